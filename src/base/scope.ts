@@ -1,0 +1,51 @@
+/** Something that can be undone or closed. */
+export type End = () => void
+
+/**
+ * Owns what a feature opened (listeners, subscriptions, timers, observers) and closes it all at once.
+ * What is added after the end is closed at once, so a late answer leaves nothing behind.
+ */
+export class Scope {
+  private ends: Set<End> | undefined = new Set()
+
+  get ended(): boolean {
+    return this.ends === undefined
+  }
+
+  /** Closes `end` together with the scope. The result closes it earlier. */
+  add(end: End): End {
+    if (!this.ends) {
+      end()
+      return () => {}
+    }
+    this.ends.add(end)
+    return () => {
+      if (this.ends?.delete(end)) end()
+    }
+  }
+
+  /** Listens to an event of a page object for as long as the scope lives. */
+  listen<T extends Event = Event>(
+    target: EventTarget,
+    type: string,
+    listener: (event: T) => void,
+    options?: AddEventListenerOptions,
+  ): End {
+    target.addEventListener(type, listener as EventListener, options)
+    return this.add(() => target.removeEventListener(type, listener as EventListener, options))
+  }
+
+  /** A scope that ends with this one at the latest. */
+  child(): Scope {
+    const child = new Scope()
+    const release = this.add(() => child.end())
+    child.add(release)
+    return child
+  }
+
+  end(): void {
+    const ends = this.ends
+    this.ends = undefined
+    for (const end of [...(ends ?? [])].reverse()) end()
+  }
+}
