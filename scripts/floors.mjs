@@ -10,7 +10,7 @@ const FLOORS = [
   ['lang'],
   ['runtime'],
   ['core'],
-  ['accounts', 'people', 'chat'],
+  ['accounts', 'people', 'chat', 'panel'],
   ['lobby'],
   ['table'],
   ['cards'],

@@ -1,0 +1,165 @@
+import { log, reportFailure } from './log'
+
+/**
+ * The events of the client and the value that each carries. The feature that fires an event adds it by declaration
+ * merging: `declare module '../base/bus' { interface BusEvents { goroom: string } }`. `undefined` means no value.
+ * An event that is posted with `delay(name)` arrives with the page message that carried it.
+ */
+export interface BusEvents {
+  ready: string
+  newmodule: string
+}
+
+export type EventName = keyof BusEvents & string
+export type Handler<K extends EventName> = (value: BusEvents[K]) => void
+type AnyHandler = (value: never) => void
+
+/** A function for the idle queue; `_comment` is logged when it runs. */
+export interface IdleTask {
+  (): void
+  _comment?: string
+}
+
+/** What the bus needs of the page it lives in. */
+export interface BusPage {
+  /** Sends the name to the page's own window; the window's message listener hands it to `received`. */
+  post(name: string): void
+  whenIdle(run: () => void): void
+  isComplete(): boolean
+}
+
+export class EventBus {
+  private readonly handlers = new Map<string, Set<AnyHandler>>()
+  private readonly once = new WeakSet<AnyHandler>()
+  private readonly posted = new Set<string>()
+  private idleQueue = new Set<IdleTask>()
+  private running: Set<IdleTask> | undefined
+  private idleRequested = false
+
+  constructor(private readonly page: BusPage) {}
+
+  /** Subscribes the handler; without one, gives the value of the event's next firing. */
+  dispatch<K extends EventName>(name: K): Promise<BusEvents[K]>
+  dispatch<K extends EventName>(name: K | readonly K[], handler: Handler<K>): void
+  dispatch<K extends EventName>(name: K | readonly K[], handler?: Handler<K>): Promise<BusEvents[K]> | undefined {
+    if (typeof name !== 'string') {
+      if (handler) for (const each of name) this.dispatch(each, handler)
+      return undefined
+    }
+    if (name === 'ready' && handler && this.page.isComplete()) {
+      ;(handler as Handler<'ready'>)('ready')
+      return undefined
+    }
+    const held = this.handlersOf(name)
+    if (handler) {
+      held.add(handler as AnyHandler)
+      return undefined
+    }
+    return new Promise<BusEvents[K]>(resolve => {
+      this.once.add(resolve as AnyHandler)
+      held.add(resolve as AnyHandler)
+    })
+  }
+
+  undispatch<K extends EventName>(name: K | readonly K[], handler: Handler<K>): void {
+    for (const each of typeof name === 'string' ? [name] : name) this.handlers.get(each)?.delete(handler as AnyHandler)
+  }
+
+  /** Subscribes, and gives what ends the subscription: `scope.add(Bus.on('loggedin', …))`. */
+  on<K extends EventName>(name: K | readonly K[], handler: Handler<K>): () => void {
+    this.dispatch(name, handler)
+    return () => this.undispatch(name, handler)
+  }
+
+  /** Calls every handler at once, in the order of subscription; one added meanwhile is reached too. */
+  fire<K extends EventName>(name: K, ...[value]: BusEvents[K] extends undefined ? [] : [value: BusEvents[K]]): void {
+    this.fireNamed(name, value)
+  }
+
+  /** For names that arrive from outside as text: an unknown one reaches nobody. */
+  fireNamed(name: string, value: unknown): void {
+    const held = this.handlers.get(name)
+    if (!held) return
+    for (const handler of held) {
+      if (this.once.has(handler)) held.delete(handler)
+      handler(value as never)
+    }
+  }
+
+  /** Runs a function once when the page is idle, or fires the event after the current work. */
+  delay(what: EventName): true
+  delay(what: IdleTask): void
+  delay(what: EventName | IdleTask): true | undefined {
+    if (typeof what === 'string') {
+      if (!this.posted.has(what)) {
+        this.posted.add(what)
+        this.page.post(what)
+      }
+      return true
+    }
+    this.running?.delete(what)
+    this.idleQueue.add(what)
+    this.requestIdle()
+    return undefined
+  }
+
+  undelay(task: IdleTask): void {
+    this.idleQueue.delete(task)
+  }
+
+  isdelayed(task: IdleTask): boolean {
+    return this.idleQueue.has(task) || (this.running?.has(task) ?? false)
+  }
+
+  /** Takes a name back from the page's message listener. */
+  received(name: string, message: unknown): void {
+    this.posted.delete(name)
+    this.fireNamed(name, message)
+  }
+
+  private handlersOf(name: string): Set<AnyHandler> {
+    let held = this.handlers.get(name)
+    if (!held) this.handlers.set(name, (held = new Set()))
+    return held
+  }
+
+  private requestIdle(): void {
+    if (this.idleRequested) return
+    this.idleRequested = true
+    this.page.whenIdle(() => this.runIdle())
+  }
+
+  private runIdle(): void {
+    this.idleRequested = false
+    const batch = this.idleQueue
+    this.idleQueue = new Set()
+    this.running = batch
+    for (const task of batch) {
+      batch.delete(task)
+      if (task._comment) log(`DELAY: ${task._comment}`)
+      // One failing task must not cost the others their turn.
+      try {
+        task()
+      } catch (failure) {
+        reportFailure(failure)
+      }
+    }
+    this.running = undefined
+  }
+}
+
+const livePage: BusPage = {
+  post(name) {
+    if (typeof window === 'undefined') setTimeout(() => Bus.received(name, undefined))
+    else window.postMessage(name, window.origin === 'null' ? '*' : window.origin)
+  },
+  whenIdle(run) {
+    if (typeof requestIdleCallback === 'function') requestIdleCallback(run, { timeout: 100 })
+    else if (typeof requestAnimationFrame === 'function') requestAnimationFrame(run)
+    else setTimeout(run)
+  },
+  isComplete: () => typeof document !== 'undefined' && document.readyState === 'complete',
+}
+
+/** The client's one event bus. */
+export const Bus = new EventBus(livePage)

@@ -1,0 +1,77 @@
+/** One named store of the browser's object database. Where the database is missing or fails, it is empty. */
+export interface ObjectStore<T> {
+  get(key: string): Promise<T | undefined>
+  /** `key` is for stores whose records do not carry their own. */
+  put(value: T, key?: string): Promise<void>
+  delete(key: string): Promise<void>
+}
+
+export interface DatabasePlan {
+  name: string
+  version: number
+  /** Store names, each with the field that is its records' key, or null when the key is given beside the record. */
+  stores: Record<string, string | null>
+}
+
+/** Opens the database on first use and gives its stores by name. */
+export function database(plan: DatabasePlan): <T>(store: string) => ObjectStore<T> {
+  let opening: Promise<IDBDatabase | undefined> | undefined
+  const open = () => (opening ??= openDatabase(plan))
+  return <T>(store: string) => ({
+    get: key => run<T | undefined>(open(), store, 'readonly', held => held.get(key)),
+    put: async (value, key) => void (await run(open(), store, 'readwrite', held => held.put(value, key))),
+    delete: async key => void (await run(open(), store, 'readwrite', held => held.delete(key))),
+  })
+}
+
+/** The same in memory, for tests. */
+export function memoryStore<T>(keyField?: keyof T & string): ObjectStore<T> {
+  const records = new Map<string, T>()
+  return {
+    get: async key => structuredClone(records.get(key)),
+    put: async (value, key) => void records.set(key ?? String(value[keyField!]), structuredClone(value)),
+    delete: async key => void records.delete(key),
+  }
+}
+
+function openDatabase({ name, version, stores }: DatabasePlan): Promise<IDBDatabase | undefined> {
+  return new Promise(resolve => {
+    try {
+      const request = indexedDB.open(name, version)
+      request.onupgradeneeded = () => {
+        for (const [store, keyPath] of Object.entries(stores)) {
+          if (request.result.objectStoreNames.contains(store)) continue
+          request.result.createObjectStore(store, keyPath === null ? {} : { keyPath })
+        }
+      }
+      request.onsuccess = () => {
+        // Another tab with a newer version must not wait for this one.
+        request.result.onversionchange = () => request.result.close()
+        resolve(request.result)
+      }
+      request.onerror = () => resolve(undefined)
+      request.onblocked = () => resolve(undefined)
+    } catch {
+      resolve(undefined)
+    }
+  })
+}
+
+async function run<T>(
+  opening: Promise<IDBDatabase | undefined>,
+  store: string,
+  mode: IDBTransactionMode,
+  act: (store: IDBObjectStore) => IDBRequest,
+): Promise<T | undefined> {
+  const held = await opening
+  if (!held) return undefined
+  return new Promise(resolve => {
+    try {
+      const request = act(held.transaction(store, mode).objectStore(store))
+      request.onsuccess = () => resolve(request.result as T)
+      request.onerror = () => resolve(undefined)
+    } catch {
+      resolve(undefined)
+    }
+  })
+}

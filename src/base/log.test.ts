@@ -1,0 +1,50 @@
+import { expect, test } from 'vitest'
+import { redactSecrets, SessionLog } from './log'
+import { memoryStorage } from './storage'
+
+test.each([
+  ['token=abc123 next', 'token=[redacted] next'],
+  ['"PASSWORD": "a b" rest', '"PASSWORD": [redacted] rest'],
+  ['{"alttoken":"x1","uid":"17"}', '{"alttoken":[redacted],"uid":"17"}'],
+  ['{\\"long_token\\":\\"x1\\",\\"a\\":1}', '{\\"long_token\\":[redacted],\\"a\\":1}'],
+  ['cookauthorization: 17:secret, x', 'cookauthorization: [redacted], x'],
+  ['?confirmkey=77&id=5', '?confirmkey=[redacted]&id=5'],
+  ['AUTH=17:s3cret done', 'AUTH=17:[redacted] done'],
+  ['type=sit item=game_31 9f8e7d', 'type=sit item=game_31 9f8e7d'],
+  ['tokens of the game: 5', 'tokens of the game: 5'],
+])('%s hides its secrets', (text, shown) => {
+  expect(redactSecrets(text)).toBe(shown)
+  expect(redactSecrets(redactSecrets(text))).toBe(shown)
+})
+
+test('lines carry their marks', () => {
+  let now = 0
+  const tab = memoryStorage<{ previousHistory: string }>()
+  tab.set('previousHistory', 'old')
+  const log = new SessionLog(() => now, 0, tab)
+  now = 5042
+  log.add('')
+  log.add('SET a 1\n', 'fromserver')
+  now = 17_042
+  log.add('SET a 2', 'fromserver')
+  log.add('\nCALL', 'toserver')
+  expect(log.history).toBe(
+    'old\n==== RELOADED ====\n--- 0:5:42   --EMPTY--\nSET a 1\n<b>0:17:42</b> SET a 2\n>>> CALL\n',
+  )
+  expect(tab.get('previousHistory')).toBeUndefined()
+})
+
+test('a long log keeps its start and its latest part', () => {
+  const log = new SessionLog(() => 0, 0, memoryStorage())
+  log.add('first')
+  for (let line = 0; line < 3000; line++) log.add(`${line}:${'x'.repeat(1000)}`, 'fromserver')
+  const text = log.history
+  expect(text.startsWith('--- 0:0:0 first\n0:xxx')).toBe(true)
+  expect(text).toMatch(/\n--- … skipped \d+ KB …\n/)
+  expect(text.match(/skipped/g)).toHaveLength(1)
+  expect(text.endsWith(`2999:${'x'.repeat(1000)}\n`)).toBe(true)
+  expect(text.length).toBeLessThan(1024 * 1024 + 100)
+  const skipped = Number(text.match(/skipped (\d+) KB/)?.[1])
+  const total = 3000 * 1001 + [...Array(3000).keys()].join('').length + 3000 + 16
+  expect(Math.abs(total - text.length - skipped * 1024)).toBeLessThan(1024)
+})

@@ -1,0 +1,135 @@
+import { env } from './env'
+import { slot } from './slots'
+import { type Storage, tabStored } from './storage'
+
+declare module './storage' {
+  interface TabKeys {
+    /** The session log handed over by a reload that continues the session. */
+    previousHistory: string
+  }
+}
+declare module './slots' {
+  interface Slots {
+    /** Sends a bug report; the reporter has its own limits. */
+    bugReport(text: string, failure?: unknown): void
+  }
+}
+
+export type LogKind = 'warn' | 'toserver' | 'fromserver'
+
+/** Limits in characters: the start of a session and its latest part tell most. */
+const HEAD = 100 * 1024
+const TAIL = 700 * 1024
+const SLACK = 200 * 1024
+
+const SECRET_HINT = /pass|psw|token|auth|confirmkey/i
+const SECRET_VALUE =
+  /((\\*["'])?[\w-]*(?:token|password|passwd|psw|authorization|confirmkey)\2\s*[:=]\s*)(?!\[redacted\])(<[^>]*>|\\+"(?:(?!\\+").)*\\+"|"(?:[^"\\]|\\.)*"|'(?:[^'\\]|\\.)*'|[^\s,;&}\]]+)/gi
+const AUTH_VALUE = /(AUTH(?:=|:\s*))(\w+):\S+/gi
+
+/** The text without the values of passwords, tokens and authorizations. */
+export function redactSecrets<T>(text: T): T {
+  if (typeof text !== 'string' || !SECRET_HINT.test(text)) return text
+  return text.replace(SECRET_VALUE, '$1[redacted]').replace(AUTH_VALUE, '$1$2:[redacted]') as T & string
+}
+
+/** Everything that the client logs during the life of a page, as one text of bounded length. */
+export class SessionLog {
+  private text: string
+  private head: string | undefined
+  private skipped = 0
+  private lastElapsed = 0
+
+  constructor(
+    private readonly now: () => number,
+    private readonly start: number,
+    tab: Storage<{ previousHistory: string }>,
+  ) {
+    const previous = tab.get('previousHistory')
+    this.text = previous ? `${previous}\n==== RELOADED ====\n` : ''
+    tab.remove('previousHistory')
+  }
+
+  get history(): string {
+    return this.text
+  }
+
+  /** Adds a line and gives its time mark. */
+  add(value: unknown, kind?: LogKind): string {
+    const elapsed = this.now() - this.start
+    const mark = timeMark(elapsed)
+    const text = redactSecrets(String(value ?? '') || '  --EMPTY--')
+    if (kind === 'fromserver') {
+      if (elapsed - this.lastElapsed > 10_000) this.text += `<b>${mark}</b> `
+      this.text += text.endsWith('\n') ? text : `${text}\n`
+    } else {
+      const line = text.replace(/^\r?\n/, '')
+      this.text += kind === 'toserver' ? `>>> ${line}\n` : `--- ${mark} ${line}\n`
+    }
+    this.lastElapsed = elapsed
+    this.trim()
+    return mark
+  }
+
+  private trim(): void {
+    const kept = this.head === undefined ? 0 : this.head.length + skippedMark(this.skipped).length
+    const length = this.text.length - kept
+    if (length <= (this.head === undefined ? HEAD : 0) + TAIL + SLACK) return
+    this.skipped += length - TAIL - (this.head === undefined ? HEAD : 0)
+    this.head ??= this.text.slice(0, HEAD)
+    this.text = this.head + skippedMark(this.skipped) + this.text.slice(-TAIL)
+  }
+}
+
+const skippedMark = (characters: number) => `\n--- … skipped ${Math.round(characters / 1024)} KB …\n`
+
+/** Minutes, seconds and milliseconds without leading zeros: 0:5:42 after 5.042 s. */
+function timeMark(ms: number): string {
+  return `${Math.floor(ms / 60_000)}:${Math.floor(ms / 1000) % 60}:${Math.floor(ms % 1000)}`
+}
+
+const sessionLog = new SessionLog(Date.now, env.STARTTIME, tabStored)
+
+/** The session log so far. */
+export const historyStr = (): string => sessionLog.history
+
+// The entry module puts `log` in the place of the console's own function, so debug output must keep the original.
+const consoleLog = console.log.bind(console)
+
+/** Adds a line to the session log; debug pages see it in the console too. */
+export function log(text: unknown, kind?: LogKind): void {
+  const mark = sessionLog.add(text, kind)
+  if (!env.DEBUG) return
+  const shown = redactSecrets(text)
+  if (kind === 'toserver') console.info(`${mark} >>${shown}`)
+  else if (kind === 'warn') console.warn(`${mark} >>${shown}`)
+  else if (kind === 'fromserver') consoleLog(`ts ${String(shown).replace(/\n$/, '')}`)
+  else consoleLog(`${mark} ${shown}`)
+  if (text !== null && typeof text === 'object') slot('bugReport')?.(`log Object ${safeJson(text)}`)
+}
+
+/** A warning for whoever develops the page; elsewhere a plain line. */
+export function logWarn(text: unknown): void {
+  if (env.LOCALTEST) console.warn(redactSecrets(text))
+  else log(text)
+}
+
+export function error(text: unknown): void {
+  log(text)
+  if (env.LOCALTEST) console.error(redactSecrets(text))
+}
+
+/** For failures of callbacks that must not stop their caller: logged, and reported as a bug. */
+export function reportFailure(failure: unknown, where = ''): void {
+  const message = failure instanceof Error ? (failure.stack ?? failure.message) : String(failure)
+  log(`${where ? `${where}: ` : ''}${message}`, 'warn')
+  slot('bugReport')?.(`${where} ${message}`.trim(), failure)
+}
+
+function safeJson(value: object): string {
+  try {
+    return JSON.stringify(value)
+  } catch {
+    return String(value)
+  }
+}
