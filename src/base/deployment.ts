@@ -1,0 +1,34 @@
+import settings from '#deployment'
+
+/** What differs from one place of deployment to another. One file in `deployments/` for each; the build takes one. */
+export interface Deployment {
+  /** The own domains by role. Hosts are labels under them: www, client, api, s, cdn, storage, m … m4. */
+  domains: { main: string; mirror: string; zentola: string; kobrina: string; ozvena: string }
+  /** Where the service answers: on the usual secure ports, or on the page's own scheme and port. */
+  service: 'secure' | 'as the page'
+  /** Host of pictures, sounds and styles, when it is not the static host of the page's domain. */
+  imgHost?: string
+  /** Sign-in with the outside provider is offered where its client ids are given. */
+  google?: { webClientId?: string; iOSClientId?: string }
+  /** Id of the account with which app stores review the client. */
+  reviewAccount?: string
+  /** Gate and API of a developer's own machine, for pages opened on `localhost` itself. */
+  developerGate?: string
+  bridgeAPI?: string
+}
+
+export const deployment: Deployment = settings
+
+const ownScheme = () => deployment.service === 'as the page' && typeof location !== 'undefined'
+
+const port = () => (ownScheme() && location.port ? `:${location.port}` : '')
+
+/** The web address of a host, without a final "/". */
+export function webAddress(host: string): string {
+  return `${ownScheme() ? location.protocol : 'https:'}//${host}${port()}`
+}
+
+/** The websocket address of the gate on a host. */
+export function gateAddress(host: string): string {
+  return `${ownScheme() && location.protocol === 'http:' ? 'ws:' : 'wss:'}//${host}${port()}/_connect`
+}
