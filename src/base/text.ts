@@ -1,0 +1,49 @@
+/** Suit letters as texts: the symbols, and the denominations `n` (no trumps) and `a` (all trumps) as phrases. */
+export const htmlsuits: Readonly<Record<string, string>> = {
+  s: '♠\uFE0F',
+  h: '♥\uFE0F',
+  d: '♦\uFE0F',
+  c: '♣\uFE0F',
+  n: '{NT}',
+  a: '{ALLTRUMPS_}',
+}
+
+/** Suit letters as colourful emoji, for plain texts. */
+export const emoSuits: Readonly<Record<string, string>> = {
+  s: '♠\uFE0F\uFE0F',
+  c: '♣',
+  d: '\u{1F536}',
+  h: '❤\uFE0F',
+}
+
+/** The denominations that are no suits. */
+export const atnt: Readonly<Record<string, string>> = { n: '{NT}', a: '{ALLTRUMPS_}' }
+
+/** The first character in upper case, the rest in lower case. */
+export function capitalize(text: string): string {
+  const [first = ''] = text
+  return first.toUpperCase() + text.slice(first.length).toLowerCase()
+}
+
+/** The longest beginning of whole characters whose UTF-8 form fits in `max` bytes. */
+export function cutBytes(value: unknown, max: number): string {
+  const text = String(value ?? '')
+  let bytes = 0
+  let length = 0
+  for (const character of text) {
+    bytes += utf8Length(character.codePointAt(0) ?? 0)
+    if (bytes > max) return text.slice(0, length)
+    length += character.length
+  }
+  return text
+}
+
+const utf8Length = (code: number) => (code < 0x80 ? 1 : code < 0x800 ? 2 : code < 0x10000 ? 3 : 4)
+
+/** A URI component that also stands safely inside quotes and brackets. */
+export function fixedEncodeURIComponent(text: string): string {
+  return encodeURIComponent(text.toWellFormed()).replace(
+    /[!'()*]/g,
+    character => `%${character.charCodeAt(0).toString(16).toUpperCase()}`,
+  )
+}

@@ -1,0 +1,7 @@
+const LAST_SECONDS = 999_999_999_999
+
+/** Milliseconds from a time that the service gives either in seconds or in milliseconds. */
+export function checkMS(value: number | string): number {
+  const time = Number(value)
+  return time > LAST_SECONDS ? time : time * 1000
+}
