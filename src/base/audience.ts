@@ -1,0 +1,38 @@
+import { bridge } from './bridge'
+import { env } from './env'
+import { coreParams } from './params'
+import { stored } from './storage'
+
+declare module './storage' {
+  interface StoredKeys {
+    /** "1" takes part in every test, "0" in none, "lot:<n>" fixes this browser's draw. */
+    testaudience: string
+  }
+}
+
+const draw = Math.floor(Math.random() * 100)
+let testBuild: Promise<boolean> | undefined
+
+/**
+ * Whether this page belongs to the test audience of a feature that `share` percent of page loads take part in;
+ * 0 means testers only.
+ */
+export async function isTestAudience(share = 10): Promise<boolean> {
+  const choice = stored.get('testaudience')
+  if (choice === '0') return false
+  const lot = /^lot:(\d+)$/.exec(choice ?? '')?.[1]
+  if (lot) return Number(lot) < share
+  const { id } = coreParams()
+  if (choice === '1' || env.TESTER || env.ZENTOLA || env.OZVENA || id === 'zt' || id === 'ozu') return true
+  testBuild ??= isTestBuild()
+  return (await testBuild) || draw < share
+}
+
+async function isTestBuild(): Promise<boolean> {
+  if (env.LOCALTEST || globalThis.location?.hostname.startsWith('test.')) return true
+  try {
+    return (await bridge()?.appId())?.endsWith('.test') ?? false
+  } catch {
+    return false
+  }
+}

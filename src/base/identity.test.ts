@@ -1,0 +1,30 @@
+import { beforeEach, expect, test } from 'vitest'
+import { env } from './env'
+import { generateUUID, isUUID, readIdentity } from './identity'
+import { memoryStorage, type StoredKeys, type TabKeys } from './storage'
+
+const start = { ...env }
+beforeEach(() => {
+  Object.assign(env, start)
+})
+
+const device = generateUUID()
+
+test.each([
+  ['an account in the address', '?authorization=123:t', '', { UIN: '123', AUTH: '123:t', GUESTUIN: '123' }],
+  ['an account in the cookie', '', 'a=1; authorization=45%3Att', { UIN: '45', AUTH: '45:tt', GUESTUIN: '45' }],
+  ['a guest', `?authorization=${device}:t`, '', { UIN: 'logged', AUTH: undefined, GUESTUIN: device }],
+  ['nobody', '', '', { UIN: 'logged', AUTH: undefined, GUESTUIN: undefined }],
+])('%s', (_, query, cookies, expected) => {
+  const stored = memoryStorage<StoredKeys>()
+  const tab = memoryStorage<TabKeys>()
+  tab.set('loggedUUID', 'logged')
+  stored.set('invitations_known', '{broken')
+  const written: string[] = []
+  const writeCookie = (cookie: string) => void written.push(cookie)
+  readIdentity({ stored, tab, query: new URLSearchParams(query), cookies, writeCookie })
+  expect(env).toMatchObject(expected)
+  expect(isUUID(env.UUID)).toBe(true)
+  expect(stored.get('UUID')).toBe(env.UUID)
+  expect(written).toEqual([`uuid=${env.UUID}; path=/; samesite=lax`])
+})
