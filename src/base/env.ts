@@ -72,6 +72,8 @@ export interface Env {
   ISCONNECTED: boolean
   /** The page is being left. */
   UNLOAD: boolean
+  /** When the user last did something, ms since 1970. */
+  lastInteractTime: number
 }
 
 /** What the service tells of a host that is not one of our own domains. */
@@ -135,4 +137,5 @@ export const env: Env = {
   invitationsKnown: new Set(),
   ISCONNECTED: false,
   UNLOAD: false,
+  lastInteractTime: Date.now(),
 }

@@ -1,0 +1,37 @@
+/** Readers of values that came from outside: whatever arrives, the caller gets the shape it asked for. */
+
+/** The members of a structured value; none for anything else. */
+export function recordOf(value: unknown): Readonly<Record<string, unknown>> {
+  return value !== null && typeof value === 'object' && !Array.isArray(value) && !(value instanceof Map)
+    ? (value as Record<string, unknown>)
+    : {}
+}
+
+export function listOf(value: unknown): readonly unknown[] {
+  return Array.isArray(value) ? value : []
+}
+
+const NO_ENTRIES: ReadonlyMap<string, string> = new Map()
+
+/** The entries of a map record. */
+export function mapOf(value: unknown): ReadonlyMap<string, string> {
+  return value instanceof Map ? value : NO_ENTRIES
+}
+
+/** The text of a text, number or truth value; undefined for anything else. */
+export function textOf(value: unknown): string | undefined {
+  if (typeof value === 'string') return value
+  return typeof value === 'number' || typeof value === 'boolean' ? String(value) : undefined
+}
+
+/** A finite number, also when it came as text. */
+export function numberOf(value: unknown): number | undefined {
+  if (typeof value !== 'number' && (typeof value !== 'string' || !value.trim())) return undefined
+  const number = Number(value)
+  return Number.isFinite(number) ? number : undefined
+}
+
+/** Whether a flag is on: the service writes "0" and "false" for flags that are off. */
+export function flagOf(value: unknown): boolean {
+  return !!value && value !== '0' && value !== 'false'
+}
