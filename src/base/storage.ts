@@ -47,6 +47,11 @@ export class Storage<Keys> {
     return this.set(key, JSON.stringify(value))
   }
 
+  /** Whether the browser offers the store at all. */
+  get available(): boolean {
+    return this.attempt(store => store.length >= 0) ?? false
+  }
+
   /** The keys held at present. */
   keys(): string[] {
     return this.attempt(store => Array.from({ length: store.length }, (_, index) => store.key(index) ?? '')) ?? []
