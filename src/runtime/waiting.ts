@@ -1,0 +1,49 @@
+import { cssInject } from './styles'
+
+let bigSpinner: HTMLElement | undefined
+
+type Disabling = Element & { disabled?: boolean }
+
+const setDisabled = (element: Disabling, on: boolean) => {
+  if ('disabled' in element) element.disabled = on
+}
+
+/** Marks an element as waiting for an answer: it cannot be pressed again meanwhile. */
+export function waitForAction(element: Element): void {
+  element.classList.add('waiting_background')
+  setDisabled(element, true)
+}
+
+/** Shows that the element is busy; a text also makes it wait, and names who ends the wait. */
+export function setSpinner(element: HTMLElement, on: boolean | string): void {
+  element.classList.toggle('spinner', Boolean(on))
+  if (on) {
+    void cssInject('spinner')
+    if (typeof on === 'string') waitForAction(element)
+    return
+  }
+  for (const inner of element.querySelectorAll('.spinner')) inner.classList.remove('spinner')
+  setDisabled(element, false)
+}
+
+/** The spinner over the middle of the screen; it lets the pointer through. */
+export function _bigSpinner(): void {
+  void cssInject('spinner')
+  bigSpinner ??= document.body.appendChild(document.createElement('div'))
+  bigSpinner.className = 'big-spinner spinner'
+  bigSpinner.hidden = false
+}
+
+export function dropSpinners(): void {
+  for (const element of document.querySelectorAll('.spinner')) element.classList.remove('spinner')
+}
+
+/** Ends the waits; with a tag only those that carry it in `data-spinner`. */
+export function dropWaitingSpinners(tag?: string): void {
+  if (bigSpinner) bigSpinner.hidden = true
+  for (const element of document.querySelectorAll<HTMLElement>('.waiting_background')) {
+    if (tag !== undefined && element.dataset.spinner !== tag) continue
+    element.classList.remove('waiting_background', 'spinner')
+    setDisabled(element, false)
+  }
+}

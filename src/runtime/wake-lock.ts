@@ -1,0 +1,29 @@
+import { log } from '../base/log'
+
+/** Keeps the screen on while somebody plays. A platform that refuses is no trouble. */
+class WakeLock {
+  private held: WakeLockSentinel | undefined
+
+  async request(): Promise<void> {
+    if (this.held) return
+    try {
+      const lock = await navigator.wakeLock.request('screen')
+      this.held = lock
+      // The platform takes the lock back by itself when the page is hidden.
+      lock.addEventListener('release', () => {
+        if (this.held === lock) this.held = undefined
+      })
+      log('Wakelock requested')
+    } catch {}
+  }
+
+  async release(): Promise<void> {
+    const lock = this.held
+    if (!lock) return
+    this.held = undefined
+    await lock.release().catch(() => {})
+    log('Wakelock released')
+  }
+}
+
+export const wakeLock = new WakeLock()
