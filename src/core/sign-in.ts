@@ -1,0 +1,94 @@
+import { bridge } from '../base/bridge'
+import { Bus } from '../base/bus'
+import { deployment } from '../base/deployment'
+import { env } from '../base/env'
+import { coreParams } from '../base/params'
+import { slot } from '../base/slots'
+import { wsGate } from '../gate/hub'
+import { isAnon } from '../gate/session'
+import { API } from './api'
+
+declare module '../base/slots' {
+  interface Slots {
+    /** Makes sure that a person is signed in: offers the sign-in window, resolves when the chain is done. */
+    checkAuth(complete: 'complete'): Promise<unknown>
+    /** Makes an anonymous hosted session where the edition has them. */
+    ensureAnonymous(): Promise<void>
+    clearAuthorization(reason: string): Promise<void> | void
+    /** Opens the shop. */
+    shopping(request: Purchase): Promise<unknown>
+  }
+}
+declare module '../base/bus' {
+  interface BusEvents {
+    signin: undefined
+    /** A reply asks for a signed-in person. */
+    login: undefined
+    signout: undefined
+  }
+}
+
+export interface Purchase {
+  ids: string
+  reason?: string
+  [field: string]: unknown
+}
+
+let waiting: ((value: unknown) => void) | undefined
+
+/** Makes sure a person is signed in; callers look at `env.UIN` afterwards. */
+export async function checkAuth(): Promise<unknown> {
+  if (env.UIN && (env.LOCALTEST || !isAnon())) return undefined
+  return slot('checkAuth')?.('complete')
+}
+
+/** Whether somebody is there to act for, an anonymous session included. */
+export async function ensureSession(): Promise<boolean> {
+  if (env.UIN) return true
+  if (!coreParams().supa?.auth) return false
+  await slot('ensureAnonymous')?.()
+  return Boolean(env.UIN)
+}
+
+/** Resolves when the sign-in chain next completes a sign-in; a later call takes the place of an earlier one. */
+export function forceWaitAuth(): Promise<unknown> {
+  return new Promise(resolve => {
+    waiting = resolve
+  })
+}
+
+export function dropWaitAuth(): void {
+  waiting = undefined
+}
+
+/** The sign-in chain tells that it has completed a sign-in. */
+export function authCompleted(value: unknown): void {
+  waiting?.(value)
+  waiting = undefined
+}
+
+/** Signs out and starts the page anew, so that nothing of the former user is left. */
+export async function signout(): Promise<void> {
+  if (coreParams().supa?.auth) await slot('clearAuthorization')?.('/signout')
+  else {
+    await API('/signout')
+    await slot('clearAuthorization')?.('/signout')
+  }
+  // The gate keeps a token for the tab, with which the new page would sign in again.
+  wsGate.logout()
+  location.reload()
+}
+
+/** Store reviewers, and app users who are not signed in, see a reduced client. */
+export const mayReview = (): boolean =>
+  (env.UIN !== undefined && env.UIN === deployment.reviewAccount) || (bridge() !== null && !env.UIN)
+
+/** Opens the shop for the items, where this build has one. */
+export function shopping(ids: string | Purchase, reason?: string, fields?: object): Promise<unknown> | undefined {
+  const request = typeof ids === 'string' ? { ...fields, ids, ...(reason && { reason }) } : ids
+  return slot('shopping')?.({ ...request, ids: (request.ids ?? '').toLowerCase() })
+}
+
+export function startSignIn(): void {
+  Bus.dispatch(['signin', 'login'], () => void checkAuth())
+}
