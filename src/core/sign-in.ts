@@ -15,8 +15,6 @@ declare module '../base/slots' {
     /** Makes an anonymous hosted session where the edition has them. */
     ensureAnonymous(): Promise<void>
     clearAuthorization(reason: string): Promise<void> | void
-    /** Opens the shop. */
-    shopping(request: Purchase): Promise<unknown>
   }
 }
 declare module '../base/bus' {
@@ -26,12 +24,6 @@ declare module '../base/bus' {
     login: undefined
     signout: undefined
   }
-}
-
-export interface Purchase {
-  ids: string
-  reason?: string
-  [field: string]: unknown
 }
 
 let waiting: ((value: unknown) => void) | undefined
@@ -82,12 +74,6 @@ export async function signout(): Promise<void> {
 /** Store reviewers, and app users who are not signed in, see a reduced client. */
 export const mayReview = (): boolean =>
   (env.UIN !== undefined && env.UIN === deployment.reviewAccount) || (bridge() !== null && !env.UIN)
-
-/** Opens the shop for the items, where this build has one. */
-export function shopping(ids: string | Purchase, reason?: string, fields?: object): Promise<unknown> | undefined {
-  const request = typeof ids === 'string' ? { ...fields, ids, ...(reason && { reason }) } : ids
-  return slot('shopping')?.({ ...request, ids: (request.ids ?? '').toLowerCase() })
-}
 
 export function startSignIn(): void {
   Bus.dispatch(['signin', 'login'], () => void checkAuth())
