@@ -1,0 +1,54 @@
+/** Suits in the order of every dotted hand, ranks from high to low, seats clockwise. */
+export const SUITS = 'shdc'
+export const RANKS = 'akqjt98765432'
+export const SEATS = 'NESW'
+
+/** A card is its suit letter and its rank letter: "sa", "ht", "c2". */
+export type CardCode = string
+
+/** The seat 0 to 3 of a letter in either case or of a digit; North for anything else. */
+export function makeplno(seat: string | number | undefined): number {
+  const text = String(seat ?? '')
+  return text.length === 1 ? Math.max(0, 'NESWnesw0123'.indexOf(text)) % 4 : 0
+}
+
+export const seatLetter = (seat: number): string => SEATS.charAt(seat & 3)
+
+/** The ranks from high to low. */
+export function sortSuit(ranks: string): string {
+  return [...ranks].sort((a, b) => RANKS.indexOf(a) - RANKS.indexOf(b)).join('')
+}
+
+/** As solvers write it: "sa" becomes "AS". */
+export const rankFirst = (card: CardCode): string => `${card.charAt(1)}${card.charAt(0)}`.toUpperCase()
+
+/** The codes in a text such as "sah2": whatever is no card is passed over. */
+export function cardCodes(run: string): CardCode[] {
+  return run.toLowerCase().match(/[shdc][akqjt98765432]/g) ?? []
+}
+
+/**
+ * Reads a hand as dotted suits ("akq.jt9..2") or as runs ("sakqhjt9c2"). A dot goes on to the next suit, a suit letter
+ * to that suit; the ten may be written "10", and "-" stands for an empty suit. `unread` holds what is no card.
+ */
+export function readHand(text: string, order = SUITS, firstSuit = 0): { cards: CardCode[]; unread: string } {
+  const cards: CardCode[] = []
+  let unread = ''
+  let suit = firstSuit
+  for (const character of text.toLowerCase().replace(/10|1|0/g, 't')) {
+    if (character === '.') suit++
+    else if (order.includes(character)) suit = order.indexOf(character)
+    else if (RANKS.includes(character) && order[suit]) cards.push(`${order[suit]}${character}`)
+    else if (!'-_, '.includes(character)) unread += character
+  }
+  return { cards, unread }
+}
+
+/** The cards of a hand text, dotted or in runs, as codes one after another: "ak..2" gives "saskd2". */
+export const cardWideFormat = (hand: string): string => readHand(hand).cards.join('')
+
+/** Who is vulnerable on a board by its number: 0 nobody, 1 North-South, 2 East-West, 3 all, in a cycle of 16 boards. */
+export function boardVulnerability(boardno: number): number {
+  const board = boardno - 1
+  return board >= 0 ? ((board % 4) + (Math.floor(board / 4) % 4)) % 4 : 0
+}
