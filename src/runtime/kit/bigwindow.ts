@@ -1,0 +1,113 @@
+import { Markup, markup } from '../../base/markup'
+import { slot } from '../../base/slots'
+import type { Content } from '../../lang/phrases'
+import { cssInject } from '../styles'
+import { fillWindow, setBody, setTitle } from './card'
+import { collectParams } from './fields'
+import { watchSize } from './nearfull'
+import { type BigWindow, onWindowClosed, promiseShow, refusesEscape, showBigWindow, type WinBody } from './stack'
+import { hide } from './visibility'
+
+export interface BigWindowOptions extends WinBody {
+  /** The window's id; an element that has it already is given back untouched. */
+  id?: string | undefined
+  /** The window's id; an element that has it already is filled anew. */
+  repeatid?: string | undefined
+  /** The window closes on a click inside; "empty": only on one that nothing else handled. */
+  closeonclick?: string | undefined
+  /** "standard": the content stands in a card, as it does with a title or a picture. */
+  head?: 'standard' | undefined
+  /** The card without the looks of an edit form. */
+  simple?: boolean | undefined
+  fullsize?: boolean | undefined
+  /** A close control without a card. */
+  closebutton?: boolean | undefined
+  closeable?: boolean | undefined
+  /** Never takes the full screen. */
+  compact?: boolean | undefined
+  noads?: boolean | undefined
+  /** Holds the window instead of the body. */
+  parent?: Element | undefined
+}
+
+/**
+ * Makes a modal window without showing it: makeBigWindow({ title: '{Settings}' }, markup`…`).promiseShow().
+ * Markup may hold "<-close->" where the close control is to stand.
+ */
+export function makeBigWindow<O extends BigWindowOptions>(options: O, content?: Content): BigWindow & { options: O }
+export function makeBigWindow(content: string | Markup): BigWindow
+export function makeBigWindow(first: BigWindowOptions | string | Markup, second?: Content): BigWindow {
+  const [options, content] = isOptions(first) ? [first, second] : [{}, first]
+  void cssInject('bigwindow')
+  const known = options.id && document.getElementById(options.id)
+  if (known) return known as BigWindow
+  const window =
+    (options.repeatid && (document.getElementById(options.repeatid) as BigWindow | null)) || create(options)
+  fillWindow(window, options, joined(content, options.html))
+  addMembers(window)
+  place(window, options.parent)
+  return window
+}
+
+const isOptions = (first: BigWindowOptions | string | Markup): first is BigWindowOptions =>
+  typeof first === 'object' && !(first instanceof Markup)
+
+function joined(content: Content, more: Content): Content {
+  if (!more) return content
+  return content ? markup`${content}${more}` : more
+}
+
+function create(options: BigWindowOptions): BigWindow {
+  const window = document.createElement('dialog') as BigWindow
+  window.id = options.id ?? options.repeatid ?? ''
+  window.options = options
+  window.classList.add('bigwindow')
+  for (const name of ['noads', 'closeable', 'compact'] as const) window.classList.toggle(name, options[name] === true)
+  if (options.closeonclick) window.dataset.closeonclick = options.closeonclick
+  window.addEventListener('close', onWindowClosed)
+  window.addEventListener('cancel', event => {
+    if (refusesEscape(window)) event.preventDefault()
+  })
+  window.addEventListener('keydown', onKey)
+  window.addEventListener('submit', event => event.preventDefault())
+  window.addEventListener('click', onClick)
+  watchSize(window)
+  return window
+}
+
+function onKey(event: KeyboardEvent): void {
+  const window = event.currentTarget as BigWindow
+  // The platform lets a dialog refuse only the first of several Escapes; the key itself can always be refused.
+  if (event.key === 'Escape' && refusesEscape(window)) event.preventDefault()
+  if (event.key !== 'Enter' || event.ctrlKey || event.isComposing) return
+  // Where Enter has a meaning of its own, it keeps it.
+  if ((event.target as Element).closest('button:not(.default), a[href], textarea, summary, [contenteditable]')) return
+  const button = window.querySelector<HTMLButtonElement>('button.default')
+  if (!button || button.disabled || button === event.target) return
+  event.preventDefault()
+  button.click()
+}
+
+async function onClick({ target, currentTarget }: Event): Promise<void> {
+  const request = target instanceof HTMLElement && target.dataset.apirequest
+  if (!request) return
+  const window = currentTarget as BigWindow
+  const reply = await slot('API')?.(request, collectParams(target))
+  if (reply?.ok) hide(window)
+}
+
+function addMembers(window: BigWindow): void {
+  window.show = () => showBigWindow(window)
+  window.promiseShow = () => promiseShow(window)
+  window.body = content => setBody(window, content)
+  window.setWinBody = ({ title, picture, html }) => {
+    if (title !== undefined || picture !== undefined) setTitle(window, title, picture)
+    if (html !== undefined) setBody(window, html)
+  }
+}
+
+function place(window: BigWindow, parent: Element | undefined): void {
+  if (parent) window.inner = true
+  const home = parent ?? document.body
+  if (window.parentElement !== home) home.append(window)
+}

@@ -1,0 +1,77 @@
+import { Markup, markup } from '../../base/markup'
+import { type Content, localizePlain, setContent } from '../../lang/phrases'
+import { icon } from '../icons'
+import { fillMagicIMG } from '../images'
+import type { BigWindowOptions } from './bigwindow'
+import { construct } from './construct'
+import { checkValidity } from './fields'
+import type { BigWindow } from './stack'
+
+/** Where markup wants the close control. */
+const CLOSE_MARK = '<-close->'
+
+const closeControl = (): Markup =>
+  markup`<button type="button" class="closebutton righttop" data-closeselect="close" aria-label="${localizePlain('{Close}')}">${icon('close')}</button>`
+
+/** Puts the content into the window, in a card when the options ask for one. Without content nothing changes. */
+export function fillWindow(window: BigWindow, options: BigWindowOptions, content: Content): void {
+  const filling = withCloseControl(content)
+  if (options.head === 'standard' || options.title || options.picture) fillCard(window, options, filling)
+  else if (filling) setContent(window, options.closebutton ? markup`${filling}${closeControl()}` : filling)
+  if (window.querySelector('.closebutton, [data-closeselect="cancel"]')) window.classList.add('closeable')
+  markBody(window)
+  if (window.querySelector('[data-checkvalidity], button[default]')) {
+    window.dataset.validityform = '1'
+    checkValidity(window)
+  }
+}
+
+/** The card: close control, title line, body. */
+function fillCard(window: BigWindow, { title, picture, simple, fullsize }: BigWindowOptions, content: Content): void {
+  const card = construct('.stdcard.column')
+  card.classList.toggle('leftedit', !simple)
+  card.classList.toggle('editform', !simple)
+  card.classList.toggle('fullsize', fullsize === true)
+  setContent(card, markup`${closeControl()}<div class="title flexline" role="heading" aria-level="2"></div>`)
+  construct('.winbody.column', card)
+  window.replaceChildren(card)
+  setTitle(window, title, picture)
+  setBody(window, content)
+}
+
+export function setTitle(window: BigWindow, title: Content, picture: string | undefined): void {
+  const line = window.querySelector('.stdcard > .title')
+  if (!line) return
+  setContent(line, picture ? fillMagicIMG(picture, { size: 24, nozoom: true }) : '')
+  setContent(construct('.titletext', line), title || '\u00A0')
+}
+
+export function setBody(window: BigWindow, content: Content): void {
+  const body = window.querySelector('.winbody')
+  if (body) setContent(body, content)
+}
+
+function withCloseControl(content: Content): Content {
+  if (content instanceof Markup) {
+    // A function, since "$" means something in a replacement text.
+    return Markup.unchecked(content.html.replace(CLOSE_MARK, () => closeControl().html))
+  }
+  // A bare text needs an element to stand in.
+  return content ? markup`<p class="winbody">${content}</p>` : content
+}
+
+/** The window's sizes act on its first child that is no control; one that comes later is marked when it comes. */
+function markBody(window: BigWindow): void {
+  if (window.querySelector(':scope > [data-role="body"]')) return
+  const body = window.querySelector<HTMLElement>(':scope > :not(button, .righttop, .closebutton)')
+  if (body) {
+    body.dataset.role = 'body'
+    return
+  }
+  const watcher = new MutationObserver(() => {
+    if (!window.querySelector(':scope > :not(button, .righttop, .closebutton)')) return
+    watcher.disconnect()
+    markBody(window)
+  })
+  watcher.observe(window, { childList: true })
+}

@@ -1,0 +1,28 @@
+import { openWindows, refusesEscape } from './stack'
+import { hide } from './visibility'
+
+/** Closes the big window around the element, else the top one unless it waits for an answer; gives what it closed. */
+export function closeTopBigwindow(element?: Element | null, value?: unknown): HTMLElement | undefined {
+  const window = element?.closest<HTMLElement>('.bigwindow') ?? getTopBigWindow(true)
+  if (!window) return undefined
+  hide(window, value)
+  return window
+}
+
+/** The top window; false when the caller asks for one that Escape closes, and it refuses. */
+export function getTopBigWindow(): HTMLElement | undefined
+export function getTopBigWindow(escaping: boolean): HTMLElement | undefined | false
+export function getTopBigWindow(escaping = false): HTMLElement | undefined | false {
+  const top = openWindows()[0]
+  return escaping && top && refusesEscape(top) ? false : top
+}
+
+/** Closes every open window; the advertisement stays unless `all` is true. */
+export function closeBigWindows(all = false): void {
+  for (const window of document.querySelectorAll('dialog[open]')) if (all || window.id !== 'ad') hide(window)
+}
+
+/** Closes the windows that belong to a game item or another origin. */
+export function hideWindowsByOrigin(origin: string): void {
+  for (const window of document.querySelectorAll(`.bigwindow[data-byorigin="${CSS.escape(origin)}"]`)) hide(window)
+}

@@ -1,0 +1,148 @@
+import { Bus } from '../../base/bus'
+import type { Content } from '../../lang/phrases'
+import { cssInject } from '../styles'
+import { dropSpinners } from '../waiting'
+import { setNearFull } from './nearfull'
+import { announceHidden, announceShown, isVisible, type ShownHooks, whenHidden } from './shown'
+
+declare module '../../base/bus' {
+  interface BusEvents {
+    /** A big window has closed; the value is the page message that carried the event. */
+    bigwindowclose: unknown
+  }
+}
+
+/** What a card window shows; what is missing stays as it is. */
+export interface WinBody {
+  title?: Content
+  /** A picture id, shown before the title. */
+  picture?: string
+  html?: Content
+}
+
+/** A modal window of the client, made by `makeBigWindow`. */
+export interface BigWindow extends HTMLDialogElement, ShownHooks {
+  /** What the window was made with; owners read their own options from it. */
+  options: object
+  /** Stands in a parent of its own instead of the body. */
+  inner?: boolean
+  setWinBody(body: WinBody): void
+  /** Replaces what the card holds under its title. */
+  body(content: Content): void
+  /** Shows the window, or brings an open one to the top. */
+  show(): Promise<void>
+  /** Shows the window and gives the value that it closes with; "cancel" when it is dismissed. */
+  promiseShow(): Promise<string>
+  /** The window above closed, and this one is on top again. */
+  onreturn?(): void
+}
+
+const FIRST_LAYER = 100_000
+
+/** Open windows, the top one last. */
+const stack: BigWindow[] = []
+
+/** Windows closed by us whose steps of closing are still to be taken: the platform tells of it after the current work. */
+const closing = new WeakSet<BigWindow>()
+/** Close events still to come that mean nothing any more. */
+const staleEvents = new WeakMap<BigWindow, number>()
+
+export const isBigWindow = (element: Element): element is BigWindow =>
+  element instanceof HTMLDialogElement && element.classList.contains('bigwindow')
+
+/** Opens the window above all others, once its style sheet is there. */
+export async function showBigWindow(window: BigWindow, argument?: unknown): Promise<void> {
+  finishEarly(window)
+  dropSpinners()
+  if (!window.isConnected) document.body.append(window)
+  await cssInject('bigwindow')
+  finishEarly(window)
+  window.returnValue = ''
+  if (window.parentElement !== document.body && !window.inner) document.body.append(window)
+  openOnTop(window)
+  announceShown(window, argument)
+}
+
+export async function promiseShow(window: BigWindow): Promise<string> {
+  finishEarly(window)
+  const closed = whenHidden(window)
+  showBigWindow(window)
+  return String(await closed)
+}
+
+/** Closes a dialog with a text as its value, or without one. */
+export function closeDialog(dialog: HTMLDialogElement, value?: unknown): void {
+  if (!dialog.open) return
+  if (isBigWindow(dialog)) closing.add(dialog)
+  if (typeof value === 'string') dialog.close(value)
+  else dialog.close()
+}
+
+/** The steps that follow the closing of a window; it listens to its own close event with this. */
+export function onWindowClosed(event: Event): void {
+  const window = event.currentTarget as BigWindow
+  if (event.target !== window) return
+  const stale = staleEvents.get(window) ?? 0
+  if (stale > 0) staleEvents.set(window, stale - 1)
+  else finishClosing(window)
+}
+
+/** The open windows from the top down; transparent ones do not count. */
+export function openWindows(): HTMLElement[] {
+  const counts = (element: Element) => isVisible(element) && !element.classList.contains('transparent')
+  const stacked = stack.filter(counts).reverse()
+  if (stacked.length > 0) return stacked
+  return [...document.querySelectorAll<HTMLElement>('dialog, .bigwindow')].filter(counts).reverse()
+}
+
+/** Whether Escape and the back step leave the window open: it waits for an answer. */
+export function refusesEscape(window: Element): boolean {
+  return (
+    window.matches('[data-noescape]') ||
+    window.querySelector('[data-noescape], [data-closeselect="cancel"]:not([data-closebyescape])') !== null
+  )
+}
+
+/** A window that is shown again before its closing was told is told now, with the value it closed with. */
+function finishEarly(window: BigWindow): void {
+  if (!closing.has(window)) return
+  expectStaleEvent(window)
+  finishClosing(window)
+}
+
+function finishClosing(window: BigWindow): void {
+  closing.delete(window)
+  const wasTop = stack.at(-1) === window
+  leaveStack(window)
+  if (wasTop) stack.at(-1)?.onreturn?.()
+  Bus.delay('bigwindowclose')
+  try {
+    announceHidden(window, window.returnValue || undefined)
+  } finally {
+    setNearFull(window, false)
+  }
+}
+
+function openOnTop(window: BigWindow): void {
+  const isTop = stack.at(-1) === window
+  leaveStack(window)
+  window.style.zIndex = String(Number(stack.at(-1)?.style.zIndex ?? FIRST_LAYER - 1) + 1)
+  stack.push(window)
+  if (window.open && !isTop) {
+    // The platform orders modal dialogs by their opening alone.
+    expectStaleEvent(window)
+    window.close()
+  }
+  if (!window.open) window.showModal()
+  for (const notice of document.querySelectorAll<HTMLElement>('.toast:popover-open')) {
+    notice.hidePopover()
+    notice.showPopover()
+  }
+}
+
+const expectStaleEvent = (window: BigWindow) => staleEvents.set(window, (staleEvents.get(window) ?? 0) + 1)
+
+function leaveStack(window: BigWindow): void {
+  const place = stack.indexOf(window)
+  if (place >= 0) stack.splice(place, 1)
+}

@@ -1,0 +1,57 @@
+import { bridge } from '../../base/bridge'
+import { log } from '../../base/log'
+import { type Content, localizePlain, setContent } from '../../lang/phrases'
+import { construct } from './construct'
+import { hide, show } from './visibility'
+
+declare module '../../base/bridge' {
+  interface PhoneBridge {
+    /** Shows a notice in the phone's own way. */
+    toast?(text: string, duration: ToastDuration | undefined): void
+  }
+}
+
+export type ToastDuration = number | 'long' | 'short'
+export interface ToastOptions {
+  duration?: ToastDuration | undefined
+  /** Marks the text as a chat message. */
+  chat?: boolean | undefined
+  narrow?: boolean | undefined
+  bottom?: boolean | undefined
+}
+
+const DURATIONS = { long: 3000, short: 1500 }
+
+let element: HTMLElement | undefined
+let hiding: ReturnType<typeof setTimeout> | undefined
+
+/** Shows a short notice; it takes the place of the one showing. */
+export function toast(content: Content, given?: ToastOptions | ToastDuration): void {
+  const text = String(content ?? '')
+  if (!text || text.startsWith('#')) return
+  const options = typeof given === 'object' ? given : { duration: given }
+  const { duration } = options
+  const shown = options.chat ? `💬 ${text}` : content
+  const native = bridge()?.toast
+  if (native) {
+    native(localizePlain(String(shown)), duration)
+    return
+  }
+  element ??= makeElement()
+  element.classList.remove('untranslated')
+  element.classList.toggle('narrow', options.narrow === true)
+  element.classList.toggle('bottom', options.bottom === true)
+  setContent(element, shown)
+  show(element)
+  clearTimeout(hiding)
+  const time = typeof duration === 'string' ? DURATIONS[duration] : duration || 3000
+  hiding = setTimeout(() => element && hide(element), time)
+  log(`Toast ${text}`)
+}
+
+function makeElement(): HTMLElement {
+  const made = construct('.toast.mypopover', document.body)
+  made.popover = 'manual'
+  made.setAttribute('role', 'status')
+  return made
+}
