@@ -1,0 +1,125 @@
+import type { IncomingMessage, ServerResponse } from 'node:http'
+import { type Account, signInReply } from './accounts'
+import { CONTROL_PATH, control } from './control'
+import { isLocalHost, readHost } from './hosts'
+import { readBody, sendJson } from './http'
+import type { Service } from './service'
+import { CLUBS } from './world/clubs'
+import { ROOMS } from './world/rooms'
+
+type Fields = Record<string, unknown>
+
+/** What a request asks, read and checked. */
+interface Question {
+  fields: Fields
+  device: string
+}
+
+const UUID = /^[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}$/
+
+/** Answers of the HTTP API by path. */
+const ANSWERS: Record<string, (service: Service, question: Question) => object> = {
+  '/signin'(service, question) {
+    const account = accountOf(service, question)
+    return account ? signInReply(account) : { error: '{Wrongpassword}' }
+  },
+  '/signout': () => ({ ok: true }),
+  '/get_head'({ world }, { fields }) {
+    const ids = Array.isArray(fields.ids) ? fields.ids.map(String) : []
+    const heads = new Map(ids.map(id => [id, headOf(world.people, id)]))
+    return { ok: true, result: [...heads.values()].filter(Boolean), notfound: ids.filter(id => !heads.get(id)) }
+  },
+  '/resolve'(_service, { fields }) {
+    const name = String(fields.location).toLowerCase()
+    const room = ROOMS.find(({ location }) => location === name)
+    const item = room ? `room_${room.id}` : name === 'spring' ? 'event_77' : undefined
+    return item ? { ok: true, item } : {}
+  },
+  '/getdomaininfo': () => ({ ok: true, root: 'C12' }),
+  '/team_getuserlist'(_service, { fields }) {
+    const club = CLUBS.find(({ id }) => id === Number(String(fields.team_id).replace('team_', '')))
+    return club ? { ok: true, result: { users: club.members } } : { error: '{Notfound}' }
+  },
+  '/can_bugreport': () => ({ ok: true }),
+  '/petition': () => ({ ok: true, pid: 42 }),
+}
+
+/** Answers a request that is the service's; false for all others. */
+export async function answerHttp(
+  service: Service,
+  request: IncomingMessage,
+  response: ServerResponse,
+): Promise<boolean> {
+  const { pathname } = new URL(request.url ?? '/', 'http://service')
+  if (pathname === CONTROL_PATH) return control(service, request, response)
+  const path = apiPath(request.headers.host, pathname)
+  if (path === undefined || (request.method !== 'POST' && request.method !== 'OPTIONS')) return false
+
+  allowOrigin(request, response)
+  if (request.method === 'OPTIONS') {
+    response.writeHead(204).end()
+    return true
+  }
+  const answer = ANSWERS[path]
+  if (!answer) service.fault(`POST ${path}: the service has no such request`)
+  const question = await readQuestion(service, path, request)
+  sendJson(response, answer && question ? answer(service, question) : { error: '#badrequest' })
+  return true
+}
+
+/** The API is the whole host "api" of a domain, or the folder `/_api` of a page's own host. */
+function apiPath(host: string | undefined, path: string): string | undefined {
+  if (['api', 'testapi'].includes(readHost(host).label)) return path
+  return path.startsWith('/_api/') ? path.slice(5) : undefined
+}
+
+function allowOrigin({ headers }: IncomingMessage, response: ServerResponse): void {
+  const { origin = '' } = headers
+  if (isLocalHost(origin.replace(/^https?:\/\//, ''))) response.setHeader('Access-Control-Allow-Origin', origin)
+  response.setHeader('Access-Control-Allow-Headers', 'Content-Type')
+  response.setHeader('Access-Control-Max-Age', '600')
+  response.setHeader('Vary', 'Origin')
+}
+
+/** The fields of a request: a JSON body, or the part "json" of a form. Undefined, and a fault, for anything else. */
+async function readQuestion(service: Service, path: string, request: IncomingMessage): Promise<Question | undefined> {
+  const type = request.headers['content-type'] ?? ''
+  const body = await readBody(request)
+  try {
+    const text = type.startsWith('multipart/form-data')
+      ? String((await new Response(new Uint8Array(body), { headers: { 'Content-Type': type } }).formData()).get('json'))
+      : body.toString()
+    const fields: unknown = JSON.parse(text)
+    if (!type.startsWith('multipart/form-data') && !type.startsWith('application/json'))
+      throw new Error(`type "${type}"`)
+    if (typeof fields !== 'object' || fields === null || Array.isArray(fields)) throw new Error('no record')
+    const { uuid } = fields as Fields
+    if (typeof uuid !== 'string' || !UUID.test(uuid)) throw new Error(`the device id "${uuid}" is none`)
+    return { fields: fields as Fields, device: uuid }
+  } catch (error) {
+    service.fault(`POST ${path}: ${error instanceof Error ? error.message : error}`)
+    return undefined
+  }
+}
+
+/** Who signs in: a device, a stored sign-in, or a name with its password. */
+function accountOf({ accounts }: Service, { fields, device }: Question): Account | undefined {
+  const { type, id, password, long_token: longToken, cookauthorization } = fields
+  if (type === 'uuid') return accounts.guestOf(device)
+  if (typeof cookauthorization === 'string') {
+    const [uid = '', token = ''] = decodeURIComponent(cookauthorization).split(':')
+    return accounts.byLongToken(uid, token, device)
+  }
+  if (typeof longToken === 'string') return accounts.byLongToken(String(id), longToken, device)
+  return accounts.byPassword(String(id ?? ''), String(password ?? ''))
+}
+
+/** What is known of a person or a club, in short. */
+function headOf(people: Service['world']['people'], id: string): object | undefined {
+  const club = CLUBS.find(club => id === `team_${club.id}`)
+  if (club) return { id, name: club.name, members: club.members.length, currsymbol: club.currency }
+  const person = people.get(id)
+  if (!person) return undefined
+  const { name, fio, country, face } = person
+  return { id, showname: name, fio, country, ...(face && { avatarid: face, picture_id: face }) }
+}

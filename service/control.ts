@@ -1,0 +1,37 @@
+import type { IncomingMessage, ServerResponse } from 'node:http'
+import { isLocalHost } from './hosts'
+import { readBody, sendJson } from './http'
+import type { Service } from './service'
+
+/** Where a test in another process reaches the switches: `POST {"drop": true}`; `GET` tells how things stand. */
+export const CONTROL_PATH = '/_service'
+
+/** Switches by name, each with what the request gives for it. */
+const SWITCHES: Record<string, (service: Service, value: never) => void> = {
+  drop: service => service.drop(),
+  restart: service => service.restart(),
+  silent: ({ switches }, value: boolean) => (switches.silent = value),
+  authDelay: ({ switches }, value: number) => (switches.authDelay = value),
+  refuseLogin: ({ switches }, value: string) => (switches.refuseLogin = value),
+  notFound: ({ switches }, { topic, times }: { topic: string; times?: number }) => switches.notFound(topic, times),
+  reply: ({ switches }, { type, replies }: { type: string; replies: unknown[] }) => switches.reply(type, ...replies),
+}
+
+/** Works the switches; only for requests of this machine that no web page can have sent. */
+export async function control(service: Service, request: IncomingMessage, response: ServerResponse): Promise<boolean> {
+  const { host, origin } = request.headers
+  if (!isLocalHost(host) || origin) {
+    response.writeHead(403).end()
+    return true
+  }
+  if (request.method === 'POST') {
+    const wishes: Record<string, never> = JSON.parse((await readBody(request)).toString())
+    for (const [name, value] of Object.entries(wishes)) {
+      const turn = SWITCHES[name]
+      if (!turn) throw new Error(`there is no switch "${name}"`)
+      turn(service, value)
+    }
+  }
+  sendJson(response, { connected: service.connected, faults: service.faults })
+  return true
+}

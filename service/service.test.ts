@@ -1,0 +1,147 @@
+import { afterEach, expect, it } from 'vitest'
+import { WebSocket } from 'ws'
+import { type RunningService, startService } from './start'
+
+const DEVICE = '1f3a5b7c-0000-4000-8000-000000000001'
+const ends: (() => unknown)[] = []
+
+afterEach(async () => {
+  for (const end of ends.splice(0).reverse()) await end()
+})
+
+async function start(): Promise<RunningService> {
+  const running = await startService()
+  ends.push(running.stop)
+  return running
+}
+
+/** A client that does nothing but send lines and wait for those it expects. */
+async function connect(gate: string, protocol = 'simpleplay') {
+  const socket = new WebSocket(gate, protocol)
+  const lines: string[] = []
+  const waiting = new Set<() => void>()
+  let closeCode: number | undefined
+  const wake = () => waiting.forEach(check => check())
+  socket.on('message', data => {
+    lines.push(...String(data).replace(/\n$/, '').split('\n'))
+    wake()
+  })
+  socket.on('close', code => {
+    closeCode = code
+    wake()
+  })
+  ends.push(() => socket.terminate())
+  const until = <T>(read: () => T | undefined) =>
+    new Promise<T>(done => {
+      const check = () => {
+        const value = read()
+        if (value === undefined) return
+        waiting.delete(check)
+        done(value)
+      }
+      waiting.add(check)
+      check()
+    })
+  await new Promise((open, fail) => socket.on('open', open).on('error', fail))
+  return {
+    lines,
+    send: (...texts: string[]) => texts.forEach(text => socket.send(`${text}\n`)),
+    /** The first line that begins so, or has the pattern, now or later. */
+    line: (start: string | RegExp) =>
+      until(() => lines.find(line => (typeof start === 'string' ? line.startsWith(start) : start.test(line)))),
+    closed: () => until(() => closeCode),
+  }
+}
+
+it('gives a new device a guest, mirrors topics and answers calls', async () => {
+  const { address, gate, service } = await start()
+  const post = async (path: string, fields: object) =>
+    (
+      await fetch(`${address}/_api${path}`, {
+        method: 'POST',
+        headers: { 'Content-Type': 'application/json' },
+        body: JSON.stringify({ uuid: DEVICE, ...fields }),
+      })
+    ).json() as Promise<Record<string, unknown>>
+  const guest = await post('/signin', { type: 'uuid', create: false })
+  expect(guest).toMatchObject({ guest: true, type: 'uuid', uid: expect.stringMatching(/^-\d+$/) })
+  expect(await post('/signin', { id: 'Anna@site.example', password: 'anna' })).toMatchObject({ uid: '17' })
+  expect(await post('/signin', { id: '17', long_token: 'l18' })).toEqual({ error: '{Wrongpassword}' })
+  expect(await post('/get_head', { ids: ['17', 'team_12', '9999'] })).toMatchObject({
+    result: [{ id: '17', country: 'lt' }, { id: 'team_12' }],
+    notfound: ['9999'],
+  })
+
+  const client = await connect(gate)
+  await client.line('TIME ')
+  client.send(
+    'SUBSCRIBE room_9',
+    'SUBSCRIBE nosuch',
+    'SUBSCRIBE user#17',
+    `LOGIN -tag=auth token=${guest.token} uuid=${DEVICE}`,
+  )
+  expect(await client.line('SET room_9.full')).toContain('"title":"{Home}"')
+  expect(client.lines.indexOf('TOPIC room_9 SUBSCRIBED')).toBeLessThan(
+    client.lines.findIndex(line => /^SET room_9/.test(line)),
+  )
+  await client.line('TOPIC nosuch NOTFOUND')
+  await client.line('TOPIC user#17 DENIED')
+  expect(await client.line('AUTH')).toBe(`AUTH {"uid":"${guest.uid}"}`)
+  expect(await client.line(`SET user#${guest.uid}.pays`)).toContain('"premium":0')
+  client.send('CALL -tag=1 ludrano.DO type=login ', 'CALL -tag=0 ludrano.DO type=bye', 'PING -idle=5')
+  expect(await client.line('REPLY 1')).toBe(`REPLY 1 {"ok":true,"data":{"uin":"${guest.uid}"}}`)
+  expect(service.faults).toEqual([])
+})
+
+it('does a marked command once and seats the person for all to see', async () => {
+  const { gate, service } = await start()
+  const table = [...service.world.tables.values()].find(({ freeSeat }) => freeSeat >= 0)!
+  const [anna, watcher] = await Promise.all([connect(gate), connect(gate)])
+  watcher.send(`SUBSCRIBE gbrief_${table.id}`)
+  await watcher.line(`SET gbrief_${table.id}.players`)
+  anna.send('LOGIN -tag=auth token=t17')
+  const sit = `-idemp=17 ludrano.PLAY type=sit item=${table.item} focus=0 `
+  anna.send(`CALL -tag=1 ${sit}`, `CALL -tag=2 ${sit}`)
+  expect(await anna.line('REPLY 1')).toBe('REPLY 1 {"ok":true}')
+  expect(await anna.line('REPLY 2')).toBe('REPLY 2 {"ok":true}')
+  expect(table.people.filter(({ id }) => id === '17')).toHaveLength(1)
+  await anna.line(`SET user#17.plays {"${table.item}":{`)
+  await watcher.line(/^SET gbrief_.*players .*17:Anna Ivanova/)
+})
+
+it('says what a client did wrong', async () => {
+  const { gate, service } = await start()
+  const client = await connect(gate)
+  client.send('SUBSCRIBE room_9.full', 'HELLO', 'SUBSCRIBE core', 'SUBSCRIBE core', 'LOGIN -tag=auth token=t17')
+  client.send(
+    'CALL -tag=1 ludrano.DO type=fly ',
+    'CALL -tag=2 ludrano.PLAY type=void ',
+    'CALL -tag=3 ludrano.DO item=7 ',
+  )
+  expect(await client.line('REPLY 3')).toBe('REPLY 3 error: the first field is not "type"')
+  expect(service.faults).toHaveLength(6)
+  await expect(connect(gate, 'other')).rejects.toThrow('400')
+})
+
+it('fails on demand', async () => {
+  const { address, gate, service } = await start()
+  const turn = (switches: object) => fetch(`${address}/_service`, { method: 'POST', body: JSON.stringify(switches) })
+  const client = await connect(gate)
+  await turn({
+    refuseLogin: 'bad token',
+    notFound: { topic: 'room_3', times: 1 },
+    reply: { type: 'void', replies: [{ jump: 'room_3' }] },
+  })
+  client.send('SUBSCRIBE room_3', 'LOGIN -tag=auth token=t17', 'SUBSCRIBE room_3')
+  await client.line('TOPIC room_3 NOTFOUND')
+  await client.line('TOPIC room_3 SUBSCRIBED')
+  await client.line('AUTH {"error":"bad token"}')
+  service.switches.refuseLogin = ''
+  client.send('LOGIN -tag=auth token=t17', 'CALL -tag=1 ludrano.PLAY type=void interacted=1 ')
+  await client.line('REPLY 1 {"jump":"room_3"}')
+  service.restart()
+  expect(await client.closed()).toBe(1001)
+  const second = await connect(gate)
+  await turn({ drop: true })
+  expect(await second.closed()).toBe(1006)
+})

@@ -1,0 +1,166 @@
+import type { IncomingMessage, Server, ServerResponse } from 'node:http'
+import { WebSocketServer } from 'ws'
+import { type Clock, type Random, systemClock } from '../src/base/clock'
+import { type Account, Accounts } from './accounts'
+import { answerHttp } from './api'
+import type { Command } from './command'
+import { COMMANDS } from './commands'
+import { GateConnection } from './gate'
+import { Switches } from './switches'
+import { Topics } from './topics'
+import { Evening } from './world/evening'
+import { seededRandom } from './world/random'
+import { ROOMS } from './world/rooms'
+import { World } from './world/world'
+
+export interface ServiceOptions {
+  clock?: Clock
+  random?: Random
+  /** Gets every line of the log: faults of the client, above all. */
+  log?(line: string): void
+}
+
+/** Topics that exist without records, for who is where. */
+const PRESENCE = /^(?:hall|marker|ingame|games|user|chat|team|reger)_[\w-]+$|^user$/
+
+/** Answers to commands that carry a mark are kept, so that a repeated one is not done twice. */
+const KEPT_ANSWERS = 1000
+
+/** The whole game service of one machine, in memory: gate, HTTP answers and the world behind them. */
+export class Service {
+  readonly topics = new Topics()
+  readonly switches = new Switches()
+  readonly world: World
+  readonly accounts: Accounts
+  readonly clock: Clock
+  /** What clients did wrong, in their order: a good client leaves it empty. */
+  readonly faults: string[] = []
+  private readonly connections = new Set<GateConnection>()
+  private readonly answers = new Map<string, string>()
+  private readonly startedAt: number
+  private readonly endEvening: () => void
+  private readonly sockets = new WebSocketServer({
+    noServer: true,
+    handleProtocols: offered => (offered.has('simpleplay') ? 'simpleplay' : false),
+  })
+
+  constructor(private readonly options: ServiceOptions = {}) {
+    this.clock = options.clock ?? systemClock
+    this.startedAt = this.clock.now()
+    this.world = new World(this.topics, this.clock, options.random ?? seededRandom(7))
+    this.accounts = new Accounts(this.world.people.values())
+    this.endEvening = new Evening(this.world).begin()
+    this.topics.set('server', 'full', { name: 'local', releaseversion: '1.0', redirer: 'redirer' })
+    this.topics.set('server', 'groupchat', 0)
+    this.topics.set('core', 'full', { version: '1' })
+    this.topics.set('core', 'media', { on: 0 })
+    const aliases = Object.fromEntries(ROOMS.map(({ id, location }) => [location, `room_${id}`]))
+    this.topics.setMap('aliases', 'all', { ...aliases, spring: 'event_77' })
+  }
+
+  get uptime(): number {
+    return Math.round((this.clock.now() - this.startedAt) / 1000)
+  }
+
+  /** Takes the gate's websockets of an HTTP server, and leaves all others to whoever listens for them. */
+  attach(server: Server): void {
+    server.on('upgrade', (request, socket, head) => {
+      if (new URL(request.url ?? '/', 'http://gate').pathname !== '/_connect') return
+      if (request.headers['sec-websocket-protocol'] !== 'simpleplay') {
+        this.fault('a websocket was opened without the subprotocol "simpleplay"')
+        socket.end('HTTP/1.1 400 Bad Request\r\n\r\n')
+        return
+      }
+      this.sockets.handleUpgrade(request, socket, head, webSocket => {
+        const connection = new GateConnection(webSocket, this)
+        this.connections.add(connection)
+        webSocket.on('close', () => this.connections.delete(connection))
+      })
+    })
+    server.on('close', () => this.end())
+  }
+
+  /** Answers the HTTP requests that are the service's; the others go on to the page's files. */
+  readonly answer = (request: IncomingMessage, response: ServerResponse, next: () => void): void => {
+    answerHttp(this, request, response).then(
+      isAnswered => isAnswered || next(),
+      error => {
+        this.fault(`${request.url}: ${error instanceof Error ? error.message : error}`)
+        response.writeHead(500).end()
+      },
+    )
+  }
+
+  fault(text: string): void {
+    this.faults.push(text)
+    this.options.log?.(`fault of the client: ${text}`)
+  }
+
+  /** True when the topic can be followed. */
+  offers(topic: string): boolean {
+    return this.topics.has(topic) || PRESENCE.test(topic)
+  }
+
+  /** Does a command of a signed-in person. */
+  command(command: Command & { verb: string }, uid: string): unknown {
+    const scripted = this.switches.takeReply(command.type)
+    if (scripted) return scripted.reply
+    const run = COMMANDS[command.type]
+    if (!run) throw new Error('the service knows no such command')
+    const isPlay = 'focus' in command.fields || 'interacted' in command.fields
+    if ((command.verb === 'PLAY') !== isPlay) throw new Error('"focus" or "interacted" goes with PLAY, and only there')
+    return run(this, command.fields, uid) ?? { ok: true }
+  }
+
+  /** Runs what carries a mark only the first time, and gives the same answer again. */
+  once(mark: string | undefined, run: () => string): string {
+    const known = mark && this.answers.get(mark)
+    if (known) return known
+    const answer = run()
+    if (mark) this.answers.set(mark, answer)
+    if (this.answers.size > KEPT_ANSWERS) this.answers.delete(this.answers.keys().next().value!)
+    return answer
+  }
+
+  /** Fills the private and public records of a person who has just signed in. */
+  welcome({ uid, crells, teams = {}, friends = [] }: Account): void {
+    const mine = `user#${uid}`
+    this.topics.set(mine, 'crells', crells)
+    this.topics.set(mine, 'pays', { premium: 0, halls: [] })
+    this.topics.set(mine, 'allfriends', friends.join(' '))
+    this.topics.set(mine, 'allmutes', '')
+    this.topics.setMap(mine, 'myteams', teams)
+    this.topics.set(mine, 'loots', [])
+    const person = this.world.people.get(uid)
+    if (person) this.world.publishFriends(person)
+    this.publishPlays(uid)
+    this.topics.setMap(`user_${uid}`, 'regers', {})
+  }
+
+  /** The tables at which the person plays. */
+  publishPlays(uid: string): void {
+    const table = this.world.tableOf(uid)
+    const { group, type, room } = table?.record ?? {}
+    const play = { module: group, game: `${group}.${type}`, room: String(room).replace('room_', '') }
+    this.topics.set(`user#${uid}`, 'plays', table ? { [table.item]: play } : {})
+  }
+
+  /** Cuts all gate connections as a lost network does. */
+  drop(): void {
+    for (const connection of this.connections) connection.drop()
+  }
+
+  /** Closes all gate connections as a gate does that starts anew. */
+  restart(): void {
+    for (const connection of this.connections) connection.close(1001)
+  }
+
+  get connected(): number {
+    return this.connections.size
+  }
+
+  end(): void {
+    this.endEvening()
+    this.drop()
+  }
+}

@@ -1,0 +1,88 @@
+import { type Items, mapEdit, mapLine, setLine, wireValue } from './lines'
+
+/** Someone who follows topics: a connection of the gate. */
+export interface Reader {
+  hear(line: string): void
+}
+
+/** A value sent whole with SET, as it stands on the wire, or a map edited with MSET. */
+type Content = string | Map<string, string>
+
+/** All records that the service publishes, and who reads them. */
+export class Topics {
+  private readonly topics = new Map<string, Map<string, Content>>()
+  private readonly readers = new Map<string, Set<Reader>>()
+
+  has(topic: string): boolean {
+    return this.topics.has(topic)
+  }
+
+  /** Makes a topic that may stay without records. */
+  open(topic: string): void {
+    if (!this.topics.has(topic)) this.topics.set(topic, new Map())
+  }
+
+  /** Publishes a value; nothing is sent when it is the one already known. */
+  set(topic: string, record: string, value: unknown): void {
+    const wire = wireValue(value)
+    const records = this.records(topic)
+    if (records.get(record) === wire) return
+    records.set(record, wire)
+    this.tell(topic, setLine(topic, record, wire))
+  }
+
+  /** Publishes a map; readers hear only the difference. */
+  setMap(topic: string, record: string, items: Items): void {
+    const after = new Map(Object.entries(items).map(([key, value]) => [key, String(value)]))
+    const records = this.records(topic)
+    const before = records.get(record)
+    records.set(record, after)
+    const line = before instanceof Map ? mapEdit(topic, record, before, after) : mapLine(topic, record, after)
+    if (line) this.tell(topic, line)
+  }
+
+  /** An event: readers hear it once, nothing is kept. */
+  send(topic: string, record: string, value: unknown): void {
+    this.tell(topic, `SEND ${topic}.${record} ${wireValue(value)}`)
+  }
+
+  /** The topic is over: its readers hear so and are its readers no more. */
+  end(topic: string): void {
+    if (!this.topics.delete(topic)) return
+    this.tell(topic, `TOPIC ${topic} DONE`)
+    this.readers.delete(topic)
+  }
+
+  /** Starts to follow a topic; answers with its records as lines. */
+  follow(topic: string, reader: Reader): string[] {
+    let readers = this.readers.get(topic)
+    if (!readers) this.readers.set(topic, (readers = new Set()))
+    readers.add(reader)
+    return [...this.records(topic)].map(([record, content]) =>
+      typeof content === 'string' ? setLine(topic, record, content) : mapLine(topic, record, content),
+    )
+  }
+
+  /** True when the reader did follow the topic. */
+  leave(topic: string, reader: Reader): boolean {
+    return this.readers.get(topic)?.delete(reader) ?? false
+  }
+
+  isRead(topic: string, reader: Reader): boolean {
+    return this.readers.get(topic)?.has(reader) ?? false
+  }
+
+  /** The reader is gone for good. */
+  forget(reader: Reader): void {
+    for (const readers of this.readers.values()) readers.delete(reader)
+  }
+
+  private records(topic: string): Map<string, Content> {
+    this.open(topic)
+    return this.topics.get(topic)!
+  }
+
+  private tell(topic: string, line: string): void {
+    for (const reader of this.readers.get(topic) ?? []) reader.hear(line)
+  }
+}

@@ -1,0 +1,20 @@
+import type { Topics } from '../topics'
+
+export interface Club {
+  id: number
+  name: string
+  members: readonly number[]
+  currency: string
+}
+
+export const CLUBS: readonly Club[] = [
+  { id: 12, name: 'Vilnius Card Club', members: [5, 6, 17, 19, 21, 33], currency: 'USD' },
+  { id: 14, name: 'Клуб <i>Четыре туза</i>', members: [17, 18, 20], currency: '' },
+]
+
+export function publishClub(topics: Topics, { id, name, members, currency }: Club): void {
+  const topic = `team_${id}`
+  topics.set(topic, 'full', { id: topic, title: name, type: 'team', tid: id, back: 'home', currsymbol: currency })
+  topics.set(topic, 'members', members.length)
+  topics.setMap(topic, 'online', Object.fromEntries(members.map(member => [member, ''])))
+}

@@ -1,0 +1,115 @@
+import type { Clock, Random } from '../../src/base/clock'
+import type { End } from '../../src/base/scope'
+import { GAMES } from './games'
+import { between, pick } from './random'
+import { ROOMS, type Room } from './rooms'
+import { type Sitter, seated, Table } from './table'
+import { tableTitle } from './titles'
+import type { World } from './world'
+
+/** How often the evening looks which tables have something due. */
+const STEP = 250
+
+/** The life of the house: tables open, people and robots sit down, play, stand up and leave. */
+export class Evening {
+  private readonly clock: Clock
+  private readonly random: Random
+
+  constructor(private readonly world: World) {
+    this.clock = world.clock
+    this.random = world.random
+    let lasting = 0
+    for (const room of ROOMS) {
+      for (let count = 0; count < room.tables; count++) {
+        // The second table of each large room stays, so that a visitor can rely on finding it.
+        const table = this.openTable(room, room.tables > 5 && count === 1 ? lasting++ : undefined)
+        for (let seat = between(this.random, 0, table.seats.length); seat > 0; seat--) this.sitDown(table)
+        if (table.freeSeat < 0) this.start(table)
+      }
+    }
+  }
+
+  begin(): End {
+    return this.clock.every(STEP, () => {
+      for (const table of this.world.tables.values()) if (table.next <= this.clock.now()) this.turn(table)
+    })
+  }
+
+  /** The next thing that happens at a table. */
+  private turn(table: Table): void {
+    this.wait(table, 3, 12)
+    if (table.isPlaying) this.finish(table)
+    else if (table.freeSeat < 0) this.start(table)
+    else if (this.random() < 0.2) this.standUp(table)
+    else this.sitDown(table)
+  }
+
+  private start(table: Table): void {
+    const { lasts } = GAMES[table.code]
+    table.isPlaying = true
+    table.watchers = this.random() < 0.4 ? between(this.random, 1, 9) : 0
+    this.wait(table, lasts / 3, lasts * 1.5)
+    this.world.publishTable(table)
+  }
+
+  /** The game is over: some stay for another, some leave, and now and then the table closes. */
+  private finish(table: Table): void {
+    table.isPlaying = false
+    table.watchers = 0
+    const hasVisitor = table.people.some(person => person.account)
+    if (!table.isLasting && !hasVisitor && this.random() < 0.35) {
+      this.world.close(table)
+      this.openTable(table.room)
+      return
+    }
+    this.world.publishTable(table)
+    for (let leaving = between(this.random, 0, table.seats.length - 1); leaving > 0; leaving--) this.standUp(table)
+  }
+
+  private sitDown(table: Table): void {
+    const place = table.freeSeat
+    if (place >= 0) this.world.sit(table, place, this.newcomer(place))
+  }
+
+  /** Somebody leaves; a visitor who signed in here decides for themselves. */
+  private standUp(table: Table): void {
+    const places = table.seats.flatMap((sitter, place) => (sitter && !sitter.person?.account ? [place] : []))
+    if (places.length > 0) this.world.stand(table, pick(this.random, places))
+  }
+
+  /** A person who plays nowhere yet, a robot, or a guest without a name. */
+  private newcomer(place: number): Sitter {
+    const lot = this.random()
+    const people = [...this.world.people.values()]
+    if (lot < 0.15)
+      return seated(
+        pick(
+          this.random,
+          people.filter(person => person.isRobot),
+        ),
+      )
+    if (lot < 0.2) return { text: ':Guest' }
+    const free = people.filter(person => !person.isRobot && !person.account && !this.world.tableOf(person.id))
+    if (free.length > 0) return seated(pick(this.random, free))
+    return { text: `?${place}::::${pick(this.random, ['lt', 'de', 'ua'])}:${between(this.random, 900, 2100)}` }
+  }
+
+  private openTable(room: Room, lasting?: number): Table {
+    const code = pick(this.random, room.games)
+    const flags =
+      code === 'RB' ? pick(this.random, ['k', 'k', 'kP', 'kv', 'k?', '>k']) : pick(this.random, ['', '', '', 'P'])
+    const look = {
+      color: between(this.random, 0, 4),
+      flags,
+      ...(room.hasBets && { bet: pick(this.random, [5, 10, 25, 100]) }),
+    }
+    const title = tableTitle(this.random, lasting)
+    const table = this.world.open(id => new Table(id, room, code, title, look, lasting !== undefined))
+    this.wait(table, 1, 10)
+    return table
+  }
+
+  private wait(table: Table, from: number, to: number): void {
+    table.next = this.clock.now() + 1000 * between(this.random, from, to)
+  }
+}

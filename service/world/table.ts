@@ -1,0 +1,80 @@
+import { GAMES, type GameCode } from './games'
+import { type Person, seatString } from './people'
+import type { Room } from './rooms'
+
+/** Who sits on a seat: a person, or somebody without an account, as the seat string writes them. */
+export interface Sitter {
+  text: string
+  person?: Person
+}
+
+export const seated = (person: Person): Sitter => ({ text: seatString(person), person })
+
+/** A game table: what its topics tell of it. Changes are made here and published by the world. */
+export class Table {
+  readonly seats: (Sitter | undefined)[]
+  isPlaying = false
+  watchers = 0
+  /** When the next thing happens here. */
+  next = 0
+
+  constructor(
+    readonly id: number,
+    readonly room: Room,
+    readonly code: GameCode,
+    readonly title: string,
+    readonly look: { color: number; flags: string; bet?: number },
+    /** A table that stays for the whole evening. */
+    readonly isLasting = false,
+  ) {
+    this.seats = Array.from({ length: GAMES[code].seats }, () => undefined)
+  }
+
+  get item(): string {
+    return `game_${this.id}`
+  }
+
+  /** `4RB1k#12`: seats, game, colour group, flags, order. */
+  get brief(): string {
+    return `${this.seats.length}${this.code}${this.look.color}${this.look.flags}#${this.id}`
+  }
+
+  get players(): string {
+    return this.seats.map(sitter => sitter?.text ?? '*').join(',')
+  }
+
+  get people(): Person[] {
+    return this.seats.flatMap(sitter => sitter?.person ?? [])
+  }
+
+  get freeSeat(): number {
+    return this.seats.indexOf(undefined)
+  }
+
+  seatOf(id: string): number {
+    return this.seats.findIndex(sitter => sitter?.person?.id === id)
+  }
+
+  get isWithRobots(): boolean {
+    const others = this.people.filter(person => !person.isRobot)
+    return others.length === 1 && this.people.length === this.seats.length
+  }
+
+  /** The main record of the table's own topic. */
+  get record(): Record<string, unknown> {
+    const { group, type, id, seats } = GAMES[this.code]
+    return {
+      id,
+      type,
+      group,
+      chainid: `${group}-${type}`,
+      title: this.title,
+      sides: seats,
+      room: `room_${this.room.id}`,
+      hall: this.room.hall,
+      back: this.room.location,
+      location: `g/${this.id}`,
+      ...(this.isWithRobots && { withrobots: true }),
+    }
+  }
+}

@@ -1,0 +1,139 @@
+import type { Clock, Random } from '../../src/base/clock'
+import type { Topics } from '../topics'
+import { CLUBS, publishClub } from './clubs'
+import { makePeople, type Person } from './people'
+import { doorRecord, ROOMS, type Room, roomRecord } from './rooms'
+import { type Sitter, seated, type Table } from './table'
+
+/** Rooms, people and tables, and their records: whatever changes here is published at once. */
+export class World {
+  readonly people: Map<string, Person> = makePeople()
+  readonly tables = new Map<number, Table>()
+  /** Who plays where; nobody but robots sits at two tables. */
+  private readonly places = new Map<string, Table>()
+  private lastTable = 100
+
+  constructor(
+    readonly topics: Topics,
+    readonly clock: Clock,
+    readonly random: Random,
+  ) {
+    for (const room of ROOMS) this.publishRoom(room)
+    for (const club of CLUBS) publishClub(topics, club)
+    topics.set('event_77', 'full', {
+      id: 'event_77',
+      title: 'Spring Cup',
+      tourid: 77,
+      location: 'spring',
+      back: 'home',
+    })
+  }
+
+  tablesOf(room: Room): Table[] {
+    return [...this.tables.values()].filter(table => table.room === room)
+  }
+
+  tableOf(person: string): Table | undefined {
+    return this.places.get(person)
+  }
+
+  /** Opens a table; `make` gets its number. */
+  open(make: (id: number) => Table): Table {
+    const table = make(++this.lastTable)
+    this.tables.set(table.id, table)
+    const brief = `gbrief_${table.id}`
+    this.topics.set(brief, 'title', table.title)
+    this.topics.set(brief, 'brief', table.brief)
+    this.topics.set(brief, 'gameitem', table.item)
+    if (table.look.bet) this.topics.set(brief, 'bet', table.look.bet)
+    this.publishTable(table)
+    this.publishTables(table.room)
+    return table
+  }
+
+  close(table: Table): void {
+    this.tables.delete(table.id)
+    for (const person of table.people) this.moved(person)
+    this.publishTables(table.room)
+    this.topics.end(`gbrief_${table.id}`)
+    this.topics.end(table.item)
+  }
+
+  sit(table: Table, place: number, sitter: Sitter): void {
+    table.seats[place] = sitter
+    this.publishTable(table)
+    if (sitter.person) this.moved(sitter.person, table)
+  }
+
+  stand(table: Table, place: number): void {
+    const person = table.seats[place]?.person
+    table.seats[place] = undefined
+    this.publishTable(table)
+    if (person) this.moved(person)
+  }
+
+  /** Seats a signed-in visitor on the asked place or the first free one; false without one. */
+  seatVisitor(table: Table, person: Person, place = table.freeSeat): boolean {
+    if (table.seatOf(person.id) >= 0) return true
+    if (place < 0 || place >= table.seats.length || table.seats[place]) return false
+    this.sit(table, place, seated(person))
+    return true
+  }
+
+  /** The records that change while people play. */
+  publishTable(table: Table): void {
+    const brief = `gbrief_${table.id}`
+    this.topics.set(brief, 'players', table.players)
+    this.topics.set(brief, '@watchers', table.watchers)
+    this.topics.set(brief, 'playmode', table.isWithRobots ? 'robots' : '')
+    this.topics.set(table.item, 'game', table.record)
+    this.topics.set(table.item, 'players', table.players)
+    this.publishCount(table.room)
+  }
+
+  /** The person plays at this table now, or nowhere: their friends see it, and whoever looks at them. */
+  private moved(person: Person, table?: Table): void {
+    if (person.isRobot) return
+    if (table) this.places.set(person.id, table)
+    else this.places.delete(person.id)
+    const where = table && { text: table.room.title, icon: table.room.icon, location: `g/${table.id}` }
+    this.topics.set(`user_${person.id}`, 'where', where)
+    for (const friend of this.people.values()) {
+      if (friend.account?.friends?.includes(person.id)) this.publishFriends(friend)
+    }
+  }
+
+  publishFriends({ id, account }: Person): void {
+    const online = account?.friends?.filter(friend => this.places.has(friend)) ?? []
+    this.topics.setMap(`user#${id}`, 'friendsonline', Object.fromEntries(online.map(friend => [friend, ''])))
+  }
+
+  private publishRoom(room: Room): void {
+    const topic = `room_${room.id}`
+    const doors = ROOMS.filter(other => room.doors?.includes(other.id))
+    this.topics.set(topic, 'full', roomRecord(room))
+    this.topics.set(topic, 'doors', doors.map(doorRecord))
+    this.topics.set(`roomdoors_${room.id}`, 'doors', room.doors ?? [])
+    this.topics.set(`hall_${room.hall}`, topic, { name: room.title })
+    this.topics.open(`marker_${room.id}`)
+    this.publishTables(room)
+    this.publishCount(room)
+  }
+
+  /** The room's tables, once in their order and once as a plain list. */
+  private publishTables(room: Room): void {
+    const tables = this.tablesOf(room)
+    const topic = `games_${room.id}`
+    this.topics.setMap(topic, 'tiles', Object.fromEntries(tables.map(({ id }) => [id, `${id}#${id}`])))
+    this.topics.setMap(topic, 'list', Object.fromEntries(tables.map(({ id }) => [id, id])))
+  }
+
+  /** People in a room; the home room counts everybody in the house. */
+  private publishCount(room: Room): void {
+    const count = (tables: Iterable<Table>) =>
+      [...tables].reduce((sum, table) => sum + table.seats.filter(Boolean).length + table.watchers, 0)
+    this.topics.set(`room_${room.id}`, 'plrs', count(this.tablesOf(room)))
+    this.topics.set(`hall_${room.hall}`, `room_${room.id}_c`, count(this.tablesOf(room)))
+    if (room.id !== 9) this.topics.set('room_9', 'plrs', count(this.tables.values()))
+  }
+}
