@@ -1,16 +1,19 @@
+/** A record's key: one text, or one for each of the fields that make it up. */
+export type StoreKey = string | string[]
+
 /** One named store of the browser's object database. Where the database is missing or fails, it is empty. */
 export interface ObjectStore<T> {
-  get(key: string): Promise<T | undefined>
+  get(key: StoreKey): Promise<T | undefined>
   /** `key` is for stores whose records do not carry their own. */
   put(value: T, key?: string): Promise<void>
-  delete(key: string): Promise<void>
+  delete(key: StoreKey): Promise<void>
 }
 
 export interface DatabasePlan {
   name: string
   version: number
-  /** Store names, each with the field that is its records' key, or null when the key is given beside the record. */
-  stores: Record<string, string | null>
+  /** Store names, each with the field or fields that are its records' key, or null when the key is given beside. */
+  stores: Record<string, StoreKey | null>
 }
 
 /** Opens the database on first use and gives its stores by name. */
@@ -25,12 +28,13 @@ export function database(plan: DatabasePlan): <T>(store: string) => ObjectStore<
 }
 
 /** The same in memory, for tests. */
-export function memoryStore<T>(keyField?: keyof T & string): ObjectStore<T> {
+export function memoryStore<T>(...keyFields: (keyof T & string)[]): ObjectStore<T> {
   const records = new Map<string, T>()
   return {
-    get: async key => structuredClone(records.get(key)),
-    put: async (value, key) => void records.set(key ?? String(value[keyField!]), structuredClone(value)),
-    delete: async key => void records.delete(key),
+    get: async key => structuredClone(records.get(String(key))),
+    put: async (value, key) =>
+      void records.set(key ?? keyFields.map(each => value[each]).join(), structuredClone(value)),
+    delete: async key => void records.delete(String(key)),
   }
 }
 

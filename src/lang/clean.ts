@@ -1,5 +1,6 @@
 import createPurifier, { type Config } from 'dompurify'
 import { Markup } from '../base/markup'
+import { looksLikeMarkup } from './plain'
 
 /** What markup from outside may hold: the service's HTML lives on `data-…`, classes, styles, images and links. */
 const ALLOWED: Config = {
@@ -14,12 +15,10 @@ export function cleanMarkup(html: string): Markup {
   return Markup.unchecked(createPurifier.sanitize(html, ALLOWED))
 }
 
-const LOOKS_LIKE_MARKUP = /&(?:\w+|#\d+|#x[\da-f]+);|<img|<\/|<br/i
-
 /**
  * For texts of the game service that may be plain or markup (notices, toasts, messages of the site): markup comes out
  * cleaned, anything else stays text. Never for what other users wrote: that is text, whatever it looks like.
  */
 export function serviceContent(text: string): string | Markup {
-  return LOOKS_LIKE_MARKUP.test(text) ? cleanMarkup(text) : text
+  return looksLikeMarkup(text) ? cleanMarkup(text) : text
 }

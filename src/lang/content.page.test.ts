@@ -1,0 +1,71 @@
+import { beforeEach, expect, test } from 'vitest'
+import { markup } from '../base/markup'
+import { phrases } from './active'
+import { cleanMarkup, serviceContent } from './clean'
+import { insertContent, retranslate, setContent, setOutsideContent } from './content'
+import { fill } from './dictionary'
+
+const speak = (texts: Record<string, string>) => {
+  phrases.dictionary = fill(phrases.dictionary ?? new Map(), texts)
+  retranslate()
+}
+const make = (tag = 'div') => document.body.appendChild(document.createElement(tag))
+
+beforeEach(() => {
+  document.body.replaceChildren()
+  phrases.dictionary = fill(new Map(), { yes: 'да', rich: '<b>жирно</b>', greets: '$0 тут' })
+})
+
+test('a text stays text, whatever it looks like; phrases may bring markup', () => {
+  const line = make()
+  setContent(line, '<img src=x onerror="window.hacked=1"> {yes} {greets,%3Cb%3EA%3C%2Fb%3E} {rich}')
+  expect(line.innerHTML).toBe('&lt;img src=x onerror="window.hacked=1"&gt; да &lt;b&gt;A&lt;/b&gt; тут <b>жирно</b>')
+  setContent(line, markup`<i title="{yes}">${'<u>'}</i>{rich}`)
+  expect(line.innerHTML).toBe('<i title="да">&lt;u&gt;</i><b>жирно</b>')
+  const input = make('input') as HTMLInputElement
+  setContent(input, '{greets,A%26B}')
+  expect(input.value).toBe('A&B тут')
+})
+
+test('texts set before their phrases are there are translated when they come', () => {
+  phrases.dictionary = undefined
+  const box = make()
+  setContent(box, markup`{hello}, <b>{name}</b><input placeholder="{find}..."><i title="{tip}">{{kept}}</i>`)
+  const leaf = make()
+  setContent(leaf, '{rich} & {late}')
+  expect([box.querySelector('b')?.className, leaf.className]).toEqual(['untranslated', 'untranslated'])
+
+  speak({ hello: 'Привет', name: 'имя', find: 'Искать', tip: 'Совет', rich: '<u>вот</u>' })
+  expect(box.innerHTML).toBe('Привет, <b class="">имя</b><input placeholder="Искать..."><i title="Совет">{{kept}}</i>')
+  expect(leaf.innerHTML).toBe('<u>вот</u> &amp; {late}')
+  expect(leaf.className).toBe('')
+
+  speak({ late: 'позже' })
+  expect(leaf.innerHTML).toBe('<u>вот</u> &amp; позже')
+})
+
+test('inserted content waits too', () => {
+  const list = make()
+  setContent(list, markup`<p>{yes}</p>`)
+  insertContent(list, 'beforeend', markup`<p>{soon}</p>`)
+  speak({ soon: 'скоро' })
+  expect(list.textContent).toBe('даскоро')
+})
+
+test('markup from outside keeps what the service needs, and nothing that acts', () => {
+  const html =
+    '<a href="javascript:alert(1)" onclick="alert(2)" data-command="type=come" class="blue" style="color: red" target="_blank">A</a>' +
+    '<img src="x.png" onerror="alert(3)"><script>alert(4)</script><iframe src="//x"></iframe><style>*{}</style>'
+  expect(cleanMarkup(html).html).toBe(
+    '<a data-command="type=come" class="blue" style="color: red" target="_blank">A</a><img src="x.png">',
+  )
+  expect(serviceContent('2 < 3 & 4 > 1')).toBe('2 < 3 & 4 > 1')
+})
+
+test('callers outside our modules may give markup as text, or a tooltip', () => {
+  const box = make()
+  setOutsideContent(box, '{yes}<br>no<img src="x.png" onerror="alert(1)">')
+  expect(box.innerHTML).toBe('да<br>no<img src="x.png">')
+  setOutsideContent(box, '@{yes}!')
+  expect([box.title, box.querySelectorAll('br').length]).toEqual(['да!', 1])
+})

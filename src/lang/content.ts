@@ -1,0 +1,124 @@
+import { escapeMarkup, Markup } from '../base/markup'
+import { phrases } from './active'
+import { serviceContent } from './clean'
+import type { PhraseOptions, SeatNames } from './engine'
+
+/** A text stays text, with its `{keys}` translated; markup is `Markup` (base/markup.ts, lang/clean.ts). */
+export type Content = string | number | Markup | null | undefined
+
+/** What waits for its phrases: the source text of a text node, or an element's attributes that hold tokens. */
+interface Waiting {
+  options: PhraseOptions
+  attributes?: Map<string, string>
+}
+
+const WAITING_CLASS = 'untranslated'
+const TRANSLATED_ATTRIBUTES = ['placeholder', 'title', 'aria-label', 'alt']
+
+const details = new WeakMap<Node, Waiting>()
+/** Held weakly: what left the page for good need not wait. */
+const waiting = new Set<WeakRef<Node>>()
+
+/** Shows the translated content in the element, and again when a missing phrase arrives. */
+export function setContent(element: Element, content: Content, options: PhraseOptions = {}): void {
+  element.classList.remove(WAITING_CLASS)
+  if (element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement) {
+    element.value = phrases.translate(sourceOf(content), 'plain', options)
+    return
+  }
+  put(element, htmlOf(content, options))
+  if (phrases.missed) wait(element instanceof HTMLTemplateElement ? element.content : element, options)
+}
+
+/** Inserts translated content at one of the four standard positions. */
+export function insertContent(element: Element, position: InsertPosition, content: Content): void {
+  element.insertAdjacentHTML(position, htmlOf(content, {}))
+  const holder = position === 'beforebegin' || position === 'afterend' ? element.parentElement : element
+  if (phrases.missed && holder) wait(holder, {})
+}
+
+/**
+ * The same for callers outside our modules, who have only texts: markup is recognised and cleaned, and a text that
+ * begins with "@" becomes the tooltip.
+ */
+export function setOutsideContent(element: Element, content: unknown, game?: SeatNames, mode?: 'text' | 'html'): void {
+  const text = typeof content === 'string' || typeof content === 'number' ? String(content) : ''
+  if (text.startsWith('@')) element.setAttribute('title', phrases.translate(text.slice(1), 'plain', { game }))
+  else setContent(element, mode === 'text' ? text : serviceContent(text), { game })
+}
+
+/** Translates again what waits, after new phrases came. */
+export function retranslate(): void {
+  for (const reference of [...waiting]) {
+    const node = reference.deref()
+    const held = node && details.get(node)
+    if (node && held && !translateAgain(node, held)) continue
+    waiting.delete(reference)
+    if (node) details.delete(node)
+  }
+}
+
+const sourceOf = (content: Content) => (content instanceof Markup ? content.html : String(content ?? ''))
+
+function htmlOf(content: Content, options: PhraseOptions): string {
+  return phrases.translate(sourceOf(content), content instanceof Markup ? 'markup' : 'text', options)
+}
+
+function put(element: Element, html: string): void {
+  if (/[<&]/.test(html)) element.innerHTML = html
+  else element.textContent = html
+}
+
+function wait(root: Element | DocumentFragment, options: PhraseOptions): void {
+  const loading = phrases.missed === 'loading'
+  const walker = document.createTreeWalker(root, NodeFilter.SHOW_ELEMENT | NodeFilter.SHOW_TEXT)
+  for (let node = walker.nextNode(); node; node = walker.nextNode()) {
+    if (details.has(node)) continue
+    if (node instanceof Element) {
+      const held = TRANSLATED_ATTRIBUTES.map(name => [name, node.getAttribute(name) ?? ''] as const)
+      const attributes = new Map(held.filter(([, text]) => text.includes('{')))
+      if (attributes.size > 0) join(node, { options, attributes })
+    } else if (holdsToken(node.nodeValue ?? '') && !/^(?:STYLE|SCRIPT)$/.test(node.parentElement?.tagName ?? '')) {
+      join(node, { options })
+      if (loading) leafOf(node)?.classList.add(WAITING_CLASS)
+    }
+  }
+}
+
+function join(node: Node, held: Waiting): void {
+  details.set(node, held)
+  waiting.add(new WeakRef(node))
+}
+
+const holdsToken = (text: string) => text.includes('{') && !text.includes('{{')
+
+/** The element that holds nothing but this text. */
+const leafOf = (node: Node) => (node.parentElement?.childNodes.length === 1 ? node.parentElement : undefined)
+
+/** Whether nothing is missing any more. */
+function translateAgain(node: Node, { options, attributes }: Waiting): boolean {
+  if (node instanceof Element) {
+    let complete = true
+    for (const [name, source] of attributes ?? []) {
+      node.setAttribute(name, phrases.translate(source, 'plain', options))
+      if (phrases.missed) complete = false
+    }
+    return complete
+  }
+  const source = node.nodeValue ?? ''
+  const html = phrases.translate(source, 'text', options)
+  const { missed } = phrases
+  const leaf = leafOf(node)
+  leaf?.classList.toggle(WAITING_CLASS, missed === 'loading')
+  if (html === escapeMarkup(source)) return !missed
+  const shown = document.createElement('span')
+  shown.innerHTML = html
+  if (!shown.firstElementChild) {
+    node.nodeValue = shown.textContent
+    return !missed
+  }
+  if (leaf) leaf.replaceChildren(...shown.childNodes)
+  else (node as Text).replaceWith(shown)
+  if (missed) wait(leaf ?? shown, options)
+  return true
+}

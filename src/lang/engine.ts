@@ -1,0 +1,202 @@
+import { env } from '../base/env'
+import { log } from '../base/log'
+import { escapeMarkup } from '../base/markup'
+import { type Dictionary, type Entry, findPhrase, pluralWord } from './dictionary'
+import { looksLikeMarkup, plainText } from './plain'
+
+/** What a table tells the phrase engine: whom `{!plr.<seat>}` names. */
+export interface SeatNames {
+  getUser(seat: number): { getShowName(): string } | undefined
+}
+
+export interface PhraseOptions {
+  game?: SeatNames | undefined
+  /** A missing key is not asked for. */
+  norequest?: boolean | undefined
+  /** The result keeps its letters in every edition. */
+  notranslit?: boolean | undefined
+}
+
+/** A person or club whose name a phrase shows live, as `[user_5.name]` or `[club.name]`. */
+export interface NamedRecord {
+  readonly itemid: string
+  getShowName(): string
+}
+
+/** What the engine needs of the rest of the client. */
+export interface EngineServices {
+  /** Takes the key of a missing phrase; whether its text may still arrive. */
+  needLoad(key: string): boolean
+  transliterate(text: string): string
+  recordOf(origin: string): NamedRecord | undefined
+}
+
+/** How the parts of a translation are written, by what the result is for. */
+interface Writing {
+  /** What stands around the tokens. */
+  literal(text: string): string
+  /** What the dictionary gave. */
+  phrase(text: string): string
+  /** Arguments and names: never markup, whoever wrote them. */
+  value(text: string): string
+  markup: boolean
+}
+
+const asIs = (text: string) => text
+const phraseMarkup = (text: string) => (looksLikeMarkup(text) ? text : escapeMarkup(text))
+
+const WRITINGS = {
+  /** For places that take markup; only what phrases bring in as arguments is escaped. */
+  mixed: { literal: asIs, phrase: asIs, value: escapeMarkup, markup: true },
+  /** A plain text to markup that shows it. */
+  text: { literal: escapeMarkup, phrase: phraseMarkup, value: escapeMarkup, markup: true },
+  markup: { literal: asIs, phrase: phraseMarkup, value: escapeMarkup, markup: true },
+  /** A plain text to a plain text. */
+  plain: { literal: asIs, phrase: plainText, value: asIs, markup: false },
+} satisfies Record<string, Writing>
+
+export type WritingName = keyof typeof WRITINGS
+
+/** "missing": a key has no text. "loading": the text of one may still arrive, or no dictionary is there yet. */
+export type Missed = false | 'missing' | 'loading'
+
+const SUITS: Readonly<Record<string, string>> = { s: '♠', h: '♥', d: '♦', c: '♣' }
+const RANKS = 'akqjt'
+
+/**
+ * Its own markup has single quotes only, so that a token may also stand in a quoted attribute.
+ * Puts the reader's phrases in the place of the tokens of a text:
+ * `{yes}`, `{?optional}`, `{days_num:3}`, `{key,argument,…}`, `{$25}` an amount, `{!c.sakqhj}` cards, `{DOMAIN}`.
+ */
+export class PhraseEngine {
+  /** The active dictionary; none until the first language is active. */
+  dictionary: Dictionary | undefined
+  /** The reader's language; undefined until one is chosen. */
+  language: string | undefined
+  /** What the last translation lacked. */
+  missed: Missed = false
+
+  constructor(readonly services: EngineServices) {}
+
+  translate(text: string | null | undefined, writing: WritingName = 'mixed', options: PhraseOptions = {}): string {
+    this.missed = false
+    if (!text) return ''
+    const result = this.replaceTokens(text, WRITINGS[writing], options)
+    if (options.notranslit || env.EXTERNALDOMAIN) return result
+    return this.services.transliterate(result) || result
+  }
+
+  /** One scan from left to right; what came in for a token is never scanned again. */
+  private replaceTokens(text: string, writing: Writing, options: PhraseOptions): string {
+    let result = ''
+    let done = 0
+    for (let open = text.indexOf('{'); open >= 0; open = text.indexOf('{', open + 1)) {
+      const close = tokenEnd(text, open)
+      if (close < 0) continue
+      const value = this.tokenValue(text.slice(open + 1, close), writing, options)
+      if (value !== undefined) {
+        result += writing.literal(text.slice(done, open)) + value
+        done = close + 1
+      }
+      open = close
+    }
+    return result + writing.literal(done === 0 ? text : text.slice(done))
+  }
+
+  /** Undefined leaves the token as written. */
+  private tokenValue(body: string, writing: Writing, options: PhraseOptions): string | undefined {
+    if (!this.dictionary?.size) {
+      this.missed = 'loading'
+      return undefined
+    }
+    if (body === 'DOMAIN') return writing.value(env.DOMAIN)
+    if (body.startsWith('!c.')) return this.cards(body.slice(3), writing)
+    if (body.startsWith('!') && options.game) {
+      const [kind, seat] = body.slice(1).split('.')
+      if (kind === 'plr') return this.player(options.game, Number(seat), writing)
+    }
+    if (body.startsWith('$')) {
+      const amount = writing.literal(body.slice(1))
+      return writing.markup ? `<span class='crells'>${amount}</span>` : `💰${amount}`
+    }
+    const optional = body.startsWith('?')
+    const [key = '', ...args] = (optional ? body.slice(1) : body).split(/[,:]/)
+    const entry = findPhrase(this.dictionary, key)
+    if (entry) return this.render(entry, args, writing)
+    const loading = !options.norequest && this.services.needLoad(key)
+    if (this.missed !== 'loading') this.missed = loading ? 'loading' : 'missing'
+    return optional ? '' : undefined
+  }
+
+  private render(entry: Entry, args: readonly string[], writing: Writing): string {
+    if (typeof entry === 'string') return writing.phrase(entry)
+    if ('nums' in entry) return writing.phrase(pluralWord(entry, args[0]))
+    return writing
+      .phrase(entry.text)
+      .replace(/\$(\d)/g, (_, place) => writing.value(decoded(args[Number(place)])))
+      .replace(/\[([\w.]+)\]/g, (_, inside) => this.liveName(inside, writing))
+  }
+
+  /** A name that follows its record, and opens the record's card when clicked. */
+  private liveName(inside: string, writing: Writing): string {
+    const [origin = '', field = ''] = inside.split('.')
+    const record = this.services.recordOf(origin)
+    if (!record) return inside
+    const named = field && (record as unknown as Readonly<Record<string, unknown>>)[field]
+    const name = writing.value(typeof named === 'string' && named ? named : record.getShowName())
+    if (!writing.markup) return name
+    const id = escapeMarkup(record.itemid)
+    const shown = field || 'name'
+    return `<span class='control blue' data-origin='${id}' data-field='${shown}' data-name='${id}.${shown}'>${name}</span>`
+  }
+
+  private player(game: SeatNames, seat: number, writing: Writing): string {
+    const name = game.getUser(seat)?.getShowName()
+    if (name) return writing.value(name)
+    const player = this.dictionary?.get('player')
+    return `${typeof player === 'string' ? writing.phrase(player) : 'player'} ${seat}`
+  }
+
+  /** Cards by suit and rank: "sakqhj" gives ♠AKQ ♥J. */
+  private cards(spec: string, writing: Writing): string | undefined {
+    const names = this.dictionary?.get('cardranks')
+    const ranks = typeof names === 'string' ? names.split(' ') : ['A', 'K', 'Q', 'J', '10']
+    const groups: { suit: string; cards: string }[] = []
+    for (const character of spec.toLowerCase()) {
+      if (SUITS[character]) {
+        groups.push({ suit: character, cards: '' })
+        continue
+      }
+      const group = groups.at(-1)
+      const rank = RANKS.indexOf(character)
+      if (!group || (rank < 0 && !/[2-9]/.test(character))) return undefined
+      group.cards += rank < 0 ? character : ranks[rank] || character.toUpperCase()
+    }
+    if (groups.length === 0) return undefined
+    return groups.map(({ suit, cards }) => cardGroup(suit, writing.phrase(cards), writing)).join(' ')
+  }
+}
+
+function cardGroup(suit: string, cards: string, writing: Writing): string {
+  if (!writing.markup) return SUITS[suit] + cards
+  const colour = suit === 'h' || suit === 'd' ? " style='color: var( --color-suit-red, #d33 )'" : ''
+  return `<span class='cardtok' data-suit='${suit}'${colour}>${SUITS[suit]}${cards}</span>`
+}
+
+/** Where the token that opens here closes; -1 when none opens: "{ " begins a list of plural words, not a token. */
+function tokenEnd(text: string, open: number): number {
+  const first = text.charAt(open + 1)
+  if (!first || first === '}' || /\s/.test(first)) return -1
+  const close = text.indexOf('}', open + 2)
+  return close > 0 && /[\n\r\u2028\u2029]/.test(text.slice(open, close)) ? -1 : close
+}
+
+function decoded(argument: string | undefined): string {
+  if (!argument) return ''
+  try {
+    return decodeURIComponent(argument)
+  } catch {
+    log(`bad URI ${argument}`)
+    return argument
+  }
+}
