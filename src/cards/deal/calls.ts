@@ -5,8 +5,18 @@ export interface ReadCall {
   alert?: true
 }
 
-const WORDS: Record<string, string> = { p: 'pass', d: 'double', x: 'double', r: 'redouble', xx: 'redouble' }
-const SHORT: Record<string, string> = { pass: 'p', double: 'd', redouble: 'r' }
+const WORDS = new Map([
+  ['p', 'pass'],
+  ['d', 'double'],
+  ['x', 'double'],
+  ['r', 'redouble'],
+  ['xx', 'redouble'],
+])
+const SHORT = new Map([
+  ['pass', 'p'],
+  ['double', 'd'],
+  ['redouble', 'r'],
+])
 const BRIDGE_CALL = /^(?:pass|double|redouble|[cdhsn][1-7])$/
 
 /**
@@ -16,7 +26,7 @@ const BRIDGE_CALL = /^(?:pass|double|redouble|[cdhsn][1-7])$/
 export function readCall(token: string, isbridge: boolean): { bid: string; bbo: string } | undefined {
   const text = token.trim().toLowerCase()
   if (/^\d*$/.test(text)) return undefined
-  const word = WORDS[text]
+  const word = WORDS.get(text)
   if (word) return { bid: word, bbo: text }
   const bid = text.replace(/^(\d+)([a-z])t?[!?]*$/, '$2$1')
   return isbridge && !BRIDGE_CALL.test(bid) ? undefined : { bid, bbo: bbo(bid) }
@@ -24,7 +34,9 @@ export function readCall(token: string, isbridge: boolean): { bid: string; bbo: 
 
 /** A call's short token: p, d, r, or level and strain (1c); a level of ten is written 0. */
 export function bbo(call: string): string {
-  return SHORT[call] ?? call.replace(/^(\D)(\d|10)$/, (_, strain: string, level: string) => level.slice(-1) + strain)
+  return (
+    SHORT.get(call) ?? call.replace(/^(\D)(\d|10)$/, (_, strain: string, level: string) => level.slice(-1) + strain)
+  )
 }
 
 /** Brackets up to the closing one; a "\" takes the next character as it is. */

@@ -1,0 +1,167 @@
+import { expect, test } from 'vitest'
+import { Auction } from '../../cards/deal/auction'
+import { cardCodes, cardWideFormat } from '../../cards/deal/cards'
+import { Contract } from '../../cards/deal/contract'
+import { randomDeal, TestTable, testRandom } from '../../cards/deal/table.fixture'
+import { fillDeal, parse_pbn, parsepbnscore } from './boards'
+import { writePBN } from './export'
+import { analyze, parser } from './parser'
+
+const board = (text: string) => parse_pbn(text)?.[0]
+
+test('a board with its auction, play and puzzle', () => {
+  const read = board(`% written by hand
+[Event "Cup [final]"]
+[Board "7"]
+[Dealer "S"]
+[Deal "S:akq.j.. .akq.j. ..akq.j - "]
+[Declarer "W"]
+[Score "620"]
+[East "5:Eve"]
+[Auction "S"]
+1C Pass  1NT =1=
+Pass Pass Pass
+[Play "N"]
+SA s2 S3 S4
+HA
+[Puzzle "S:goal"]
+lead n:sa
+[Variant "N:a"]
+[Variant "N:b"]
+`)
+  expect(read).toMatchObject({
+    event: 'Cup [final]',
+    boardno: 7,
+    s: 'akq.j..',
+    w: '.akq.j.',
+    n: '..akq.j',
+    e: '-',
+    score: -620,
+    players: ['', '5:Eve', '', ''],
+    auction: 'S:1C,Pass,1NT,=1=,Pass,Pass,Pass',
+    leader: 'N',
+    p: 'SAs2S3S4HA',
+    mode: 'puzzle',
+    me: 'S',
+    puzzle: 'goal',
+    strategy: 'lead n:sa',
+    variants: ['N:a', 'N:b'],
+  })
+})
+
+test('blocks of one deal are its protocols, and "#" repeats the former block', () => {
+  const deal = (name: string, more = '') => `[Site "#"]\r\n[Deal "N:${name}..."]\r\n[Dealer "#"]${more}`
+  const first = '[Site "Here"]\r\n[Deal "N:a..."]\r\n[Dealer "E"]\r\n[Score "NS 50"]\r\n[Auction "E"]\r\n1C AP'
+  const text = [
+    first,
+    '[Note "no deal"]',
+    deal('a', '\r\n[Score "#"]\r\n[Auction "#"]'),
+    deal('a'),
+    deal('b'),
+    deal('a'),
+  ]
+  const boards = parse_pbn(text.join('\r\n \r\n')) ?? []
+  expect(boards.map(({ n, protocols }) => [n, protocols?.length])).toEqual([
+    ['a...', 3],
+    ['b...', undefined],
+    ['a...', undefined],
+  ])
+  expect(boards[0]?.pbn).toBe(first.replaceAll('\r', ''))
+  expect(boards[0]?.protocols?.map(({ pbn, site, score }) => [pbn, site, score])).toEqual([
+    [undefined, 'Here', 50],
+    [undefined, 'Here', 50],
+    [undefined, 'Here', undefined],
+  ])
+  expect(boards[0]?.protocols?.[1]?.auction).toBe('E:1C,AP')
+})
+
+test('odd files read as far as they can', () => {
+  expect(parse_pbn('no tags [here]')).toBeUndefined()
+  expect(parse_pbn('[Event "x"]\n[Deal]')).toEqual([])
+  const odd = board(
+    '[__proto__ "x"]\n[Constructor "x"]\n[Variants "x"]\n[Variant "N:a"]\n[Protocols "x"]\n[Deal "N:a..."]',
+  )
+  expect([odd?.n, odd?.variants, odd?.protocols]).toEqual(['a...', ['N:a'], undefined])
+  expect(fillDeal({}, 'a... k...')).toEqual({ n: 'a...', e: 'k...' })
+})
+
+test.each([
+  ['NS 620', 'W', 620],
+  ['EW 100', '', -100],
+  ['620', 'W', -620],
+  ['620', 'S', 620],
+  ['-100', 'S', 0],
+  ['soon', 'S', 0],
+])('the score %j by %j is %d for North-South', (score, declarer, value) => {
+  expect(parsepbnscore(score, declarer)).toBe(value)
+})
+
+test.each([
+  ['AKQ JT9 876 5432', { s: 'AKQ.JT9.876.5432' }],
+  ['AKQ  876.5432\nA K', { s: 'AKQ..876.5432', w: 'A.K..' }],
+  ['A\nK\nQ\nJ\nT', { s: 'A...', w: 'K...', n: 'Q...', e: 'J...' }],
+  ['A K\n\nQ', { s: 'A.K..' }],
+  ['\nA K', undefined],
+  ['Take a seat', undefined],
+  ['[Event "x"]', { boards: [] }],
+])('pasted text %j', (text, result) => {
+  expect(parser(text)).toEqual(result)
+})
+
+test('a file tells how many boards it holds', async () => {
+  expect(await analyze(new Blob(['[Deal "N:a..."]']))).toMatchObject({ text: '{Brboards}: 1', data: [{ n: 'a...' }] })
+  expect(await analyze(new Blob(['AKQ']))).toEqual({ source: 'AKQ', data: undefined })
+})
+
+const exported = (table: TestTable, auction: Auction, contract = new Contract(table)) => ({
+  players: ['5:Ann', '', ':Bob "the cat"]\n[DEAL "x"]', undefined],
+  startPBN: table.layout.startPBN,
+  vulnerable: '13',
+  auction,
+  contract,
+  trick: table.trick,
+})
+
+test('the export of a bare deal', () => {
+  const table = new TestTable(['a...', 'k...', 'q...', 'j...'])
+  const text = writePBN({ ...exported(table, new Auction({ solo: table })), event: 'Cup', ismatch: true })
+  expect(text).toBe(`
+[Event "Cup"]
+[North "5:Ann"]
+[South ":Bob 'the cat'] [DEAL 'x']"]
+[SCORING "IMP"]
+[DEAL "N:a... k... q... j..."]
+[VULNERABLE "EW"]
+[DEALER "N"]`)
+})
+
+test('played deals read back from their export', () => {
+  const random = testRandom(5)
+  for (const calls of ['1cppp', 'p1cdrppp', '2npp3nppdpprppp']) {
+    const table = new TestTable(randomDeal(random))
+    const auction = new Auction({ solo: table })
+    auction.setDealer('S')
+    auction.parse(calls)
+    const contract = new Contract(table, auction.analyze.contract)
+    table.trump = contract.trump
+    table.next = auction.getNext ?? 0
+    for (let played = 0; played < 18; played++) {
+      const legal = table.hands[table.next]?.getLegalMoves(table.trick.trickLead) ?? ''
+      table.trick.playCard(cardCodes(cardWideFormat(legal))[0]!)
+    }
+    const text = writePBN(exported(table, auction, contract))
+    expect(text).not.toMatch(/\n\s*\n/)
+
+    const [read, ...others] = parse_pbn(text) ?? []
+    expect(others).toEqual([])
+    expect([read?.n, read?.e, read?.s, read?.w].join(' ')).toBe(table.layout.startPBN)
+    expect([read?.dealer, read?.vulnerable, read?.players?.[0]]).toEqual(['S', 'EW', '5:Ann'])
+    const auctionRead = new Auction({ game: 'bridge' })
+    auctionRead.parse(read?.auction)
+    expect(auctionRead.web_str).toBe(auction.web_str)
+    const contractRead = new Contract(table)
+    contractRead.parse(String(read?.contract), String(read?.declarer))
+    expect([contractRead.declarer, contractRead.level]).toEqual([contract.declarer, contract.level])
+    expect(read?.p?.toLowerCase()).toBe(table.trick.history_str)
+  }
+})

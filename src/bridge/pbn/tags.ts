@@ -1,0 +1,34 @@
+/** A tag with the text that follows it up to the next one: [Auction "N"] and its lines of calls. */
+export interface PbnTag {
+  /** In lower case. */
+  name: string
+  value: string | undefined
+  section: string
+}
+
+const TAG_LINE = /^\s*\[(\w+)\s?(?:"((?:[^"]|"(?!\s*\]))*)")?\s*\]\s*$/
+
+/** The blocks of a file, parted by empty lines. */
+export function pbnBlocks(text: string): string[] {
+  return text.replace(/\r\n?/g, '\n').split(/\n(?:[^\S\n]*\n)+/)
+}
+
+/**
+ * The tags of a block. The value "#" repeats that of the former block, and its section too when the tag has none.
+ * Lines that begin with "%" are for other programs.
+ */
+export function pbnTags(block: string, former: readonly PbnTag[]): PbnTag[] {
+  const tags: PbnTag[] = []
+  for (const line of block.split('\n')) {
+    const [, name, value] = TAG_LINE.exec(line) ?? []
+    const last = tags.at(-1)
+    if (name) tags.push({ name: name.toLowerCase(), value, section: '' })
+    else if (last && !line.startsWith('%')) last.section += `${line}\n`
+  }
+  return tags.map(({ name, value, section }) => {
+    const text = section.trim()
+    if (value !== '#') return { name, value, section: text }
+    const repeated = former.findLast(tag => tag.name === name)
+    return { name, value: repeated?.value, section: text || (repeated?.section ?? '') }
+  })
+}
