@@ -1,54 +1,469 @@
-const coming = (): never => {
-  throw new Error('users: being built')
+import { Bus } from '../base/bus'
+import { env } from '../base/env'
+import { log } from '../base/log'
+import { fixedEncodeURIComponent } from '../base/text'
+import { listOf, numberOf, recordOf, textOf } from '../gate/read'
+import { localizePlain, needTransliterate } from '../lang/phrases'
+import { robotIconUrl } from '../runtime/pictures'
+import * as clubs from './clubs'
+import { core } from './state'
+import { CACHED, type CachedField, type StoredUser, UserBook, type UserHead, type UserWorld } from './user-book'
+import { acceptId, getNumericid, isNumber, OBJECTS } from './user-id'
+import { flagOf, initialOf, officialForm, readUserText } from './user-text'
+
+declare module '../base/bus' {
+  interface BusEvents {
+    /** The record of this id is loaded for the first time. */
+    firstloaded: string
+    /** The sign-in record changed: whoever keeps it stores it again. */
+    saveauthinfo: undefined
+  }
 }
 
-/** A person or a club: one record for each id, for the life of the page. */
+export interface UserOptions {
+  /** For a record that is made now. */
+  showname?: string | undefined
+  name?: string | undefined
+  picture?: string | undefined
+  /** No picture is needed: nothing is loaded for it. */
+  nopicture?: boolean
+}
+
+/** Fields of a record that are set through `setFieldValue`; `<itemid>.<field>` on the page follows them. */
+export type UserField = CachedField | 'trial' | 'freetrial' | 'currency' | 'games' | 'capuin' | 'owner' | 'subtitle'
+
+const HEAD_FIELDS = [
+  'members',
+  'admins',
+  'currsymbol',
+  'strid',
+  'trial',
+  'entrance_balance',
+  'currency',
+  'games',
+] as const
+
+/** The one book of records; `startUsers` opens it anew. */
+let book: UserBook
+
+/**
+ * A person or a club. There is one record for each id, for the life of the page; it fills itself from this device's
+ * store and from the service, and the page follows its changes.
+ */
 export class User {
+  static readonly OBJECTS = OBJECTS
+  static readonly acceptId = acceptId
+  static readonly getNumericid = getNumericid
+
   name: string | undefined
   picture: string | undefined
+  /** A face picture of the hosted accounts. */
   picture_id: string | undefined
+  /** Marks a picture that is found by the person's id. */
+  avt_postfix: string | undefined
+  officialfoto: string | undefined
+  /** Official full name. */
   fio: string | undefined
+  /** Its short form: "I. Anna". */
+  off: string | undefined
+  official: string | undefined
   country: string | undefined
+  regionEmoji: string | undefined
+  emailid: string | undefined
+  subtitle: string | undefined
+
   members: unknown
+  admins: unknown
+  strid: string | undefined
+  trial: unknown
+  freetrial: unknown
+  entrance_balance: unknown
+  currsymbol: string | undefined
+  currencyCode: string | undefined
+  capuin: string | undefined
+  owner: string | undefined
+  ttl: unknown
+  ttl_hours: unknown
+  /** A club's games ("bridge-open chess-blitz"), or a person's ratings by game. */
+  games: unknown
+
+  lastfetchtime: number | undefined
+  loading: 'LOADING' | 'DONE' | 'FAILED' | undefined
+  private cap: User | undefined
+  private mine: clubs.MyPlace | undefined
+
+  // ---- Finding records
 
   /** The record of "17", "team_5" or "[17:Anna:…]", made when missing; null for what names nobody. */
-  static set(_text: unknown, _options?: { showname?: string; picture?: string; nopicture?: boolean }): User | null {
-    return coming()
-  }
-  /** The record, when there is one. */
-  static get(_id: string | User | null | undefined): User | undefined {
-    return coming()
-  }
-  static setTeam(_id: string | number | null | undefined): User | null | undefined {
-    return coming()
-  }
-  static getTeam(_id: string | number): User | undefined {
-    return coming()
-  }
-  /** Resolves with the record once it is loaded; undefined when it is loaded already. */
-  static whenloaded(_id: string): Promise<User | undefined> | undefined {
-    return coming()
-  }
-  static get myself(): User | undefined {
-    return coming()
+  static set(given: unknown, options: UserOptions = {}): User | null {
+    if (given instanceof User) return given
+    const text = textOf(given)
+    if (text === undefined) return User.setByObject(recordOf(given))
+    const read = readUserText(text)
+    const id = read && acceptId(read.id)
+    if (!read || !id) return null
+    const name = read.name ? localizePlain(read.name) : options.showname || options.name
+    if (read.robot) book.robots.add(id)
+    let user = book.get(id)
+    if (user) {
+      if (!user.name && name) user.setShowName(name)
+      if (read.picture) user.setPicture(read.picture)
+    } else {
+      user = new User(id, name, options.picture, options.nopicture)
+      if (user.name && user.picture) book.store(user)
+    }
+    if (read.official) user.setOfficial(read.official)
+    if (read.region) user.setRegion(read.region)
+    return user
   }
 
-  constructor(readonly id: string) {}
+  static setByObject({ id, name, picture }: Readonly<Record<string, unknown>>): User | null {
+    const key = textOf(id)
+    const user = key ? User.set(key) : null
+    const [shown, image] = [textOf(name), textOf(picture)]
+    if (user && shown) user.setShowName(shown)
+    if (user && image) user.setPicture(image)
+    return user
+  }
+
+  /** The record, when there is one; "myself" is the user's own. Makes none. */
+  static get(id: string | User | null | undefined): User | undefined {
+    if (!id) return undefined
+    if (id instanceof User) return id
+    return id === 'myself' ? User.myself : (book.get(id) ?? book.get(id.replace(/^user_/, '')))
+  }
+
+  static get myself(): User | undefined {
+    return env.UIN ? (book.get(env.UIN) ?? User.set(env.UIN) ?? undefined) : undefined
+  }
+
+  static setTeam(id: string | number | null | undefined): User | null | undefined {
+    return id ? User.set(teamId(id)) : undefined
+  }
+
+  static getTeam(id: string | number): User | undefined {
+    return User.get(teamId(id))
+  }
+
+  /** Ids of robots, each alone or with a name, as the service lists them. */
+  static addRobots(given: unknown): void {
+    const { all, available } = recordOf(given)
+    for (const entry of Array.isArray(given) ? given : listOf(all ?? available)) {
+      const { uid, id, name } = recordOf(entry)
+      const key = textOf(entry) ?? textOf(uid) ?? textOf(id)
+      if (!key) continue
+      book.robots.add(key)
+      const shown = textOf(name)
+      const robot = User.set(key, { nopicture: true })
+      if (shown) robot?.setShowName(shown)
+    }
+  }
+
+  static get robots(): ReadonlySet<string> {
+    return book.robots
+  }
+
+  static getNick(id: string | null | undefined): string {
+    const user = id ? User.set(id) : null
+    return user?.name || user?.emailid || ''
+  }
+
+  static getAvatar(id: string): string | null {
+    return User.get(id)?.picture ?? null
+  }
+
+  static setAvatars(list: readonly (readonly [id: string, picture: string])[]): void {
+    for (const [id, picture] of list) User.set(id)?.setPicture(picture)
+  }
+
+  // ---- Waiting for records
+
+  /** Resolves with the record once it is loaded; undefined when it is loaded already. A list waits for all. */
+  static whenloaded(id: string): Promise<User | undefined> | undefined
+  static whenloaded(ids: readonly string[]): Promise<(User | undefined)[]>
+  static whenloaded(given: string | readonly string[]): Promise<unknown> | undefined {
+    if (typeof given !== 'string') return Promise.all(given.map(id => User.whenloaded(id) ?? User.get(id)))
+    const id = given.replace(/^user_/, '')
+    if (!id || book.isLoaded(id)) return undefined
+    const user = User.set(id)
+    if (!user || !book.isComing(user)) return Promise.resolve(user ?? undefined)
+    return book.isLoaded(user.id) ? undefined : book.wait(user.id)
+  }
+
+  /** The record when it is loaded, else a promise of it. */
+  static getLoad(id: string): User | undefined | Promise<User | undefined> {
+    return User.whenloaded(id) ?? User.get(id)
+  }
+
+  /** Takes what a sign-in tells of a person. */
+  static async update(head: UserHead): Promise<void> {
+    const id = textOf(head.id) || textOf(head.uid)
+    if (!id) return
+    await User.whenloaded(id)
+    const user = User.get(id)
+    if (!user) return
+    const name = textOf(head.name) || textOf(head.nick) || textOf(head.showname)
+    user.setPicture(textOf(head.picture) || textOf(head.avatarid), textOf(head.avt_postfix), textOf(head.officialfoto))
+    if (name) user.setShowName(name)
+    user.setOfficial(textOf(head.fio))
+  }
+
+  constructor(
+    readonly id: string,
+    name?: string,
+    picture?: string,
+    nopicture = false,
+  ) {
+    this.name = name || undefined
+    this.picture = picture || undefined
+    book.enter(this)
+    const wantsPicture = !this.picture && !nopicture
+    if (!this.name || wantsPicture || (this.isrobot && book.isHosted())) void book.load(this)
+  }
+
+  // ---- Who it is
 
   /** "user_17", "team_5": the key of everything on the page that shows the record. */
   get itemid(): string {
-    return coming()
+    return isNumber(this.id) ? `user_${this.id}` : this.id
   }
-  get getShowName(): string {
-    return coming()
+  get objectid(): string {
+    return this.id.includes('_') ? this.id.slice(0, this.id.indexOf('_')) : 'user'
   }
-  get getPicture(): string | undefined {
-    return coming()
+  get numericid(): string | undefined {
+    return getNumericid(this.id)
   }
-  get officialName(): string | undefined {
-    return coming()
+  /** A person of the hosted accounts. */
+  get isSupa(): boolean {
+    return !isNumber(this.id) && !this.id.includes('_')
   }
   get isMe(): boolean {
-    return coming()
+    return this.id === env.UIN
   }
+  get isrobot(): boolean {
+    const { name, fio } = this
+    return book.robots.has(this.id) || name === 'Robo' || name === 'R' || fio === 'r' || !!name?.startsWith('{Robot}')
+  }
+
+  // ---- What it is called
+
+  get getShowName(): string {
+    const { name } = this
+    if (this.isMe) return name && !name.startsWith('@') ? name : localizePlain('{Me}')
+    return name ? needTransliterate(name) : ''
+  }
+  get showname(): string {
+    return this.getShowName
+  }
+  get getShowNameEnc(): string {
+    return fixedEncodeURIComponent(this.getShowName)
+  }
+  get getShowNameWithFlag(): string {
+    return flagOf(this.country) + this.getShowName
+  }
+  get firstname(): string {
+    return this.getShowName.trim().split(/\s+/)[0] ?? ''
+  }
+  get officialName(): string | undefined {
+    return this.off && !this.isMe ? needTransliterate(this.off) : this.off
+  }
+
+  setShowName(name: string | undefined): boolean {
+    if (!name || name === this.name) return false
+    this.name = name
+    book.changed(this, 'name')
+    book.publish(this, { showname: this.getShowName, firstname: this.firstname })
+    book.announce('userupdate', this)
+    return true
+  }
+
+  setOfficial(fullName: string | undefined): void {
+    const fio = fullName?.trim()
+    if (!fio || fio === this.fio) return
+    this.fio = fio
+    book.changed(this, 'fio')
+    if (fio === 'robot') return
+    this.off = officialForm(fio) ?? this.off
+    book.publish(this, { official: officialForm(fio) ?? fio })
+    book.announce('userupdate', this)
+  }
+
+  setRegion(code: string): void {
+    this.regionEmoji = flagOf(code)
+  }
+
+  // ---- What it looks like
+
+  /** What the image functions draw: a picture id, an address, or a letter. */
+  get getPicture(): string | undefined {
+    const { name } = this
+    if (this.picture_id) return book.faceAddress(this.picture_id)
+    if (this.picture || this.officialfoto) return this.picture || this.officialfoto
+    if (name?.startsWith('@')) return name.slice(1).toLowerCase()
+    if (this.isrobot) return env.OZVENA ? robotIconUrl() : '/svg/icons/robot.svg'
+    if (this.avt_postfix) return this.id
+    if (this.objectid === 'team') return this.gameIcon || 'team'
+    return name ? `/svg/avatars/sign.svg#${initialOf(name.trim().split(/\s+/).at(-1) ?? '')}` : undefined
+  }
+  get hasPicture(): string | false {
+    return this.picture || this.avt_postfix || false
+  }
+  /** People with pictures stand first in lists. */
+  get imgorder(): '0' | '1' | '2' {
+    return this.picture ? '0' : this.avt_postfix ? '1' : '2'
+  }
+
+  /** Without a picture the person is drawn by the first letter of the name. */
+  setPicture(picture?: string, postfix?: string, officialfoto?: string): boolean {
+    if (picture && picture === this.picture) return false
+    const isLettered = isNumber(this.id) && this.name
+    if (!picture && !postfix && !this.avt_postfix && !isLettered) return false
+    this.picture = picture
+    if (postfix || !picture) this.avt_postfix = postfix
+    if (officialfoto) this.officialfoto = officialfoto
+    book.changed(this, 'picture')
+    book.pictureChanged(this)
+    if (core.auth.uid === this.id && core.auth.info) {
+      log('Updating credentials')
+      core.auth.info.avatarid = picture ?? ''
+      Bus.fire('saveauthinfo')
+    }
+    return true
+  }
+
+  // ---- Clubs
+
+  /** The captain's record, found once. */
+  get captain(): User | undefined {
+    const id = this.capuin ?? clubs.adminsOf(this)[0]
+    return (this.cap ??= (id && User.set(id)) || undefined)
+  }
+  get isDemoclub(): boolean {
+    return clubs.isDemoclub(this)
+  }
+  get isMember(): string | boolean {
+    return clubs.isMember(this)
+  }
+  get isHelper(): boolean {
+    return clubs.isHelper(this)
+  }
+  get isCaptain(): boolean {
+    return clubs.isCaptain(this)
+  }
+  get canAdmin(): boolean {
+    return clubs.canAdmin(this)
+  }
+  get isOwner(): boolean {
+    return env.UIN !== undefined && env.UIN === this.owner
+  }
+  get isFreetrial(): boolean {
+    return clubs.isFreetrial(this, book.now())
+  }
+  get gameIcon(): string {
+    return clubs.gameIcon(this)
+  }
+  get currency(): string | undefined {
+    return this.currsymbol === 'DEMO' ? '🦔' : this.currsymbol
+  }
+
+  /** The signed-in user's own place in the club; nothing of a former user. */
+  get place(): clubs.MyPlace | undefined {
+    return this.mine?.uin === env.UIN ? this.mine : undefined
+  }
+  get mystate(): string | undefined {
+    return this.place?.state
+  }
+  get mybalance(): number | undefined {
+    return clubs.balanceIn(this)
+  }
+
+  setMe<K extends 'state' | 'balance'>(field: K, value: clubs.MyPlace[K]): void {
+    if (!env.UIN) return
+    this.mine = { ...(this.place ?? { uin: env.UIN }), [field]: value }
+  }
+
+  setBalance(balance: number): void {
+    const known = this.place?.balance !== undefined
+    this.setMe('balance', balance)
+    if (known) book.publish(this, { balance })
+  }
+
+  // ---- Other fields
+
+  /** Sets a field and tells the page; true when it changed. */
+  setFieldValue(field: UserField, value: unknown): boolean {
+    const key = field === 'currency' ? 'currencyCode' : field
+    if (value === undefined || value === null || value === '' || value === this[key]) return false
+    Object.assign(this, { [key]: value })
+    if ((CACHED as readonly string[]).includes(field)) book.changed(this, field as CachedField)
+    book.publish(this, { [field]: field === 'freetrial' ? Number(this.isFreetrial) : value })
+    return true
+  }
+
+  /** The person's rating in a game: "1650", or with a rank "12:1650". */
+  setRating(game: string | undefined, value: unknown): void {
+    if (!game) return
+    const [first, second] = String(value ?? '').split(/[:\s]+/)
+    const read = (text: string | undefined) => numberOf(text) ?? text
+    const rating = second === undefined ? { rating: read(first) } : { rating: read(second), rank: read(first) }
+    if (!(this.games instanceof Map)) this.games = new Map()
+    ;(this.games as Map<string, unknown>).set(game.toLowerCase(), rating)
+  }
+
+  /** Takes what the service says of the record. */
+  fetchResult(head: UserHead): void {
+    log(`Fetched ${this.objectid} ${this.id}: ${JSON.stringify(head)}`)
+    const first = (...fields: string[]) => fields.map(field => textOf(head[field])).find(Boolean)
+    this.setShowName(first('display_name', 'showname', 'name', 'full_name'))
+    const face = first('picture_id')
+    if (face && face !== this.picture_id) {
+      this.picture_id = face
+      book.pictureChanged(this)
+    }
+    if (head.is_bot) book.robots.add(this.id)
+    this.country = first('country') ?? this.country
+    this.setPicture(first('picture', 'avatarid', 'avatar_url'), postfixOf(head), first('officialfoto'))
+    this.setOfficial(first('fio'))
+    for (const field of HEAD_FIELDS) this.setFieldValue(field, head[field])
+  }
+
+  /** Takes what this device had stored, save for fields that have changed since. */
+  applyStored(stored: StoredUser, newer: ReadonlySet<CachedField>): void {
+    for (const field of CACHED) {
+      const value = stored[field]
+      if (field === 'picture' || field === 'avt_postfix' || field === 'name' || field === 'fio') continue
+      if (value !== undefined && !newer.has(field)) Object.assign(this, { [field]: value })
+    }
+    if (!newer.has('name')) this.setShowName(textOf(stored.name))
+    if (!newer.has('picture')) this.setPicture(storedPicture(stored), postfixOf(stored))
+    if (!newer.has('fio')) this.setOfficial(textOf(stored.fio))
+    if (stored.picture_id) book.pictureChanged(this)
+    this.capuin ??= textOf(stored.capid)
+  }
+
+  cancelLoading(): void {
+    this.loading = undefined
+  }
+}
+
+const teamId = (id: string | number): string => (String(id).startsWith('team_') ? String(id) : `team_${id}`)
+
+/** These editions have no pictures by id. */
+const postfixOf = (head: UserHead): string | undefined =>
+  env.ZENTOLA || env.OZVENA ? undefined : textOf(head.avt_postfix) || undefined
+
+/** Older builds stored addresses with their query, and "undefined". */
+function storedPicture({ picture, avatarid }: StoredUser): string | undefined {
+  const text = textOf(picture)
+  const usable = text && text !== 'undefined' && !/[?_]/.test(text)
+  return usable ? text : textOf(avatarid) || undefined
+}
+
+/** Opens an empty book of records over the given world. */
+export function startUsers(world: UserWorld): void {
+  book = new UserBook(world, (id, head) => {
+    const user = User.set(id)
+    user?.fetchResult(head)
+    return user
+  })
 }
