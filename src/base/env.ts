@@ -66,6 +66,8 @@ export interface Env {
   UIN: string | undefined
   GUESTUIN: string | undefined
   MYNAME: string
+  /** What the sign-in and the service told of the user, and why it was last changed (`_reason`). */
+  myself: Record<string, unknown>
   lastButton: string | undefined
   invitationsKnown: Set<string>
   /** The gate's socket is open. */
@@ -133,6 +135,7 @@ export const env: Env = {
   UIN: undefined,
   GUESTUIN: undefined,
   MYNAME: 'Me',
+  myself: { _reason: 'INIT' },
   lastButton: undefined,
   invitationsKnown: new Set(),
   ISCONNECTED: false,
