@@ -1,4 +1,5 @@
 import { makeplno } from '../../cards/deal/cards'
+import { playedCards } from './play'
 import { type PbnTag, pbnBlocks, pbnTags } from './tags'
 
 /** A board read from PBN: every tag under its name in lower case, and what is made of them. */
@@ -65,6 +66,8 @@ function readBoard(tags: readonly PbnTag[]): PbnBoardRecord {
   )
   const record: PbnBoardRecord = { ...texts }
   for (const tag of tags) readTag(record, tag)
+  const play = tags.findLast(({ name }) => name === 'play')
+  if (play) record.p = playedCards(play.section, record)
   if (texts.score !== undefined) record.score = parsepbnscore(texts.score, texts.declarer)
   if (texts.board && Number.isFinite(Number(texts.board))) record.boardno = Number(texts.board)
   record.players = ['north', 'east', 'south', 'west'].map(seat => texts[seat] ?? '')
@@ -85,7 +88,6 @@ function readTag(record: PbnBoardRecord, { name, value = '', section }: PbnTag):
       break
     case 'play':
       record.leader = value
-      record.p = section.replace(/\s+/g, '')
       break
     case 'puzzle': {
       const [me = '', puzzle = ''] = value.split(/[\s:]+/)

@@ -49,6 +49,17 @@ lead n:sa
   })
 })
 
+test.each([
+  ['4S', 'W', 'C2 C3 C4 CA\nD2 D3 * D5', 'c2c3c4cad5d2d3'],
+  ['4S', 'W', 'C2 C3 C4 CA\nD5 D2 D3', 'c2c3c4cad5d2d3'],
+  ['4D', 'W', 'C2 D2 C4 CA\nD5 C3 D3', 'c2d2c4cac3d3d5'],
+  ['4S', 'W', 'C2 C3 C4 HA', 'C2C3C4HA'],
+  ['', 'W', 'C2 C3 C4 CA\nD2 D3 * D5', 'C2C3C4CAD2D3*D5'],
+])('at %s the play from %s on, %j, went %s', (contract, leader, section, played) => {
+  const deal = '[Deal "N:..2.3 ..3.4 ..5.a ...2"]'
+  expect(board(`${deal}\n[Contract "${contract}"]\n[Play "${leader}"]\n${section}`)?.p).toBe(played)
+})
+
 test('blocks of one deal are its protocols, and "#" repeats the former block', () => {
   const deal = (name: string, more = '') => `[Site "#"]\r\n[Deal "N:${name}..."]\r\n[Dealer "#"]${more}`
   const first = '[Site "Here"]\r\n[Deal "N:a..."]\r\n[Dealer "E"]\r\n[Score "NS 50"]\r\n[Auction "E"]\r\n1C AP'

@@ -22,6 +22,12 @@ export function sortSuit(ranks: string): string {
 /** As solvers write it: "sa" becomes "AS". */
 export const rankFirst = (card: CardCode): string => `${card.charAt(1)}${card.charAt(0)}`.toUpperCase()
 
+/** Whether card `b` beats card `a`, played before it. */
+export function beats(b: CardCode, a: CardCode, trump: string | undefined): boolean {
+  if (b.charAt(0) !== a.charAt(0)) return b.charAt(0) === trump
+  return RANKS.indexOf(b.charAt(1)) < RANKS.indexOf(a.charAt(1))
+}
+
 /** The codes in a text such as "sah2": whatever is no card is passed over. */
 export function cardCodes(run: string): CardCode[] {
   return run.toLowerCase().match(/[shdc][akqjt98765432]/g) ?? []

@@ -1,5 +1,5 @@
 import { Cardlayout } from './cardlayout'
-import { type CardCode, RANKS, SEATS, SUITS } from './cards'
+import { beats, type CardCode, RANKS, SEATS, SUITS } from './cards'
 import type { DealHost } from './host'
 import { Trick } from './trick'
 
@@ -50,7 +50,7 @@ export class TestTable implements DealHost {
     return next === this.prefDummy ? this.nextMover(next) : next
   }
   gettop(a: CardCode, b: CardCode) {
-    return a[0] === b[0] ? RANKS.indexOf(b.charAt(1)) < RANKS.indexOf(a.charAt(1)) : b[0] === this.trump
+    return beats(b, a, this.trump)
   }
   ddsPBN() {
     const { cards, leader } = this.trick.current
