@@ -2,20 +2,12 @@ import type { IncomingMessage, ServerResponse } from 'node:http'
 import { type Account, signInReply } from './accounts'
 import { CONTROL_PATH, control } from './control'
 import { isLocalHost, readHost } from './hosts'
-import { readBody, sendJson } from './http'
+import { sendJson } from './http'
+import { sendPicture } from './pictures/serve'
+import { type Question, readQuestion } from './question'
 import type { Service } from './service'
 import { CLUBS } from './world/clubs'
 import { ROOMS } from './world/rooms'
-
-type Fields = Record<string, unknown>
-
-/** What a request asks, read and checked. */
-interface Question {
-  fields: Fields
-  device: string
-}
-
-const UUID = /^[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}$/
 
 /** Answers of the HTTP API by path. */
 const ANSWERS: Record<string, (service: Service, question: Question) => object> = {
@@ -41,6 +33,10 @@ const ANSWERS: Record<string, (service: Service, question: Question) => object> 
     return club ? { ok: true, result: { users: club.members } } : { error: '{Notfound}' }
   },
   '/can_bugreport': () => ({ ok: true }),
+  '/magicstorage/upload'({ pictures }, { fields }) {
+    const stored = pictures.store(String(fields.image))
+    return stored ?? { error: '{Unknownimageformat}' }
+  },
   '/petition': () => ({ ok: true, pid: 42 }),
 }
 
@@ -52,8 +48,9 @@ export async function answerHttp(
 ): Promise<boolean> {
   const { pathname } = new URL(request.url ?? '/', 'http://service')
   if (pathname === CONTROL_PATH) return control(service, request, response)
-  const path = apiPath(request.headers.host, pathname)
-  if (path === undefined || (request.method !== 'POST' && request.method !== 'OPTIONS')) return false
+  if (request.method === 'GET') return sendPicture(service.pictures, pathname, response)
+  const path = apiPath(request.headers.host, pathname.replace(/\/$/, ''))
+  if (path === undefined || !['POST', 'OPTIONS'].includes(request.method ?? '')) return false
 
   allowOrigin(request, response)
   if (request.method === 'OPTIONS') {
@@ -62,8 +59,13 @@ export async function answerHttp(
   }
   const answer = ANSWERS[path]
   if (!answer) service.fault(`POST ${path}: the service has no such request`)
-  const question = await readQuestion(service, path, request)
-  sendJson(response, answer && question ? answer(service, question) : { error: '#badrequest' })
+  try {
+    const question = await readQuestion(request)
+    sendJson(response, answer ? answer(service, question) : { error: '#unknown' })
+  } catch (error) {
+    service.fault(`POST ${path}: ${error instanceof Error ? error.message : error}`)
+    sendJson(response, { error: '#badrequest' })
+  }
   return true
 }
 
@@ -79,27 +81,6 @@ function allowOrigin({ headers }: IncomingMessage, response: ServerResponse): vo
   response.setHeader('Access-Control-Allow-Headers', 'Content-Type')
   response.setHeader('Access-Control-Max-Age', '600')
   response.setHeader('Vary', 'Origin')
-}
-
-/** The fields of a request: a JSON body, or the part "json" of a form. Undefined, and a fault, for anything else. */
-async function readQuestion(service: Service, path: string, request: IncomingMessage): Promise<Question | undefined> {
-  const type = request.headers['content-type'] ?? ''
-  const body = await readBody(request)
-  try {
-    const text = type.startsWith('multipart/form-data')
-      ? String((await new Response(new Uint8Array(body), { headers: { 'Content-Type': type } }).formData()).get('json'))
-      : body.toString()
-    const fields: unknown = JSON.parse(text)
-    if (!type.startsWith('multipart/form-data') && !type.startsWith('application/json'))
-      throw new Error(`type "${type}"`)
-    if (typeof fields !== 'object' || fields === null || Array.isArray(fields)) throw new Error('no record')
-    const { uuid } = fields as Fields
-    if (typeof uuid !== 'string' || !UUID.test(uuid)) throw new Error(`the device id "${uuid}" is none`)
-    return { fields: fields as Fields, device: uuid }
-  } catch (error) {
-    service.fault(`POST ${path}: ${error instanceof Error ? error.message : error}`)
-    return undefined
-  }
 }
 
 /** Who signs in: a device, a stored sign-in, or a name with its password. */

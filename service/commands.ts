@@ -24,7 +24,7 @@ export const COMMANDS: Record<string, (service: Service, fields: Fields, uid: st
     if (!table) return notFound
     if (!person) return { ok: false, errcode: 'guest' }
     if (!service.world.seatVisitor(table, person, place ? Number(place) : undefined))
-      return { ok: false, error: '{Noseat}' }
+      return { ok: false, error: '{Noseats}' }
     service.publishPlays(uid)
     return undefined
   },

@@ -15,6 +15,8 @@ const SWITCHES: Record<string, (service: Service, value: never) => void> = {
   refuseLogin: ({ switches }, value: string) => (switches.refuseLogin = value),
   notFound: ({ switches }, { topic, times }: { topic: string; times?: number }) => switches.notFound(topic, times),
   reply: ({ switches }, { type, replies }: { type: string; replies: unknown[] }) => switches.reply(type, ...replies),
+  crowd: (service, { tables, perSecond }: { tables: number; perSecond: number }) =>
+    service.gatherCrowd(tables, perSecond),
 }
 
 /** Works the switches; only for requests of this machine that no web page can have sent. */

@@ -1,13 +1,16 @@
 import type { IncomingMessage, Server, ServerResponse } from 'node:http'
 import { WebSocketServer } from 'ws'
 import { type Clock, type Random, systemClock } from '../src/base/clock'
+import type { End } from '../src/base/scope'
 import { type Account, Accounts } from './accounts'
 import { answerHttp } from './api'
 import type { Command } from './command'
 import { COMMANDS } from './commands'
 import { GateConnection } from './gate'
+import { Pictures } from './pictures/serve'
 import { Switches } from './switches'
 import { Topics } from './topics'
+import { gatherCrowd } from './world/crowd'
 import { Evening } from './world/evening'
 import { seededRandom } from './world/random'
 import { ROOMS } from './world/rooms'
@@ -30,6 +33,7 @@ const KEPT_ANSWERS = 1000
 export class Service {
   readonly topics = new Topics()
   readonly switches = new Switches()
+  readonly pictures = new Pictures()
   readonly world: World
   readonly accounts: Accounts
   readonly clock: Clock
@@ -38,7 +42,8 @@ export class Service {
   private readonly connections = new Set<GateConnection>()
   private readonly answers = new Map<string, string>()
   private readonly startedAt: number
-  private readonly endEvening: () => void
+  private readonly endEvening: End
+  private endCrowd: End | undefined
   private readonly sockets = new WebSocketServer({
     noServer: true,
     handleProtocols: offered => (offered.has('simpleplay') ? 'simpleplay' : false),
@@ -159,7 +164,14 @@ export class Service {
     return this.connections.size
   }
 
+  /** A hall of very many restless tables, for tests under load; no tables send it home again. */
+  gatherCrowd(tables = 500, perSecond = 50): void {
+    this.endCrowd?.()
+    this.endCrowd = tables > 0 ? gatherCrowd(this.world, tables, perSecond) : undefined
+  }
+
   end(): void {
+    this.gatherCrowd(0)
     this.endEvening()
     this.drop()
   }

@@ -9,6 +9,7 @@ import type { World } from './world'
 
 /** How often the evening looks which tables have something due. */
 const STEP = 250
+const COUNT_EVERY = 2000
 
 /** The life of the house: tables open, people and robots sit down, play, stand up and leave. */
 export class Evening {
@@ -27,12 +28,18 @@ export class Evening {
         if (table.freeSeat < 0) this.start(table)
       }
     }
+    world.publishCounts()
   }
 
   begin(): End {
-    return this.clock.every(STEP, () => {
-      for (const table of this.world.tables.values()) if (table.next <= this.clock.now()) this.turn(table)
-    })
+    const ends = [
+      this.clock.every(STEP, () => {
+        const now = this.clock.now()
+        for (const table of [...this.world.tables.values()]) if (table.next <= now) this.turn(table)
+      }),
+      this.clock.every(COUNT_EVERY, () => this.world.publishCounts()),
+    ]
+    return () => ends.forEach(end => end())
   }
 
   /** The next thing that happens at a table. */

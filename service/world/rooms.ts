@@ -69,7 +69,7 @@ export const ROOMS: readonly Room[] = [
   hall(65, 'durak', '{Durak}', ['RF'], 3),
   hall(8, 'belote', '{Belot}', ['RD'], 2),
   hall(1, 'board', '{Boardgame}', ['XO', 'XX'], 2),
-  hall(34, 'sandbox', '{Sandbox}', ['RB', 'RP', 'XC', 'G'], 0),
+  hall(34, 'sandbox', 'Sandbox', ['RB', 'RP', 'XC', 'G'], 0),
 ]
 
 /** The room that shows the doors: itself with doors of its own, else the one behind it. */

@@ -5,6 +5,8 @@ import { makePeople, type Person } from './people'
 import { doorRecord, ROOMS, type Room, roomRecord } from './rooms'
 import { type Sitter, seated, type Table } from './table'
 
+const HOME = 9
+
 /** Rooms, people and tables, and their records: whatever changes here is published at once. */
 export class World {
   readonly people: Map<string, Person> = makePeople()
@@ -88,7 +90,6 @@ export class World {
     this.topics.set(brief, 'playmode', table.isWithRobots ? 'robots' : '')
     this.topics.set(table.item, 'game', table.record)
     this.topics.set(table.item, 'players', table.players)
-    this.publishCount(table.room)
   }
 
   /** The person plays at this table now, or nowhere: their friends see it, and whoever looks at them. */
@@ -117,7 +118,6 @@ export class World {
     this.topics.set(`hall_${room.hall}`, topic, { name: room.title })
     this.topics.open(`marker_${room.id}`)
     this.publishTables(room)
-    this.publishCount(room)
   }
 
   /** The room's tables, once in their order and once as a plain list. */
@@ -128,12 +128,16 @@ export class World {
     this.topics.setMap(topic, 'list', Object.fromEntries(tables.map(({ id }) => [id, id])))
   }
 
-  /** People in a room; the home room counts everybody in the house. */
-  private publishCount(room: Room): void {
-    const count = (tables: Iterable<Table>) =>
-      [...tables].reduce((sum, table) => sum + table.seats.filter(Boolean).length + table.watchers, 0)
-    this.topics.set(`room_${room.id}`, 'plrs', count(this.tablesOf(room)))
-    this.topics.set(`hall_${room.hall}`, `room_${room.id}_c`, count(this.tablesOf(room)))
-    if (room.id !== 9) this.topics.set('room_9', 'plrs', count(this.tables.values()))
+  /** How many people are in each room; the home room counts everybody in the house. */
+  publishCounts(): void {
+    const counts = new Map(ROOMS.map(room => [room, 0]))
+    for (const { room, seats, watchers } of this.tables.values()) {
+      counts.set(room, counts.get(room)! + seats.filter(Boolean).length + watchers)
+    }
+    const all = [...counts.values()].reduce((sum, count) => sum + count, 0)
+    for (const [room, count] of counts) {
+      this.topics.set(`room_${room.id}`, 'plrs', room.id === HOME ? all : count)
+      this.topics.set(`hall_${room.hall}`, `room_${room.id}_c`, count)
+    }
   }
 }
