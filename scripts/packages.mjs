@@ -9,6 +9,10 @@ export function ensurePackages() {
   const lock = readFileSync('package-lock.json', 'utf8')
   if (existsSync(MARK) && readFileSync(MARK, 'utf8') === lock) return
   console.log('Installing packages …')
-  execFileSync('npm', ['ci', '--no-audit', '--no-fund'], { stdio: 'inherit', shell: process.platform === 'win32' })
+  // `ci` empties the folder first: only where there is nothing to keep.
+  execFileSync('npm', [existsSync('node_modules') ? 'install' : 'ci', '--no-audit', '--no-fund'], {
+    stdio: 'inherit',
+    shell: process.platform === 'win32',
+  })
   writeFileSync(MARK, lock)
 }

@@ -1,4 +1,4 @@
-import deployment from '../deployments/local'
+import deployment from '../deployments/local.json'
 
 /** The own domains of the local deployment, each with all its hosts as labels under it. */
 export const DOMAINS: readonly string[] = Object.values(deployment.domains)

@@ -17,7 +17,7 @@ export interface Deployment {
   bridgeAPI?: string
 }
 
-export const deployment: Deployment = settings
+export const deployment = settings as Deployment
 
 const ownScheme = () => deployment.service === 'as the page' && typeof location !== 'undefined'
 

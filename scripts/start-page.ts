@@ -1,0 +1,77 @@
+import { readFileSync } from 'node:fs'
+import { readFile } from 'node:fs/promises'
+import { resolve } from 'node:path'
+import type { Connect, Plugin } from 'vite'
+import type { Deployment } from '../src/base/deployment'
+
+interface Options {
+  deployment: Deployment
+  /** The build's folder name, which its pages carry in their addresses. */
+  version: string
+}
+
+/**
+ * The start page. Its first script dials the gate while everything else still loads; the gate takes the socket over.
+ * In development the same page asks the server for the sources.
+ */
+export function startPage({ deployment, version }: Options): Plugin {
+  const page = (css: string, js: string) => `<!doctype html>
+<html lang="en">
+<head>
+<meta charset="utf-8">
+<script>${earlySocket(deployment)}</script>
+<meta name="viewport" content="width=device-width,initial-scale=1,maximum-scale=1,user-scalable=no,viewport-fit=cover">
+<meta name="google" content="notranslate">
+<link rel="icon" href="/favicon.ico">
+<link rel="stylesheet" href="${css}">
+<script type="module" async src="${js}"></script>
+</head>
+<body data-domain="${deployment.domains.main}"></body>
+</html>
+`
+  return {
+    name: 'start-page',
+    // Both answer after Vite's own middlewares, so that only addresses which name no file get the page.
+    configureServer: server => () => {
+      const html = page('/src/styles/main.css', '/src/boot/main.ts')
+      server.middlewares.use(answerPage(deployment, () => server.transformIndexHtml('/', html)))
+    },
+    configurePreviewServer: server => () => {
+      const file = resolve(server.config.build.outDir, 'index.html')
+      server.middlewares.use(answerPage(deployment, () => readFile(file, 'utf8')))
+    },
+    generateBundle() {
+      const folder = `/halvex/v/${version}`
+      this.emitFile({
+        type: 'asset',
+        fileName: 'index.html',
+        source: page(`${folder}/css/main.css`, `${folder}/js/main.js`),
+      })
+      this.emitFile({ type: 'asset', fileName: 'halvex/stablefoldername.txt', source: version })
+    },
+  }
+}
+
+/** Answers every address that a browser opens with the page; bare local names lead to the site's own host. */
+function answerPage({ domains }: Deployment, read: () => Promise<string>): Connect.NextHandleFunction {
+  return (request, response, next) => {
+    if (request.method !== 'GET' || !request.headers.accept?.includes('text/html')) return next()
+    const [name, port] = (request.headers.host ?? '').split(':')
+    if (name === 'localhost' || name === '127.0.0.1' || name === domains.main) {
+      response.writeHead(302, { Location: `http://www.${domains.main}${port ? `:${port}` : ''}${request.url}` }).end()
+      return
+    }
+    read().then(html => {
+      response.writeHead(200, { 'Content-Type': 'text/html; charset=utf-8', 'Cache-Control': 'no-cache' }).end(html)
+    }, next)
+  }
+}
+
+function earlySocket({ domains, service }: Deployment): string {
+  const scheme = service === 'as the page' ? `(location.protocol=='http:'?'ws':'wss')+` : `'wss'+`
+  const port = service === 'as the page' ? `+(location.port&&':'+location.port)` : ''
+  return readFileSync(new URL('./early-socket.js', import.meta.url), 'utf8')
+    .replace(/^\/\/.*\n/, '')
+    .replace('ADDRESS', `${scheme}'://m.${domains.main}'${port}+'/_connect'`)
+    .replace(/\n\s*/g, '\n')
+}

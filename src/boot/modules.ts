@@ -1,0 +1,9 @@
+import { defineModules } from '../runtime/loader'
+
+/**
+ * Where the features are found that open by name. A name without a row is a feature that this build does not have,
+ * and its controls are not shown.
+ */
+export function startModules(): void {
+  defineModules({})
+}

@@ -1,0 +1,94 @@
+import { bridge } from '../base/bridge'
+import { env } from '../base/env'
+import { log } from '../base/log'
+import { markup } from '../base/markup'
+import { stored } from '../base/storage'
+import { localizePlain } from '../lang/phrases'
+import { type BigWindow, makeBigWindow } from './kit/windows'
+
+declare module '../base/storage' {
+  interface StoredKeys {
+    screentheme: string
+  }
+}
+declare module '../base/bridge' {
+  interface PhoneBridge {
+    /** Opens an address in the app's own browser. */
+    openBrowser?(address: string): void
+    /** Opens an address in the system's browser. */
+    openSystemBrowser?(address: string): void
+  }
+}
+
+let shared: BigWindow | undefined
+
+/**
+ * The address of a page of the client host. Only there may the authorization go: a full address of another host, or a
+ * path that would name one, never gets it.
+ */
+export function makeClientUrl(path: string, extra: Readonly<Record<string, string>> = {}): string {
+  const url = new URL(/^https?:\/\//i.test(path) ? path : `${env.CLIENTHOST}/${path.replace(/^[/\\]+/, '')}`)
+  if (url.host === new URL(env.CLIENTHOST).host) {
+    if (env.AUTH) url.searchParams.set('authorization', env.AUTH)
+    for (const [name, value] of Object.entries(extra)) url.searchParams.set(name, value)
+  }
+  return url.href
+}
+
+/** Shows an address in a window of the client; a path means a page of the client host. */
+export function localBrowser(address: string, fresh = false): void {
+  if (!address) return
+  const theme = stored.get('screentheme')
+  const url = makeClientUrl(address, {
+    ...(bridge() && { app: '1' }),
+    ...(theme && theme !== 'auto' && { screentheme: theme }),
+  })
+  log(`showURL: ${url}`)
+  const window = fresh ? makeBrowserWindow() : (shared ??= makeBrowserWindow())
+  const frame = window.querySelector('iframe')
+  if (frame) frame.src = url
+  window.show()
+}
+
+function makeBrowserWindow(): BigWindow {
+  log('Creating local browser')
+  const window = makeBigWindow(
+    { closebutton: true, fullsize: true, compact: false },
+    markup`<iframe class="browser" title="${localizePlain('{Page}')}"></iframe>`,
+  )
+  window.onHide = () => window.querySelector('iframe')?.removeAttribute('src')
+  return window
+}
+
+export function openExternalLink(address: string): void {
+  if (!address) return
+  const open = bridge()?.openSystemBrowser
+  if (open) open(address)
+  else localBrowser(address)
+}
+
+/** Opens an address in the phone app's browser, else in a new window of this one. */
+export function inappBrowser(address: string): void {
+  log(`Opening inapp: ${address}`)
+  const open = bridge()?.openBrowser
+  if (open) open(address)
+  else globalThis.open(address, '_blank', 'noopener')
+}
+
+const CODES: Record<string, string> = { '!': '%21', "'": '%27', '(': '%28', ')': '%29', '*': '%2A' }
+
+/** Encodes the five characters too that the platform's own function leaves. */
+export const fixedEncodeURIComponent = (text: string): string =>
+  encodeURIComponent(text).replace(/[!'()*]/g, character => CODES[character] ?? character)
+
+interface BrandedNavigator extends Navigator {
+  userAgentData?: { platform: string; brands: { brand: string; version: string }[] }
+}
+
+/** The browser, as reports and sign-in requests name it. */
+export function getBrowserName(): string {
+  const data = (navigator as BrandedNavigator).userAgentData
+  if (!data) return navigator.userAgent
+  const brands = data.brands.filter(({ brand }) => !/Not[;)]/.test(brand))
+  return `${data.platform}== ${brands.map(({ brand, version }) => ` ${brand}/${version} ===`).join('')}`
+}

@@ -1,0 +1,33 @@
+import { hasModule, loadModule, type ModuleName } from './loader'
+
+/** The module of each game kind; "game" is the table itself. */
+const KINDS: Readonly<Record<string, string>> = {
+  game: 'mods/game',
+  cards: 'mods/cards',
+  domino: 'mods/domino',
+  board: 'mods/board',
+  match: 'mods/match',
+  chio: 'mods/chipoker',
+  chipoker: 'mods/chipoker',
+  poker: 'mods/poker',
+  bg: 'mods/gammon',
+  gammon: 'mods/gammon',
+}
+
+const EXTENSIONS = ['pool', 'claim', 'bidbox', 'auction', 'handrecord', 'littleinfo']
+
+const open = (name: string): Promise<unknown> =>
+  hasModule(name) ? loadModule(name as ModuleName) : Promise.resolve(undefined)
+
+/** The loaders of tables and their add-ons. A local table puts its own in their place, so callers go through here. */
+export const gameLoaders = {
+  /** The module of a game kind; null at once for a kind that does not exist. */
+  promiseGameModule: (kind: string): Promise<unknown> | null => {
+    const name = KINDS[kind]
+    return name ? open(name) : null
+  },
+  /** The add-on that a table builds on the first value of its record. */
+  promiseGameExtend: (name: string): Promise<unknown> | undefined =>
+    EXTENSIONS.includes(name) ? open(`mods/${name}`) : undefined,
+  promiseModule: (name: string): Promise<unknown> => (name === 'chat' ? open('mods/chat') : Promise.resolve(undefined)),
+}

@@ -1,0 +1,35 @@
+import type { Sheets } from './sheets'
+
+/** What the shell needs to know of a game table. The table floor's class has all of it and more. */
+export interface TableOnPage {
+  obsolete?: boolean
+  isPlayer?: boolean
+  isFounder?: boolean
+  isTeacher?: boolean
+  /** The table waits for the user's move. */
+  waitAction?: boolean
+}
+
+/** A full-screen page of the client: the lobby, a table, a phone page of the side panel. */
+export interface Page extends HTMLElement {
+  gameObject?: TableOnPage | undefined
+  classGame?: TableOnPage | undefined
+  /** Called when the page comes to the front (true) and when it leaves it (false). */
+  onSwiperChange?(active: boolean, stack: Sheets): void
+}
+
+export interface SwipeChange {
+  page: Page | undefined
+  prev: Page | undefined
+}
+
+declare global {
+  interface HTMLElementEventMap {
+    swipechange: CustomEvent<SwipeChange>
+  }
+}
+
+export const isMyTable = ({ gameObject: table }: Page): boolean =>
+  table !== undefined && !table.obsolete && Boolean(table.isPlayer || table.isFounder || table.isTeacher)
+
+export const isWaiting = (page: Page): boolean => page.gameObject?.waitAction === true

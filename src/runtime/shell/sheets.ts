@@ -1,0 +1,127 @@
+import { Bus } from '../../base/bus'
+import { log } from '../../base/log'
+import { wakeLock } from '../wake-lock'
+import type { Page, SwipeChange, TableOnPage } from './page'
+import { Shell } from './shell'
+
+declare module '../../base/bus' {
+  interface BusEvents {
+    /** Brings a page to the front, given itself or by its swipe id. */
+    swipeto: Page | string
+  }
+}
+
+const REMOVAL_PAUSE = 1000
+
+/** The element that holds the pages leads back to its stack, so that whoever holds a page can reach it. */
+export interface PagesElement extends HTMLElement {
+  swiper: Sheets
+}
+
+const idOf = (page: Element | null | undefined) => (page instanceof HTMLElement ? page.dataset.swipeid : undefined)
+
+/** The client's full-screen pages, of which exactly one is in front. */
+export class Sheets {
+  readonly holder: PagesElement
+  readonly shell: Shell
+  current: Page | undefined
+  /** The page in front wants no advertising. */
+  noad = false
+  /** Between leaving a place and showing the next one, a removed page hands the front to nobody. */
+  freezed = false
+  /** The table in front; its page's own hook keeps it. */
+  currentGame: TableOnPage | undefined
+  private before: Page | undefined
+  private after: Page | undefined
+
+  constructor() {
+    this.holder = Object.assign(document.createElement('div'), { swiper: this })
+    this.holder.className = 'swipeholder'
+    this.shell = new Shell(this.holder, this)
+    Bus.dispatch('swipeto', page => this.act(page))
+    document.addEventListener('visibilitychange', () => this.checkWakeLock())
+  }
+
+  find(id: string): Page | undefined {
+    return this.holder.querySelector<Page>(`[data-swipeid="${CSS.escape(id)}"]`) ?? undefined
+  }
+
+  setParent(element: Element): void {
+    this.shell.setParent(element)
+  }
+
+  allPages(): Page[] {
+    return [...this.holder.children] as Page[]
+  }
+
+  /** Brings the page after the current one to the front, the first one after the last. */
+  next(): void {
+    if (!this.current) return
+    const pages = this.allPages()
+    this.act(pages[pages.indexOf(this.current) + 1] ?? pages[0])
+  }
+
+  act(wanted: Page | string | undefined): void {
+    if (!wanted) return
+    this.freezed = false
+    const page = typeof wanted === 'string' ? this.find(wanted) : wanted
+    if (!page || page === this.current) return
+    log(`sheet: activate page: ${idOf(page)}`)
+    if (page.parentElement !== this.holder) this.addSheet(page)
+    const prev = this.current
+    if (prev) {
+      delete prev.dataset.swipetop
+      prev.onSwiperChange?.(false, this)
+    }
+    this.current = page
+    page.dataset.swipetop = 'true'
+    page.onSwiperChange?.(true, this)
+    const detail: SwipeChange = { page, prev }
+    this.shell.holder.dispatchEvent(new CustomEvent('swipechange', { detail, bubbles: true }))
+    this.detectSidePages()
+    this.noad = Boolean(page.dataset.noad)
+    this.checkWakeLock()
+  }
+
+  /** The page in front makes room for its neighbour. */
+  close(page: Page | undefined): void {
+    if (!page) return
+    if (page === this.current) this.act(this.before ?? this.after)
+    else log(`sheet: close(${idOf(page)}) ignored — not current (current=${idOf(this.current)})`)
+  }
+
+  addSheet(page: Page): void {
+    log(`sheet: adding sheet ${idOf(page)}`)
+    page.classList.add('swipe_page')
+    this.holder.append(page)
+  }
+
+  /** Adds a page; the first one comes to the front unless it shall stay in the background. */
+  addPage(page: Page, background = false): void {
+    this.addSheet(page)
+    if (!this.current && !background) this.act(page)
+    this.detectSidePages()
+  }
+
+  async removePage(page: Page): Promise<void> {
+    if (page.parentElement !== this.holder) return
+    page.remove()
+    if (this.freezed) await new Promise(resolve => setTimeout(resolve, REMOVAL_PAUSE))
+    if (page === this.current) this.act(this.before ?? this.after)
+    this.detectSidePages()
+  }
+
+  beforeRelocate(): void {
+    this.freezed = true
+  }
+
+  detectSidePages(): void {
+    if (!this.current) return
+    this.before = (this.current.previousElementSibling as Page | null) ?? undefined
+    this.after = (this.current.nextElementSibling as Page | null) ?? undefined
+  }
+
+  private checkWakeLock(): void {
+    void (this.currentGame && !document.hidden ? wakeLock.request() : wakeLock.release())
+  }
+}

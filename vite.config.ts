@@ -1,0 +1,45 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { basename, resolve } from 'node:path'
+import { defineConfig, type Plugin } from 'vite'
+import { startPage } from './scripts/start-page'
+import { localService } from './service/plugin'
+import type { Deployment } from './src/base/deployment'
+
+/** `DEPLOYMENT=<name> npm run build` takes `deployments/<name>.json`. */
+const settings = resolve(`deployments/${process.env.DEPLOYMENT ?? 'local'}.json`)
+const deployment: Deployment = JSON.parse(readFileSync(settings, 'utf8'))
+
+/** Begins with the day, by which an open page tells how old it has become. */
+const version = process.env.BUILD_VERSION ?? new Date().toISOString().slice(0, 16).replace('T', '.').replace(':', '')
+
+/** One sheet a feature, loaded by name; those that begin with "_" are parts of others. */
+const sheets = Object.fromEntries(
+  readdirSync('src/styles')
+    .filter(file => file.endsWith('.css') && !file.startsWith('_'))
+    .map(file => [`css/${basename(file, '.css')}`, resolve('src/styles', file)]),
+)
+
+const folder = `halvex/v/${version}`
+
+export default defineConfig({
+  appType: 'custom',
+  resolve: { alias: { '#deployment': settings } },
+  plugins: [startPage({ deployment, version }), localService()] as Plugin[],
+  server: { allowedHosts: ['.localhost'] },
+  preview: { allowedHosts: ['.localhost'] },
+  build: {
+    target: 'es2022',
+    assetsInlineLimit: 0,
+    cssCodeSplit: true,
+    modulePreload: { polyfill: false },
+    rolldownOptions: {
+      input: { main: resolve('src/boot/main.ts'), ...sheets },
+      output: {
+        entryFileNames: `${folder}/js/[name].js`,
+        chunkFileNames: `${folder}/js/[name]-[hash].js`,
+        assetFileNames: ({ names }: { names: string[] }) =>
+          names[0]?.endsWith('.css') ? `${folder}/[name][extname]` : `${folder}/files/[name]-[hash][extname]`,
+      },
+    },
+  },
+})
