@@ -6,6 +6,13 @@ import type { Service } from './service'
 /** Where a test in another process reaches the switches: `POST {"drop": true}`; `GET` tells how things stand. */
 export const CONTROL_PATH = '/_service'
 
+/** A record that a test wants to see published. */
+interface Wish {
+  topic: string
+  record: string
+  value: unknown
+}
+
 /** Switches by name, each with what the request gives for it. */
 const SWITCHES: Record<string, (service: Service, value: never) => void> = {
   drop: service => service.drop(),
@@ -15,6 +22,9 @@ const SWITCHES: Record<string, (service: Service, value: never) => void> = {
   refuseLogin: ({ switches }, value: string) => (switches.refuseLogin = value),
   notFound: ({ switches }, { topic, times }: { topic: string; times?: number }) => switches.notFound(topic, times),
   reply: ({ switches }, { type, replies }: { type: string; replies: unknown[] }) => switches.reply(type, ...replies),
+  set: ({ topics }, { topic, record, value }: Wish) => topics.set(topic, record, value),
+  send: ({ topics }, { topic, record, value }: Wish) => topics.send(topic, record, value),
+  end: ({ topics }, topic: string) => topics.end(topic),
   crowd: (service, { tables, perSecond }: { tables: number; perSecond: number }) =>
     service.gatherCrowd(tables, perSecond),
 }

@@ -22,9 +22,10 @@ export class Evening {
     let lasting = 0
     for (const room of ROOMS) {
       for (let count = 0; count < room.tables; count++) {
-        // The second table of each large room stays, so that a visitor can rely on finding it.
-        const table = this.openTable(room, room.tables > 5 && count === 1 ? lasting++ : undefined)
-        for (let seat = between(this.random, 0, table.seats.length); seat > 0; seat--) this.sitDown(table)
+        // The second table of each larger room stays, so that a visitor can rely on finding it.
+        const table = this.openTable(room, room.tables > 3 && count === 1 ? lasting++ : undefined)
+        const people = this.random() < 0.6 ? table.seats.length : between(this.random, 0, table.seats.length - 1)
+        for (let seat = 0; seat < people; seat++) this.sitDown(table)
         if (table.freeSeat < 0) this.start(table)
       }
     }
@@ -44,7 +45,7 @@ export class Evening {
 
   /** The next thing that happens at a table. */
   private turn(table: Table): void {
-    this.wait(table, 3, 12)
+    this.wait(table, 2, 8)
     if (table.isPlaying) this.finish(table)
     else if (table.freeSeat < 0) this.start(table)
     else if (this.random() < 0.2) this.standUp(table)
@@ -75,7 +76,8 @@ export class Evening {
 
   private sitDown(table: Table): void {
     const place = table.freeSeat
-    if (place >= 0) this.world.sit(table, place, this.newcomer(place))
+    const sitter = place >= 0 && this.newcomer(place)
+    if (sitter) this.world.sit(table, place, sitter)
   }
 
   /** Somebody leaves; a visitor who signed in here decides for themselves. */
@@ -84,21 +86,22 @@ export class Evening {
     if (places.length > 0) this.world.stand(table, pick(this.random, places))
   }
 
-  /** A person who plays nowhere yet, a robot, or a guest without a name. */
-  private newcomer(place: number): Sitter {
+  /** A person who plays nowhere yet, a robot, or a guest; nobody when all people are at tables. */
+  private newcomer(place: number): Sitter | undefined {
     const lot = this.random()
+    if (lot < 0.04) return { text: ':Guest' }
+    if (lot < 0.1)
+      return { text: `?${place}::::${pick(this.random, ['lt', 'de', 'ua'])}:${between(this.random, 900, 2100)}` }
     const people = [...this.world.people.values()]
-    if (lot < 0.15)
+    if (lot < 0.3)
       return seated(
         pick(
           this.random,
           people.filter(person => person.isRobot),
         ),
       )
-    if (lot < 0.2) return { text: ':Guest' }
     const free = people.filter(person => !person.isRobot && !person.account && !this.world.tableOf(person.id))
-    if (free.length > 0) return seated(pick(this.random, free))
-    return { text: `?${place}::::${pick(this.random, ['lt', 'de', 'ua'])}:${between(this.random, 900, 2100)}` }
+    return free.length > 0 ? seated(pick(this.random, free)) : undefined
   }
 
   private openTable(room: Room, lasting?: number): Table {
