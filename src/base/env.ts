@@ -19,6 +19,8 @@ export interface Env {
   ADMIN: boolean
   /** The page opens a local solo table. */
   SOLO: boolean
+  /** The page of this edition does the routing itself; it says so before the client starts. */
+  ROUTING: boolean
   isTauri: boolean
   POPOVER: boolean
   POPOVER_SELECTOR: boolean
@@ -96,6 +98,7 @@ export const env: Env = {
   STANDALONE: false,
   ADMIN: false,
   SOLO: false,
+  ROUTING: false,
   isTauri: false,
   POPOVER: false,
   POPOVER_SELECTOR: false,
