@@ -62,6 +62,7 @@ function create(options: BigWindowOptions): BigWindow {
   window.id = options.id ?? options.repeatid ?? ''
   window.options = options
   window.classList.add('bigwindow')
+  window.tabIndex = -1
   for (const name of ['noads', 'closeable', 'compact'] as const) window.classList.toggle(name, options[name] === true)
   if (options.closeonclick) window.dataset.closeonclick = options.closeonclick
   window.addEventListener('close', onWindowClosed)

@@ -38,6 +38,8 @@ export interface BigWindow extends HTMLDialogElement, ShownHooks {
 }
 
 const FIRST_LAYER = 100_000
+const TEXT_FIELD =
+  'textarea:enabled, input:enabled:not([type="hidden"], [type="checkbox"], [type="radio"], [type="range"])'
 
 /** Open windows, the top one last. */
 const stack: BigWindow[] = []
@@ -114,7 +116,8 @@ function finishClosing(window: BigWindow): void {
   closing.delete(window)
   const wasTop = stack.at(-1) === window
   leaveStack(window)
-  if (wasTop) stack.at(-1)?.onreturn?.()
+  const below = stack.at(-1)
+  if (wasTop && below?.open) below.onreturn?.()
   Bus.delay('bigwindowclose')
   try {
     announceHidden(window, window.returnValue || undefined)
@@ -133,11 +136,23 @@ function openOnTop(window: BigWindow): void {
     expectStaleEvent(window)
     window.close()
   }
-  if (!window.open) window.showModal()
+  if (!window.open) {
+    window.showModal()
+    focusInside(window)
+  }
   for (const notice of document.querySelectorAll<HTMLElement>('.toast:popover-open')) {
     notice.hidePopover()
     notice.showPopover()
   }
+}
+
+/** The platform would take the first control, which is the one that closes the window. */
+function focusInside(window: BigWindow): void {
+  if (window.querySelector('[autofocus]')) return
+  // A field that takes the focus on a phone covers half of the window with the keyboard.
+  const field = matchMedia('(pointer: fine)').matches && window.querySelector<HTMLElement>(TEXT_FIELD)
+  const target = field || window.querySelector<HTMLElement>('button:is(.default, .primary):enabled') || window
+  target.focus({ preventScroll: true })
 }
 
 const expectStaleEvent = (window: BigWindow) => staleEvents.set(window, (staleEvents.get(window) ?? 0) + 1)

@@ -1,0 +1,156 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { Bus } from '../../base/bus'
+import { markup } from '../../base/markup'
+import { hide } from './visibility'
+import {
+  askConfirm,
+  type BigWindow,
+  closeBigWindows,
+  closeTopBigwindow,
+  getTopBigWindow,
+  makeBigWindow,
+  toast,
+} from './windows'
+
+const closed = () => new Promise(resolve => setTimeout(resolve, 20))
+
+afterEach(async () => {
+  closeBigWindows(true)
+  await closed()
+  for (const window of document.querySelectorAll('.bigwindow:not(#confirmwindow)')) window.remove()
+})
+
+async function open(window: BigWindow): Promise<BigWindow> {
+  await window.show()
+  return window
+}
+
+test('the last window shown is on top; closing it gives the one below its turn', async () => {
+  const [first, second] = [await open(makeBigWindow('One')), await open(makeBigWindow('Two'))]
+  const returned = vi.fn()
+  first.onreturn = returned
+  const told = vi.spyOn(Bus, 'delay')
+  expect(Number(second.style.zIndex) - Number(first.style.zIndex)).toBe(1)
+  expect(getTopBigWindow()).toBe(second)
+  hide(second)
+  await closed()
+  expect([getTopBigWindow(), returned.mock.calls.length]).toEqual([first, 1])
+  expect(told.mock.calls).toEqual([['bigwindowclose']])
+  told.mockRestore()
+})
+
+test('showing an open window again brings it to the top without closing it', async () => {
+  const [first, second] = [await open(makeBigWindow('One')), await open(makeBigWindow('Two'))]
+  const hidden = vi.fn()
+  first.onHide = hidden
+  await first.show()
+  await closed()
+  expect([getTopBigWindow(), first.open, second.open]).toEqual([first, true, true])
+  expect(document.elementFromPoint(innerWidth / 2, innerHeight / 2)?.closest('dialog')).toBe(first)
+  expect(hidden).not.toHaveBeenCalled()
+})
+
+test('a window gives the value that it closes with', async () => {
+  const window = makeBigWindow({ id: 'answer' }, 'Well?')
+  expect(makeBigWindow({ id: 'answer' }, 'Another')).toBe(window)
+  expect(window.textContent).toBe('Well?')
+  const first = window.promiseShow()
+  await closed()
+  hide(window, 'yes')
+  // Shown again before the platform has told of the closing: each caller gets his own answer.
+  const second = window.promiseShow()
+  expect(await first).toBe('yes')
+  await closed()
+  expect(window.open).toBe(true)
+  hide(window)
+  expect(await second).toBe('cancel')
+})
+
+test('a card has a title, a body and a close control, and takes new ones', async () => {
+  const window = makeBigWindow({ repeatid: 'card', title: '<b>Anna</b>' }, markup`<i>one</i>`)
+  expect(window.querySelector('.title')?.textContent).toBe('<b>Anna</b>')
+  expect(window.querySelectorAll('[data-closeselect=close]').length).toBe(1)
+  window.setWinBody({ title: 'Boris', html: 'two & three' })
+  expect([window.querySelector('.title')?.textContent, window.querySelector('.winbody')?.textContent]).toEqual([
+    'Boris',
+    'two & three',
+  ])
+  const again = makeBigWindow({ repeatid: 'card', title: 'Cecilia' }, 'four')
+  expect([again === window, window.querySelector('.winbody')?.textContent]).toEqual([true, 'four'])
+})
+
+test('Enter presses the main button once, but not from a control that takes it itself', async () => {
+  const pressed = vi.fn()
+  const content = markup`<input name="a"><textarea></textarea><button class="other">No</button><button class="default">Yes</button>`
+  makeBigWindow({ repeatid: 'enter' }, content)
+  const window = await open(makeBigWindow({ repeatid: 'enter' }, content))
+  window.querySelector<HTMLElement>('.default')!.onclick = pressed
+  for (const [selector, presses] of [
+    ['input', 1],
+    ['textarea', 1],
+    ['.other', 1],
+    ['.default', 2],
+  ] as const) {
+    window.querySelector<HTMLElement>(selector)?.focus()
+    await userEvent.keyboard('{Enter}')
+    expect([selector, pressed.mock.calls.length]).toEqual([selector, presses])
+  }
+})
+
+test('Escape closes a window, but never one that waits for an answer', async () => {
+  const asking = await open(makeBigWindow(markup`<button data-closeselect="cancel">Cancel</button>`))
+  await userEvent.keyboard('{Escape}{Escape}{Escape}')
+  await closed()
+  expect([asking.open, closeTopBigwindow(), getTopBigWindow(true)]).toEqual([true, undefined, false])
+  const plain = await open(makeBigWindow('Plain'))
+  await userEvent.keyboard('{Escape}')
+  await closed()
+  expect([plain.open, asking.open]).toEqual([false, true])
+  // Asked for by an element inside it, a window closes also from below others.
+  await open(makeBigWindow('Above'))
+  expect(closeTopBigwindow(asking.querySelector('button'))).toBe(asking)
+})
+
+test('an invalid field blocks the buttons that depend on it', () => {
+  const window = makeBigWindow(markup`<input name="a" required><button default>Go</button>`)
+  expect([window.dataset.validityform, window.querySelector('button')?.disabled]).toEqual(['1', true])
+})
+
+test('the advertisement outlives the closing of all windows', async () => {
+  const [ad, other] = [await open(makeBigWindow({ id: 'ad' }, 'Ad')), await open(makeBigWindow('Other'))]
+  closeBigWindows()
+  expect([ad.open, other.open]).toEqual([true, false])
+  closeBigWindows(true)
+  expect(ad.open).toBe(false)
+})
+
+test('a question is true only for Yes, and its text stays text', async () => {
+  for (const [value, answer] of [
+    ['yes', true],
+    ['no', false],
+    [undefined, false],
+  ] as const) {
+    const asked = askConfirm('Leave <b>Anna</b>?')
+    await closed()
+    const window = document.getElementById('confirmwindow')!
+    expect(window.querySelector('.questiontext')?.textContent).toBe('Leave <b>Anna</b>?')
+    hide(window, value)
+    expect(await asked).toBe(answer)
+  }
+})
+
+test('a notice takes the place of the former one for its own full time, above every window', async () => {
+  vi.useFakeTimers()
+  toast('One', 'short')
+  vi.advanceTimersByTime(1000)
+  toast('Two', 'short')
+  const notice = document.querySelector('.toast')!
+  vi.advanceTimersByTime(1400)
+  expect([notice.textContent, notice.matches(':popover-open')]).toEqual(['Two', true])
+  vi.advanceTimersByTime(200)
+  expect(notice.matches(':popover-open')).toBe(false)
+  toast('#code')
+  expect(notice.matches(':popover-open')).toBe(false)
+  vi.useRealTimers()
+})
