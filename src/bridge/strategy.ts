@@ -112,7 +112,7 @@ function lowest(cards: readonly CardCode[]): CardCode | undefined {
 
 function readRule(line: string): Rule | undefined {
   const [, label, action = '', token = '', modifiers = ''] =
-    /^\s*(?:([^\s:#;]+):)?\s*(\w+)\s+(\S+)(.*)$/.exec(line) ?? []
+    /^(?:([^\s:#;]+):\s*)?(\w+)\s+(\S+)(.*)$/.exec(line.trim()) ?? []
   const { plno, cards } = readPlayerCards(token)
   if (plno === undefined) return undefined
   return { label: label?.toLowerCase(), action: action.toLowerCase(), plno, cards, ...parseModifiers(modifiers) }
