@@ -61,7 +61,8 @@ export async function answerHttp(
   if (!answer) service.fault(`POST ${path}: the service has no such request`)
   try {
     const question = await readQuestion(request)
-    sendJson(response, answer ? answer(service, question) : { error: '#unknown' })
+    if (!isAuthorized(service, path, question)) sendJson(response, { error: 'notauthorized' })
+    else sendJson(response, answer ? answer(service, question) : { error: '#unknown' })
   } catch (error) {
     service.fault(`POST ${path}: ${error instanceof Error ? error.message : error}`)
     sendJson(response, { error: '#badrequest' })
@@ -81,6 +82,13 @@ function allowOrigin({ headers }: IncomingMessage, response: ServerResponse): vo
   response.setHeader('Access-Control-Allow-Headers', 'Content-Type')
   response.setHeader('Access-Control-Max-Age', '600')
   response.setHeader('Vary', 'Origin')
+}
+
+/** False when a request comes in the name of a sign-in that does not hold (any more). */
+function isAuthorized({ accounts }: Service, path: string, { fields, device }: Question): boolean {
+  if (path.startsWith('/sign') || !fields.authorization) return true
+  const [uid = '', token = ''] = String(fields.authorization).split(':')
+  return accounts.byLongToken(uid, token, device) !== undefined
 }
 
 /** Who signs in: a device, a stored sign-in, or a name with its password. */

@@ -23,8 +23,8 @@ export interface ServiceOptions {
   log?(line: string): void
 }
 
-/** Topics that exist without records, for who is where. */
-const PRESENCE = /^(?:hall|marker|ingame|games|user|chat|team|reger)_[\w-]+$|^user$/
+/** Topics that anybody may follow before they have records: who is where, and what people say of themselves. */
+const PRESENCE = /^(?:hall|marker|ingame|chat|reger|user)_[\w-]+$|^user$/
 
 /** Answers to commands that carry a mark are kept, so that a repeated one is not done twice. */
 const KEPT_ANSWERS = 1000

@@ -16,5 +16,6 @@ export function publishClub(topics: Topics, { id, name, members, currency }: Clu
   const topic = `team_${id}`
   topics.set(topic, 'full', { id: topic, title: name, type: 'team', tid: id, back: 'home', currsymbol: currency })
   topics.set(topic, 'members', members.length)
+  topics.setMap(`games_${id}`, 'list', {})
   topics.setMap(topic, 'online', Object.fromEntries(members.map(member => [member, ''])))
 }
