@@ -1,0 +1,114 @@
+import { bridge } from '../base/bridge'
+import { env } from '../base/env'
+import { log } from '../base/log'
+import { slot } from '../base/slots'
+import { Gate } from './gate'
+import type { CallOptions, Handler, Subscription } from './types'
+
+declare module '../base/slots' {
+  interface Slots {
+    /** Starts the gate's connection; does its work once. */
+    gateConnect(): void
+    /** Shows what a reply of the game service asks for: notices, windows, jumps. */
+    showResponse(reply: Readonly<Record<string, unknown>>): void
+  }
+}
+
+export interface ShowOptions {
+  /** The caller shows the reply itself. */
+  quiet?: boolean | undefined
+}
+
+/** A call that the service refused with words for the user. */
+const REFUSAL = /^REPLY error:\s*(\S.*)/is
+
+/** The user's own commands survive a lost connection, and are worth waiting for. */
+const OWN_COMMAND: CallOptions = { retry: true, timeoutMs: 60_000 }
+
+/** The gate with what this application adds: it connects on first use and knows the game service's commands. */
+export class GameGate extends Gate {
+  /** How often the window has lost the focus; the service judges by it who is at the table. */
+  focusLosses = 0
+
+  override subscribe(spec: string, handler: Handler): Subscription {
+    if (!spec.startsWith('_')) slot('gateConnect')?.()
+    return super.subscribe(spec, handler)
+  }
+
+  override async call(method: string, args?: unknown, options?: CallOptions): Promise<unknown> {
+    slot('gateConnect')?.()
+    if (this.connPhase.phase !== 'online') await this.ready()
+    return super.call(method, args, options)
+  }
+
+  /** Resolves when the gate is online, or after `limitMs` in any case. */
+  ready(limitMs = 12_000): Promise<void> {
+    if (this.connPhase.phase === 'online') return Promise.resolve()
+    return new Promise(resolve => {
+      const stopTimer = this.clock.after(limitMs, () => {
+        const { phase, detail } = this.connPhase
+        const state = `phase=${phase} ${JSON.stringify(detail)}`
+        log(`gate: call waited ${limitMs}ms, still not online (${state}) — sending anyway`)
+        end()
+      })
+      const stopListening = this.on('progress', ({ phase }) => phase === 'online' && end())
+      const end = () => {
+        stopTimer()
+        stopListening()
+        resolve()
+      }
+    })
+  }
+
+  /**
+   * A command of the table or lobby in the user's name: "type=sit item=game_31". It is never lost and never done twice.
+   * `automatic` commands are sent by the client itself. Gives the reply, {ok: false, error} when it failed,
+   * false when nobody is signed in.
+   */
+  async play(command: string, automatic = false, { quiet }: ShowOptions = {}): Promise<unknown> {
+    if (!env.UIN || !command) return false
+    const now = this.clock.now()
+    const state = automatic ? `interacted=${now - env.lastInteractTime}` : `focus=${this.focusLosses}`
+    if (!automatic) env.lastInteractTime = now
+    const text = `${command} ${state}${bridge() ? ' app=1' : ''}`
+    try {
+      return show(await this.call(`ludrano.PLAY ${text}`, null, automatic ? {} : OWN_COMMAND), quiet)
+    } catch (failure) {
+      const error = messageOf(failure)
+      log(`sendPlay: ${text} failed — ${error}`)
+      showRefusal(error, quiet)
+      return { ok: false, error }
+    }
+  }
+
+  /** A command to the service's `verb` ("DO" unless given). Gives the reply, null when it failed. */
+  async do(command: string, verb = 'DO', { quiet }: ShowOptions = {}): Promise<unknown> {
+    try {
+      return show(await this.call(`ludrano.${verb} ${command}`), quiet)
+    } catch (failure) {
+      const error = messageOf(failure)
+      log(`do: ${verb} ${command} failed — ${error}`)
+      showRefusal(error, quiet)
+      return null
+    }
+  }
+
+  /** A record of the signed-in user's public topic. */
+  getMy(record?: string): unknown {
+    return env.UIN ? this.get(record ? `user_${env.UIN}.${record}` : `user_${env.UIN}`) : undefined
+  }
+}
+
+function show(reply: unknown, quiet: boolean | undefined): unknown {
+  if (!quiet && reply !== null && typeof reply === 'object') {
+    slot('showResponse')?.(reply as Readonly<Record<string, unknown>>)
+  }
+  return reply
+}
+
+function showRefusal(text: string, quiet: boolean | undefined): void {
+  const error = REFUSAL.exec(text)?.[1]
+  if (error && !quiet) slot('showResponse')?.({ error })
+}
+
+const messageOf = (failure: unknown) => (failure instanceof Error ? failure.message : String(failure))
