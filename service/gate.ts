@@ -24,7 +24,6 @@ const LINES: Record<string, { form: RegExp; take(gate: GateConnection, fields: s
 export class GateConnection implements Reader {
   /** The person that the connection signed in as; empty before. */
   uid = ''
-  private device = ''
   private lastTag = 0
   private pending: string[] = []
   /** Topics that came with the sign-in, without being asked for. */
@@ -35,6 +34,7 @@ export class GateConnection implements Reader {
     private readonly service: Service,
   ) {
     socket.on('message', (data, isBinary) => this.receive(String(data), isBinary))
+    socket.on('error', error => service.fault(`websocket: ${error.message}`))
     socket.on('close', () => service.topics.forget(this))
     this.time()
     this.hear(`SERVICE name="local" uptime=${service.uptime}`)
@@ -80,9 +80,8 @@ export class GateConnection implements Reader {
 
   login(token: string, device = ''): void {
     const { switches, clock } = this.service
-    this.device = device
     const answer = () => {
-      const account = switches.refuseLogin ? undefined : this.service.accounts.byToken(token, this.device)
+      const account = switches.refuseLogin ? undefined : this.service.accounts.byToken(token, device)
       if (!account) {
         this.hear(`AUTH ${JSON.stringify({ error: switches.refuseLogin || 'bad token' })}`)
         return

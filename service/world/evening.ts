@@ -1,15 +1,17 @@
 import type { Clock, Random } from '../../src/base/clock'
 import type { End } from '../../src/base/scope'
 import { GAMES } from './games'
+import type { Person } from './people'
 import { between, pick } from './random'
 import { ROOMS, type Room } from './rooms'
-import { type Sitter, seated, Table } from './table'
+import { anonymous, type Sitter, seated, Table } from './table'
 import { tableTitle } from './titles'
 import type { World } from './world'
 
 /** How often the evening looks which tables have something due. */
 const STEP = 250
 const COUNT_EVERY = 2000
+const TEACHERS = ['6', '20', '40']
 
 /** The life of the house: tables open, people and robots sit down, play, stand up and leave. */
 export class Evening {
@@ -89,19 +91,12 @@ export class Evening {
   /** A person who plays nowhere yet, a robot, or a guest; nobody when all people are at tables. */
   private newcomer(place: number): Sitter | undefined {
     const lot = this.random()
-    if (lot < 0.04) return { text: ':Guest' }
-    if (lot < 0.1)
-      return { text: `?${place}::::${pick(this.random, ['lt', 'de', 'ua'])}:${between(this.random, 900, 2100)}` }
     const people = [...this.world.people.values()]
-    if (lot < 0.3)
-      return seated(
-        pick(
-          this.random,
-          people.filter(person => person.isRobot),
-        ),
-      )
-    const free = people.filter(person => !person.isRobot && !person.account && !this.world.tableOf(person.id))
-    return free.length > 0 ? seated(pick(this.random, free)) : undefined
+    if (lot < 0.04) return { text: ':Guest' }
+    if (lot < 0.1) return anonymous(place, pick(this.random, ['lt', 'de', 'ua']), between(this.random, 900, 2100))
+    const isWanted = ({ id, isRobot, account }: Person) => !isRobot && !account && !this.world.tableOf(id)
+    const choice = people.filter(lot < 0.3 ? ({ isRobot }) => isRobot : isWanted)
+    return choice.length > 0 ? seated(pick(this.random, choice)) : undefined
   }
 
   private openTable(room: Room, lasting?: number): Table {
@@ -112,6 +107,7 @@ export class Evening {
       color: between(this.random, 0, 4),
       flags,
       ...(room.hasBets && { bet: pick(this.random, [5, 10, 25, 100]) }),
+      ...(room.isSchool && { teacher: pick(this.random, TEACHERS) }),
     }
     const title = tableTitle(this.random, lasting)
     const table = this.world.open(id => new Table(id, room, code, title, look, lasting !== undefined))

@@ -18,6 +18,8 @@ export interface Room {
   tables: number
   /** People play for crells. */
   hasBets?: boolean
+  /** Its tables belong to teachers. */
+  isSchool?: boolean
 }
 
 const hall = (id: number, name: string, title: string, games: GameCode[], tables: number, doors?: number[]): Room => ({
@@ -55,13 +57,19 @@ export const ROOMS: readonly Room[] = [
     tables: 8,
   },
   hall(3, 'bridge', '{Bridge}', ['RB'], 12, [17]),
-  { ...hall(17, 'bridgeschool', '{Bridgeschool}', ['RB'], 2), hall: 'bridge', icon: 'bridge', back: 'bridge' },
+  {
+    ...hall(17, 'bridgeschool', '{Bridgeschool}', ['RB'], 2),
+    hall: 'bridge',
+    icon: 'bridge',
+    back: 'bridge',
+    isSchool: true,
+  },
   hall(20, 'pref', '{Prefgame}', ['RP'], 5, [48, 39, 4]),
   corner(48, 'pref', 'common', '{Forall}', ['RP'], 2),
   { ...corner(39, 'pref', 'crells', '{Forcrells}', ['RP'], 2), hasBets: true },
   corner(4, 'pref', 'friends', '{Withfriends}', ['RP'], 1),
   hall(61, 'chess', '{Chess}', ['XC'], 6, [53]),
-  corner(53, 'chess', 'teaching', '{Teaching}', ['XC'], 1),
+  { ...corner(53, 'chess', 'teaching', '{Teaching}', ['XC'], 1), isSchool: true },
   hall(6, 'checkers', '{Checkers}', ['XD'], 4),
   hall(32, 'bg', '{Gammon}', ['G'], 4),
   { ...hall(36, 'poker', '{Poker}', ['P', 'H'], 4), hasBets: true },

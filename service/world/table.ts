@@ -10,6 +10,21 @@ export interface Sitter {
 
 export const seated = (person: Person): Sitter => ({ text: seatString(person), person })
 
+/** Somebody without a name here: `?2::::lt:1500`, with place, country and rating. */
+export const anonymous = (place: number, country: string, rating: number): Sitter => ({
+  text: `?${place}::::${country}:${rating}`,
+})
+
+interface Look {
+  /** Colour group, 0 to 4. */
+  color: number
+  /** One letter each: "k" anybody may watch, "P" premium, ">" on television, "v" with video, "?" asks first. */
+  flags: string
+  bet?: number
+  /** Who teaches here: the person's id. */
+  teacher?: string
+}
+
 /** A game table: what its topics tell of it. Changes are made here and published by the world. */
 export class Table {
   readonly seats: (Sitter | undefined)[]
@@ -23,7 +38,7 @@ export class Table {
     readonly room: Room,
     readonly code: GameCode,
     readonly title: string,
-    readonly look: { color: number; flags: string; bet?: number },
+    readonly look: Look,
     /** A table that stays for the whole evening. */
     readonly isLasting = false,
   ) {

@@ -47,7 +47,9 @@ export class World {
     this.topics.set(brief, 'title', table.title)
     this.topics.set(brief, 'brief', table.brief)
     this.topics.set(brief, 'gameitem', table.item)
-    if (table.look.bet) this.topics.set(brief, 'bet', table.look.bet)
+    const { bet, teacher } = table.look
+    if (bet) this.topics.set(brief, 'bet', bet)
+    if (teacher) this.topics.set(brief, 'teacher', teacher)
     this.publishTable(table)
     this.publishTables(table.room)
     return table
