@@ -6,6 +6,9 @@ export const LANGUAGES = ['ru', 'en', 'uk'] as const
 export type Language = (typeof LANGUAGES)[number]
 export type Texts = Record<string, string>
 
+/** Words that go with a number, in the forms that the language has for them: "игра/игры/игр", "game/games". */
+const COUNTED = 'counts.tsv'
+
 /** Long texts are fetched one by one when a page shows them; all others travel in the dictionaries. */
 const LONG = 'long.tsv'
 
@@ -36,11 +39,19 @@ export function readPhraseTables(folder = 'phrases'): PhraseTables {
       seen.set(key, place)
       LANGUAGES.forEach((language, column) => {
         const text = texts[column]
-        if (text) goal[language][key] = text.replaceAll('\\n', '\n')
+        if (text) goal[language][key] = name === COUNTED ? countedForms(text) : text.replaceAll('\\n', '\n')
       })
     })
   }
   return { phrases, long, files: names.map(name => join(folder, name)) }
+}
+
+/** The phrase engine chooses by the number's last digits: "*" stands for at most one digit. */
+function countedForms(text: string): string {
+  const [one, few, many] = text.split('/')
+  return many
+    ? `{ *11,*12,*13,*14, *: ${many}; *1: ${one}; *2,*3,*4: ${few} }`
+    : `{ 01,11,21,31,41,51,61,71,81,91, *: ${few}; *1: ${one} }`
 }
 
 /** Regions that the platform names and that are no countries. */
