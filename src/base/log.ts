@@ -90,6 +90,9 @@ function timeMark(ms: number): string {
 
 const sessionLog = new SessionLog(Date.now, env.STARTTIME, tabStored)
 
+/** Addresses that tell what the user is looking at, by name; bug reports attach them. */
+export const petitionUrls = new Map<string, string>()
+
 /** The session log so far. */
 export const historyStr = (): string => sessionLog.history
 
