@@ -1,0 +1,36 @@
+import { readPhraseTables } from '../scripts/phrase-tables'
+import { fill } from '../src/lang/dictionary'
+import { PhraseEngine } from '../src/lang/engine'
+
+const TEXTS = 100_000
+
+/** What the phrase engine costs beyond replacing each `{key}` by a text from a table. */
+export async function bench(): Promise<string[]> {
+  const { phrases } = readPhraseTables()
+  const engine = new PhraseEngine({ needLoad: () => false, transliterate: text => text, recordOf: () => undefined })
+  engine.dictionary = fill(new Map(), phrases.ru)
+  const plain = new Map(Object.entries(phrases.ru))
+  const keys = ['Players', 'newgame', 'Rating', 'tournament', 'Withfriends', 'yourmove', 'Settings', 'table']
+  for (const key of keys) plain.set(key, plain.get(key.toLowerCase()) ?? '')
+  const texts = Array.from({ length: TEXTS }, (_, index) => {
+    const [first, second] = [keys[index % 8], keys[(index >> 3) % 8]]
+    return index % 3 === 0 ? `№ ${index}` : `{${first}}: ${index}. {${second}}`
+  })
+
+  const replace = () => texts.map(text => text.replace(/\{(\w+)\}/g, (token, key) => plain.get(key) ?? token))
+  const translate = () => texts.map(text => engine.translate(text))
+  const [replacing, translating] = [fastest(replace), fastest(translate)]
+  const ratio = (translating / replacing).toFixed(1)
+  return [`Translating 100,000 texts takes ${ratio} times as long as plain replacement (${translating.toFixed(0)} ms)`]
+}
+
+/** The best of several runs: what else the machine does only ever adds time. */
+function fastest(run: () => unknown): number {
+  return Math.min(
+    ...Array.from({ length: 7 }, () => {
+      const start = performance.now()
+      run()
+      return performance.now() - start
+    }),
+  )
+}
