@@ -62,7 +62,7 @@ const ACCOUNTS: Record<string, Person['account']> = {
     password: 'anna',
     crells: 150,
     teams: { 12: 'D$USD-12.5', 14: 'C' },
-    friends: ['5', '6', '18', '20', '21'],
+    friends: ['5', '6', '18', '19', '33'],
   },
   'Борис Соколов': {
     signInId: 'boris@site.example',
