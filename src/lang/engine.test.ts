@@ -8,7 +8,7 @@ const engine = new PhraseEngine({
   needLoad: key => asked.push(key) > 0,
   transliterate: text => text,
   recordOf: origin =>
-    origin === 'club' ? { itemid: `team_7' onclick='x`, getShowName: () => '<b>Dogs & Cats</b>' } : undefined,
+    origin === 'club' ? { itemid: `team_7' onclick='x`, getShowName: '<b>Dogs & Cats</b>' } : undefined,
 })
 
 beforeEach(() => {
@@ -58,7 +58,7 @@ describe('tokens', () => {
   })
 
   test('a seat of the table stands for its player, else for its number', () => {
-    const game = { getUser: (seat: number) => (seat === 1 ? { getShowName: () => 'Анна <3' } : undefined) }
+    const game = { getUser: (seat: number) => (seat === 1 ? { getShowName: 'Анна <3' } : undefined) }
     expect(engine.translate('{!plr.1}, {!plr.2}', 'text', { game })).toBe('Анна &lt;3, игрок 2')
   })
 

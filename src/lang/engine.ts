@@ -6,7 +6,7 @@ import { looksLikeMarkup, plainText } from './plain'
 
 /** What a table tells the phrase engine: whom `{!plr.<seat>}` names. */
 export interface SeatNames {
-  getUser(seat: number): { getShowName(): string } | undefined
+  getUser(seat: number): { readonly getShowName: string } | undefined
 }
 
 export interface PhraseOptions {
@@ -20,7 +20,7 @@ export interface PhraseOptions {
 /** A person or club whose name a phrase shows live, as `[user_5.name]` or `[club.name]`. */
 export interface NamedRecord {
   readonly itemid: string
-  getShowName(): string
+  readonly getShowName: string
 }
 
 /** What the engine needs of the rest of the client. */
@@ -143,7 +143,7 @@ export class PhraseEngine {
     const record = this.services.recordOf(origin)
     if (!record) return inside
     const named = field && (record as unknown as Readonly<Record<string, unknown>>)[field]
-    const name = writing.value(typeof named === 'string' && named ? named : record.getShowName())
+    const name = writing.value(typeof named === 'string' && named ? named : record.getShowName)
     if (!writing.markup) return name
     const id = escapeMarkup(record.itemid)
     const shown = field || 'name'
@@ -151,7 +151,7 @@ export class PhraseEngine {
   }
 
   private player(game: SeatNames, seat: number, writing: Writing): string {
-    const name = game.getUser(seat)?.getShowName()
+    const name = game.getUser(seat)?.getShowName
     if (name) return writing.value(name)
     const player = this.dictionary?.get('player')
     return `${typeof player === 'string' ? writing.phrase(player) : 'player'} ${seat}`
