@@ -1,5 +1,81 @@
-import { sendCommand, sendPlay, showResponse } from './commands'
+import { type Storage, type StoredKeys, stored } from '../base/storage'
+import { session } from '../gate/session'
+import { shopping } from '../runtime/shopping'
+import { refreshAliases, setAlias, storeAliases } from './aliases'
+import { API } from './api'
+import { goBack, setBack } from './back'
+import { checkAlive, registerInGame, sendCommand, sendPlay, showResponse } from './commands'
+import { setAuth } from './identity'
+import { autoJump } from './jumping'
+import { checkLocation, setLocation } from './location'
+import { fillMine } from './mine'
+import { addOffer, hideOffers, showOffers } from './offers'
+import { canpayfor, isClubPayer, isHallPayer, isPremium, paysKnown } from './payments'
+import { fromRoute, toRoute } from './routes'
+import { checkAuth } from './sign-in'
 import { core } from './state'
 
-/** The core object: the user's state as the service tells it, and what can be done about it. */
-export const kobrCore = Object.assign(core, { do: sendCommand, sendPlay, showResponse })
+/** Any key of this origin's store, for pages around the client; our own features name theirs in `StoredKeys`. */
+const anyStored = stored as Storage<StoredKeys & Record<string, string>>
+
+export const countPlayTables = (): number => Object.keys(core.plays).length
+export const isReged = (id: string | number): boolean => session.isReged(id)
+export const getTourPlace = (event: string | number): string | undefined => core.tourPlacing.get(String(event))
+/** The user's place in a club ("D$USD-12.5"); undefined for clubs that are not the user's. */
+export const getMyTeam = (club: string | number): string | undefined => core.myTeamsMap.get(String(club))
+export const isFriend = (id: string | number): boolean => core.myFriends.has(String(id))
+export const isMute = (id: string | number | null | undefined): boolean => !!id && core.myMutes.has(String(id))
+
+/** Mutes a person on this page, until the service sends its own list. */
+export const mute = (id: string | number): void => fillMine('myMutes', new Map(core.myMutes).set(String(id), ''))
+
+/**
+ * The core object: the user's state as the service tells it, and what can be done about it. It is what the page around
+ * the client sees; our own code imports the functions that it needs.
+ */
+export const kobrCore = Object.assign(core, {
+  do: sendCommand,
+  sendPlay,
+  showResponse,
+  checkAlive,
+  registerInGame,
+  apiRequest: API,
+  setAutoJump: autoJump.set,
+  shopping,
+  addOffer,
+  showOffers,
+  hideOffers,
+
+  paysKnown,
+  isPremium,
+  isHallPayer,
+  isClubPayer,
+  canpayfor,
+  isReged,
+  isRegistered: isReged,
+  getTourPlace,
+  countPlayTables,
+  getMyTeam,
+  isFriend,
+  isMute,
+  mute,
+
+  setAuth,
+  login: checkAuth,
+
+  fromRoute,
+  toRoute,
+  checkLocation,
+  setLocation,
+  setAlias,
+  storeAliases,
+  refreshAliases,
+  setBack,
+  goBack,
+
+  getStorage: (key: string): string | undefined => anyStored.get(key),
+  setStorage: (key: string, value?: string | number | boolean | null): void => {
+    if (value === undefined || value === null) anyStored.remove(key)
+    else anyStored.set(key, String(value))
+  },
+})

@@ -2,6 +2,7 @@ import { Bus } from '../base/bus'
 import { reportFailure } from '../base/log'
 import { slot } from '../base/slots'
 import { cleanMarkup, serviceContent } from '../lang/clean'
+import { goLocation } from '../runtime/history'
 import { askConfirm, makeBigWindow, toast } from '../runtime/kit/windows'
 import { loadModule } from '../runtime/loader'
 import { type Purchase, shopping } from '../runtime/shopping'
@@ -33,12 +34,6 @@ export interface DepositOptions {
 
 export type Money = Readonly<Record<string, unknown>>
 
-declare module '../base/slots' {
-  interface Slots {
-    /** Goes to a place of the client: an item id, an alias or a path. */
-    goLocation(place: string): void
-  }
-}
 declare module '../runtime/loader' {
   interface LazyModules {
     'mods/team': ClubModule
@@ -81,7 +76,7 @@ async function perform(effect: Effect, send: Send): Promise<unknown> {
     case 'signin':
       return Bus.fire('login')
     case 'jump':
-      return slot('goLocation')?.(effect.to)
+      return goLocation(effect.to)
     case 'shop':
       return shopping(effect.request)
     case 'deposit':

@@ -1,15 +1,14 @@
 import { slot } from '../base/slots'
+import type { User } from './users'
 
 declare module '../base/slots' {
   interface Slots {
     /** Shows the fields of a record wherever the page is bound to them: updateOrigin('user_17', { showname: 'Anna' }). */
     updateOrigin(origin: string, record: Readonly<Record<string, unknown>>): void
-    /** Shows a value wherever the page names it. */
-    setGlobalData(name: string, value: unknown): void
+    /** Draws the person's picture in an image. */
+    setMagicUser(image: HTMLImageElement, user: User): void
   }
 }
 
 export const updateOrigin = (origin: string, record: Readonly<Record<string, unknown>>): void =>
   slot('updateOrigin')?.(origin, record)
-
-export const setGlobalData = (name: string, value: unknown): void => slot('setGlobalData')?.(name, value)

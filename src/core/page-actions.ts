@@ -1,6 +1,7 @@
 import { log, reportFailure } from '../base/log'
 import { cleanMarkup } from '../lang/clean'
 import { setContent } from '../lang/phrases'
+import { safeAddress } from '../runtime/actions/links'
 import type { PageAction } from './api-reply'
 
 /**
@@ -28,11 +29,10 @@ export function changePage(actions: readonly PageAction[], target?: Element): 's
   return 'stays'
 }
 
-/** Only web addresses: an address may also be a script. */
 function relocate(address: string): void {
-  const url = URL.parse(address, location.href)
+  const url = safeAddress(address)
   if (!address) location.reload()
-  else if (url && /^https?:$/.test(url.protocol)) location.assign(url.href)
+  else if (url) location.assign(url.href)
   else log(`Address refused: ${address}`)
 }
 

@@ -1,11 +1,8 @@
+import type { Env } from '../base/env'
 import type { CoreParams } from '../base/params'
 
-/** Something the user pays with or is paid in. */
-export interface Crells {
-  value?: number
-  /** Play money of a guest. */
-  fiction?: boolean
-}
+/** Something the user pays with or is paid in; `fiction`: the play money of a guest. */
+export type Crells = Env['MYCRELLS']
 
 /** What the user has paid for, as the service tells it. */
 export interface Pays {
@@ -87,7 +84,9 @@ export interface CoreState {
   tourPlacing: Map<string, string>
   /** Set for experts: whether they take questions now. */
   expert: { available: boolean } | null
-  ADMIN: unknown
+  ADMIN: boolean
+  /** A club that the user is about to join: the client goes there once the service lists it. */
+  waitJumpMyClub: string | undefined
   /** No advertisements for this user id. */
   noAdUin: string | undefined
 
@@ -142,7 +141,8 @@ export const core: CoreState = {
   myloots: undefined,
   canpayids: undefined,
   tourPlacing: new Map(),
-  ADMIN: undefined,
+  ADMIN: false,
+  waitJumpMyClub: undefined,
   noAdUin: undefined,
   auth: {},
   authTime: undefined,

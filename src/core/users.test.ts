@@ -5,7 +5,7 @@ import { env } from '../base/env'
 import { memoryStore } from '../base/indexed'
 import { core } from './state'
 import type { HeadsAnswer, StoredUser, UserHead } from './user-book'
-import { startUsers, User } from './users'
+import { openUsers, User } from './users'
 
 const DAY = 86_400_000
 const PICTURE = 'a'.repeat(32)
@@ -30,7 +30,7 @@ beforeEach(() => {
   isAway = false
   shown = {}
   env.UIN = undefined
-  startUsers({
+  openUsers({
     clock,
     store,
     fetchHeads: async ids => {

@@ -10,6 +10,7 @@ import { core } from './state'
 import { CACHED, type CachedField, type StoredUser, UserBook, type UserHead, type UserWorld } from './user-book'
 import { acceptId, getNumericid, isNumber, OBJECTS } from './user-id'
 import { flagOf, initialOf, officialForm, readUserText } from './user-text'
+import { userWorld } from './user-world'
 
 declare module '../base/bus' {
   interface BusEvents {
@@ -42,9 +43,6 @@ const HEAD_FIELDS = [
   'currency',
   'games',
 ] as const
-
-/** The one book of records; `startUsers` opens it anew. */
-let book: UserBook
 
 /**
  * A person or a club. There is one record for each id, for the life of the page; it fills itself from this device's
@@ -459,11 +457,17 @@ function storedPicture({ picture, avatarid }: StoredUser): string | undefined {
   return usable ? text : textOf(avatarid) || undefined
 }
 
-/** Opens an empty book of records over the given world. */
-export function startUsers(world: UserWorld): void {
-  book = new UserBook(world, (id, head) => {
+const openBook = (world: UserWorld) =>
+  new UserBook(world, (id, head) => {
     const user = User.set(id)
     user?.fetchResult(head)
     return user
   })
+
+/** The page's one book of records. */
+let book = openBook(userWorld)
+
+/** Opens an empty book over another world: for tests. */
+export function openUsers(world: UserWorld): void {
+  book = openBook(world)
 }

@@ -1,0 +1,71 @@
+import { bridge } from '../base/bridge'
+import { Bus } from '../base/bus'
+import { env } from '../base/env'
+import { log } from '../base/log'
+import { wsGate } from '../gate/hub'
+import { numberOf, recordOf } from '../gate/read'
+import { toast } from '../runtime/kit/windows'
+import { loadModule } from '../runtime/loader'
+import { sendCommand } from './commands'
+import { forgetFormerUser } from './mine'
+import { forgetPaysRequest } from './payments'
+import { core, type SignInReply } from './state'
+import { User } from './users'
+
+declare module '../base/bus' {
+  interface BusEvents {
+    /** The sign-in by name or device gave a reply. */
+    authjson: SignInReply
+  }
+}
+declare module '../runtime/loader' {
+  interface LazyModules {
+    /** Invitations: loading it is enough. */
+    'mods/inv': unknown
+  }
+}
+
+/** Keeps the reply of the sign-in by name or device, and what it says of the person. */
+export function setAuth(reply: SignInReply): void {
+  const { uid, id, long_token, info } = reply
+  core.auth = reply
+  core.authTime = Date.now()
+  env.AUTH = uid && long_token ? `${uid}:${long_token}` : undefined
+  if (info) core.mycrells.value = numberOf(info.crells) ?? 0
+  log(`Core auth set: ${JSON.stringify(reply)}`)
+  if (!uid || !info?.showname) return
+  const user = User.set(uid, { name: info.showname, picture: info.picture || info.avatarid })
+  if (user && id) user.emailid = id
+  env.MYNAME = info.showname
+}
+
+function takeSignIn(reply: SignInReply): void {
+  if (env.UIN && env.UIN !== reply.uid) void sendCommand('type=logout')
+  setAuth(reply)
+  core.loginPending = Boolean(reply.token)
+  if (!reply.token) {
+    wsGate.logout()
+    return
+  }
+  wsGate.login(reply.token)
+  if (bridge() && reply.uid && !reply.guest) toast(`{Welcome} ${reply.info?.showname ?? reply.uid}`, 'short')
+}
+
+async function greetService(): Promise<void> {
+  if (env.UIN && !(Number(env.UIN) < 0)) {
+    const reply = await sendCommand('type=login')
+    if (reply) Object.assign(env.myself, recordOf(reply.data ?? reply))
+  }
+  await loadModule('mods/inv')
+}
+
+/** Follows sign-ins and sign-outs. */
+export function followIdentity(): void {
+  Bus.dispatch('authjson', takeSignIn)
+  Bus.dispatch('loggedin', () => void greetService())
+  Bus.dispatch('loggedout', () => {
+    forgetFormerUser()
+    forgetPaysRequest()
+    if (!core.pays) delete env.myself.pays
+  })
+}
