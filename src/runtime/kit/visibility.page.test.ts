@@ -35,7 +35,8 @@ test('whoever waits gets "cancel" without a value, also when another one waits a
 })
 
 test('one member of a group is visible at a time', async () => {
-  const [one, two] = [1, 2].map(() => construct('[data-onlyonevisible=pages]', document.body)) as [Element, Element]
+  const make = () => construct('[data-onlyonevisible=pages]', document.body)
+  const [one, two] = [make(), make()]
   await show(one)
   await show(two)
   expect([isVisible(one), isVisible(two)]).toEqual([false, true])

@@ -8,6 +8,8 @@ export interface TableOnPage {
   isTeacher?: boolean
   /** The table waits for the user's move. */
   waitAction?: boolean
+  /** Carries out what a control names in `data-gameaction`. */
+  externalAction?(action: string, event: Event): void
 }
 
 /** A full-screen page of the client: the lobby, a table, a phone page of the side panel. */

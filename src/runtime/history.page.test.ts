@@ -1,0 +1,79 @@
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { Bus } from '../base/bus'
+import { env } from '../base/env'
+import { fillSlot } from '../base/slots'
+import { goBack, setHash, setMyLocation, startHistory } from './history'
+import { closeBigWindows, makeBigWindow } from './kit/windows'
+import { startMessages } from './messages'
+
+const address = location.href
+const back = vi.fn(() => true)
+const stepped = () =>
+  new Promise(resolve => addEventListener('popstate', () => setTimeout(resolve, 20), { once: true }))
+
+beforeAll(() => {
+  fillSlot('goBackInCore', back)
+  startHistory()
+  startMessages()
+})
+afterEach(() => {
+  closeBigWindows(true)
+  back.mockClear()
+})
+afterAll(() => history.replaceState(null, '', address))
+
+test('a back step closes the top window first, then leads back in the client, and the place is written after it', async () => {
+  const window = makeBigWindow('One')
+  await window.show()
+  history.back()
+  await stepped()
+  expect([window.open, back.mock.calls.length]).toEqual([false, 0])
+  setMyLocation('/t/7')
+  await stepped()
+  expect([history.state, location.pathname]).toEqual(['my', '/t/7'])
+  history.back()
+  await stepped()
+  expect(back).toHaveBeenCalledOnce()
+  setMyLocation('/t/8')
+  await stepped()
+})
+
+test('the hash changes in place and leaves the place of the client writable', () => {
+  const { length } = history
+  setHash('frame_5')
+  expect(location.hash).toBe('#frame_5')
+  setHash('')
+  setMyLocation('/t/9')
+  expect([location.hash, location.pathname, history.length]).toEqual(['', '/t/9', length])
+})
+
+test('a window that waits for an answer keeps the back step to itself', async () => {
+  const window = makeBigWindow({ id: 'asks' }, '')
+  window.innerHTML = '<button data-closeselect="cancel"></button>'
+  await window.show()
+  expect([goBack(), window.open, back.mock.calls.length]).toEqual([true, true, 0])
+})
+
+test('messages are taken by their sender', () => {
+  env.CLIENTHOST = 'https://client.ludrano.localhost'
+  const fired = vi.spyOn(Bus, 'received')
+  const post = (data: unknown, origin: string) => dispatchEvent(new MessageEvent('message', { data, origin }))
+  post('loggedin', location.origin)
+  post('signout', 'https://evil.example')
+  // The client host's pages may only close windows and open places.
+  post('signout', 'https://client.ludrano.localhost')
+  expect(fired.mock.calls.map(([name]) => name)).toEqual(['loggedin'])
+  fired.mockRestore()
+})
+
+test('a page in a frame leaves by a place', async () => {
+  const went = vi.fn()
+  const end = Bus.on('golocation', went)
+  const post = () => dispatchEvent(new MessageEvent('message', { data: 'openurl /tour/77', origin: location.origin }))
+  post()
+  const window = makeBigWindow('Frame')
+  await window.show()
+  post()
+  expect([went.mock.calls, window.open]).toEqual([[['77']], false])
+  end()
+})

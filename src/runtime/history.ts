@@ -1,0 +1,139 @@
+import { Bus } from '../base/bus'
+import { env } from '../base/env'
+import { log } from '../base/log'
+import { slot } from '../base/slots'
+import { closeTopBigwindow, getTopBigWindow } from './kit/closing'
+import { toast } from './kit/toast'
+
+declare module '../base/env' {
+  interface Env {
+    /** The demo club was deleted on this device. */
+    DEMOCLUBDELETED?: boolean
+    /** The page shows the root of its domain. */
+    atRoot?: boolean
+  }
+}
+declare module '../base/slots' {
+  interface Slots {
+    /** Goes to a place of the client without loading the page; the rooms answer. */
+    goLocation(place: string): void
+  }
+}
+declare module '../base/bus' {
+  interface BusEvents {
+    /** A room's back path, or a place: the rooms go there. */
+    goroom: string
+    /** A place to go to; the empty text is the root. */
+    golocation: string
+  }
+}
+
+/** The client's own entry of the browser's history. Below it always lies one more, which a back step reaches. */
+const TOP = 'my'
+
+/** A path that waits until the client's own entry is in front again. */
+let pending: string | undefined
+let isHandling = false
+
+/** Goes to a place of the site: an item, an alias, a path or a full address. */
+export function goLocation(place: string): void {
+  const go = slot('goLocation')
+  if (go) {
+    go(place)
+    return
+  }
+  if (place === 'demo' && env.DEMOCLUBDELETED) {
+    toast('{Notfound}')
+    return
+  }
+  const path = withoutRoot(/^(https?:\/\/|\/)/i.test(place) ? place : `/${place}`)
+  log(`Relocating to ${path}`)
+  const navigate = env.OZVENA && slot('navigate')
+  if (navigate) navigate(path)
+  else location.replace(path)
+}
+
+/** Sets the address's hash, or clears it, without a step in the history, and tells a page that frames this one. */
+export function setHash(hash = ''): void {
+  const { pathname, search } = location
+  history.replaceState(history.state, '', `${pathname}${search}${hash && `#${hash}`}`)
+  if (hash && window.parent !== window) window.parent.postMessage(`sethash ${hash}`, '*')
+}
+
+/** Writes the client's place into its own entry. */
+export function setMyLocation(path: string): void {
+  if (history.state !== TOP) {
+    pending = path
+    history.forward()
+    return
+  }
+  const address = withoutRoot(path)
+  log(`Location. Replacing state to ${address}`)
+  history.replaceState(TOP, '', address)
+}
+
+/** Writes a path into the address bar in place of the current one. */
+export function replaceLocation(path: string): void {
+  const short = withoutRoot(path).replace(env._rootPath, '')
+  const tail = short === '/' ? '' : short.replace(/^\//, '')
+  const isLocalTest = location.hostname === 'localhost'
+  log(`support: replaceLocation ${path}`)
+  // What the browser has just set stays.
+  if (isHandling) return
+  const separator = isLocalTest ? (tail ? '?' : '') : '/'
+  history.replaceState({ type: 'mine' }, '', `${env._rootPath}${separator}${tail}` || location.pathname)
+}
+
+/**
+ * The page-wide back step: closes the top window, or leads back in what the client shows. False when there is nothing
+ * to go back to: the phone app then closes.
+ */
+export function goBack(): boolean {
+  // A window that waits for an answer keeps the step: the page behind it must not change.
+  if (closeTopBigwindow() || getTopBigWindow(true) === false) return true
+  if (env.ROUTING) {
+    slot('navigate')?.('-1')
+    return true
+  }
+  const path = document.querySelector<HTMLElement>('.room[data-backpath]')?.dataset.backpath
+  if (path) {
+    log(`goBack: room backpath ${path}`)
+    Bus.fire('goroom', path)
+    return true
+  }
+  if (slot('goBackInCore')?.()) return true
+  if (env.OZVENA || env.atRoot !== false) return false
+  log('goBack: no way — to root')
+  Bus.fire('golocation', '')
+  return true
+}
+
+/** Lets the browser's back step reach the client instead of leaving the page. */
+export function startHistory(): void {
+  window.addEventListener('popstate', onStep)
+  if (env.SOLO || env.ROUTING) return
+  if (history.state === TOP) history.replaceState('', '')
+  history.pushState(TOP, '')
+}
+
+function onStep({ state }: PopStateEvent): void {
+  isHandling = true
+  try {
+    log(`Popstate event: state=${JSON.stringify(state)}`)
+    if (state === TOP) writePending()
+    else if (!closeTopBigwindow() && getTopBigWindow(true) !== false && !slot('goBackInCore')?.()) slot('navigate')?.()
+  } finally {
+    isHandling = false
+  }
+}
+
+function writePending(): void {
+  if (pending === undefined) return
+  const path = withoutRoot(pending)
+  pending = undefined
+  log(`Location. Delayed replacing state to ${path}`)
+  history.replaceState(TOP, '', path)
+}
+
+/** The domain's home has no path of its own. */
+const withoutRoot = (path: string): string => (path === `/${env.domainData?.root}` ? '/' : path)
