@@ -17,6 +17,8 @@ export class FakeSocket implements GateSocket {
   readonly sent: string[] = []
   /** The service's side: gets each line as it is written. */
   onLine: ((line: string) => void) | undefined
+  /** Tells the time to whoever pings; without it the line is dead. */
+  time: (() => number) | undefined
 
   constructor(
     readonly url: string,
@@ -27,6 +29,7 @@ export class FakeSocket implements GateSocket {
     const line = text.replace(/\n$/, '')
     this.sent.push(line)
     this.onLine?.(line)
+    if (line.startsWith('PING')) queueMicrotask(() => this.time && this.receive(`TIME ${this.time()}`))
   }
 
   /** As in a browser, the close is told later, by `drop`, or never. */
@@ -89,6 +92,7 @@ export class FakePage implements GatePage {
 
   openSocket(url: string, subprotocol: string): GateSocket {
     const socket = new FakeSocket(url, subprotocol)
+    socket.time = () => this.clock.now()
     this.sockets.push(socket)
     return socket
   }
