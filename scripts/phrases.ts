@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { dirname } from 'node:path'
+import { dirname, resolve } from 'node:path'
 import type { Connect, Plugin } from 'vite'
 import { LANGUAGES, type Language, type PhraseTables, readPhraseTables, type Texts } from './phrase-tables'
 
@@ -29,7 +29,8 @@ export function phrases(): Plugin {
     load(id) {
       if (id !== `\0${MODULE}`) return undefined
       const tables = readPhraseTables()
-      for (const file of tables.files) this.addWatchFile(file)
+      // In development only a full path is found again.
+      for (const file of tables.files) this.addWatchFile(resolve(file))
       // Browsers read a text as JSON faster than the same texts as a program.
       return `export default JSON.parse(${JSON.stringify(JSON.stringify(tables.phrases.ru))})`
     },

@@ -42,7 +42,7 @@ const svg = (data: string): Picture => ({ type: 'image/svg+xml', data })
  */
 export function sendPicture(pictures: Pictures, path: string, response: ServerResponse): boolean {
   const [, face] = /^\/(?:faces\/\d+|images\/\w+(?:\/\d+)?)\/([\da-f]{32})(?:\.webp)?$/.exec(path) ?? []
-  const [, name] = /^\/icons\/\d+\/([\w.]+)$/.exec(path) ?? []
+  const [, name] = /^\/icons\/\w+\/([\w.]+)$/.exec(path) ?? []
   const drawing = name && drawIcon(name)
   const picture = face ? pictures.get(face) : drawing ? svg(drawing) : undefined
   if (!picture) return false
