@@ -1,6 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { basename, resolve } from 'node:path'
 import { defineConfig, type Plugin } from 'vite'
+import { phrases } from './scripts/phrases'
 import { startPage } from './scripts/start-page'
 import { localService } from './service/plugin'
 import type { Deployment } from './src/base/deployment'
@@ -24,7 +25,7 @@ const folder = `halvex/v/${version}`
 export default defineConfig({
   appType: 'custom',
   resolve: { alias: { '#deployment': settings } },
-  plugins: [startPage({ deployment, version }), localService()] as Plugin[],
+  plugins: [phrases(), startPage({ deployment, version }), localService()] as Plugin[],
   server: { allowedHosts: ['.localhost'] },
   preview: { allowedHosts: ['.localhost'] },
   build: {

@@ -1,5 +1,5 @@
 import { readdirSync, readFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { join, resolve } from 'node:path'
 
 /** The languages of the source tables, the built-in one first. */
 export const LANGUAGES = ['ru', 'en', 'uk'] as const
@@ -43,7 +43,7 @@ export function readPhraseTables(folder = 'phrases'): PhraseTables {
       })
     })
   }
-  return { phrases, long, files: names.map(name => join(folder, name)) }
+  return { phrases, long, files: names.map(name => resolve(folder, name)) }
 }
 
 /** The phrase engine chooses by the number's last digits: "*" stands for at most one digit. */

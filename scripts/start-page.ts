@@ -22,7 +22,7 @@ export function startPage({ deployment, version }: Options): Plugin {
 <script>${earlySocket(deployment)}</script>
 <meta name="viewport" content="width=device-width,initial-scale=1,maximum-scale=1,user-scalable=no,viewport-fit=cover">
 <meta name="google" content="notranslate">
-<link rel="icon" href="/favicon.ico">
+<link rel="icon" href="/favicon.svg" type="image/svg+xml">
 <link rel="stylesheet" href="${css}">
 <script type="module" async src="${js}"></script>
 </head>

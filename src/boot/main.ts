@@ -1,3 +1,4 @@
+import builtInPhrases from 'virtual:phrases'
 import { bridge } from '../base/bridge'
 import { systemClock } from '../base/clock'
 import { DOMAINS, setMagicDomain } from '../base/domains'
@@ -7,6 +8,8 @@ import { readIdentity } from '../base/identity'
 import { stored, tabStored } from '../base/storage'
 import { startSignIn } from '../core/sign-in'
 import { startHub } from '../gate/hub'
+import { startPhrases } from '../lang/start'
+import { startGate } from '../runtime/gate-start'
 import { startLazyElements } from '../runtime/lazy-elements'
 import { checkFastDomain, raceMagicDomains, storedMirror } from '../runtime/mirrors'
 import { startPerformanceLog } from '../runtime/performance'
@@ -21,10 +24,12 @@ import { startDomain } from './start-domain'
 /** Each step uses only what the steps before it made, and none waits for the network. */
 function start(): void {
   readPage()
+  startPhrases(builtInPhrases)
   startSettings()
   startModules()
   setCoreParams({ ...edition, ...(location.pathname === '/register' && { startAction: 'register' }) })
   startHub()
+  startGate()
   startSignIn()
   startLazyElements()
   swiper().setParent(document.body)
