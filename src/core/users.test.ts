@@ -74,17 +74,14 @@ describe('finding records', () => {
     expect([club?.itemid, User.set('17')?.itemid, User.get('18')]).toEqual(['team_5', 'user_17', undefined])
   })
 
-  test("a list's text names a person, and gives a picture only to a known one", () => {
-    const text = `[17:Anna:${PICTURE}:ivanova anna:ru]`
-    const anna = User.set(text)!
+  test("a list's text tells a person's name and picture", () => {
+    const anna = User.set(`[17:Anna:${PICTURE}:ivanova anna:ru]`)!
     expect([anna.getShowName, anna.picture, anna.officialName, anna.regionEmoji]).toEqual([
       'Anna',
-      undefined,
+      PICTURE,
       'I. Anna',
       '🇷🇺',
     ])
-    User.set(text)
-    expect(anna.picture).toBe(PICTURE)
     expect(User.set('5:Bot::r')).toMatchObject({ isrobot: true, getPicture: '/svg/icons/robot.svg' })
   })
 })

@@ -105,11 +105,11 @@ export class User {
     let user = book.get(id)
     if (user) {
       if (!user.name && name) user.setShowName(name)
-      if (read.picture) user.setPicture(read.picture)
     } else {
       user = new User(id, name, options.picture, options.nopicture)
       if (user.name && user.picture) book.store(user)
     }
+    if (read.picture) user.setPicture(read.picture)
     if (read.official) user.setOfficial(read.official)
     if (read.region) user.setRegion(read.region)
     return user
