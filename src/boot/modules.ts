@@ -5,5 +5,7 @@ import { defineModules } from '../runtime/loader'
  * and its controls are not shown.
  */
 export function startModules(): void {
-  defineModules({})
+  defineModules({
+    'custom/person': () => import('../people/person'),
+  })
 }

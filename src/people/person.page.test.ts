@@ -1,0 +1,110 @@
+import { afterEach, beforeAll, expect, test } from 'vitest'
+import { ManualClock } from '../base/clock'
+import { env } from '../base/env'
+import { openUsers, User } from '../core/users'
+import { wsGate } from '../gate/hub'
+import { defineModules } from '../runtime/loader'
+import type { LiveChange, OzuPerson } from './person'
+import './person'
+
+const FACE = 'a'.repeat(32)
+
+beforeAll(() => {
+  env.IMGPATH = env.IMGEMBEDPATH = env.MAGICSTORAGE = '/pics'
+  openUsers({
+    clock: new ManualClock(),
+    fetchHeads: async () => undefined,
+    isHosted: () => false,
+    faceAddress: id => `/faces/${id}`,
+    page: {
+      nextFrame: () => {},
+      refresh: () => {},
+      redrawPicture: () => {},
+      announce: (event, user) => void document.dispatchEvent(new CustomEvent(event, { detail: user })),
+    },
+  })
+  User.set(`17:Anna Ivanova:${FACE}:Ivanova Anna:lt`)
+  User.set('18:Boris')
+  User.set('301:{Robot}::r')
+})
+afterEach(() => document.body.replaceChildren())
+
+function show(data: Record<string, string>): OzuPerson {
+  const person = document.createElement('ozu-person')
+  Object.assign(person.dataset, data)
+  document.body.append(person)
+  return person
+}
+const part = <T extends HTMLElement>(person: Element, name: string) => person.querySelector<T>(name)!
+const kind = (person: Element) => part(person, '.pic').dataset.kind
+const turn = () => new Promise(resolve => setTimeout(resolve))
+
+test.each([
+  [{ id: '17' }, 'face', 'Anna Ivanova', 48],
+  [{ id: '17', size: 'x', caption: 'first' }, 'face', 'Anna', 48],
+  [{ id: '17', size: '96', caption: 'official' }, 'face', 'I. Anna', 96],
+  [{ id: '18', size: '32', caption: 'official' }, 'initials', 'Boris', 32],
+  [{ id: '18', caption: 'none' }, 'initials', '', 48],
+  [{ id: '<b>' }, 'placeholder', '', 48],
+  [{}, 'placeholder', '', 48],
+])('%o shows a %s and "%s"', (data, picture, caption, size) => {
+  const person = show(data)
+  expect(kind(person)).toBe(picture)
+  expect(part(person, '.name').textContent).toBe(caption)
+  expect(part<HTMLImageElement>(person, 'img').width).toBe(size)
+  expect(part(person, '.text').hidden).toBe(!caption)
+})
+
+test('a name is text, and follows its record', () => {
+  const person = show({ id: '18' })
+  User.get('18')!.setShowName('<img src=x onerror=alert(1)>')
+  expect(part(person, '.name').textContent).toBe('<img src=x onerror=alert(1)>')
+  person.dataset.id = '17'
+  expect(part(person, '.name').textContent).toBe('Anna Ivanova')
+  expect(part<HTMLImageElement>(person, 'img').src).toContain(FACE)
+})
+
+test('a picture that cannot be loaded gives way to the initials', async () => {
+  const person = show({ id: '17' })
+  part(person, 'img').dispatchEvent(new Event('error'))
+  expect(kind(person)).toBe('initials')
+})
+
+test('tells where the person is while it is asked to', async () => {
+  const person = show({ id: '17', live: '1' })
+  const heard: LiveChange[] = []
+  document.body.addEventListener('livechange', event => heard.push(event.detail), { once: true })
+  wsGate.setLocal('user_17', { where: { text: 'Cup', location: 'g/5', score: '3:1' } })
+  await turn()
+  const line = part<HTMLAnchorElement>(person, '.sub')
+  expect([line.textContent, line.getAttribute('href')]).toEqual(['Cup · 3:1', '/g/5'])
+  expect(heard.map(({ minor }) => minor)).toEqual(['where'])
+  person.dataset.live = ''
+  expect(line.hidden).toBe(true)
+  person.dataset.sub = 'Partner'
+  expect([line.textContent, line.hasAttribute('href')]).toEqual(['Partner', false])
+})
+
+test.each([
+  [{ size: '100', presence: 'here' }, ['22px', '3px']],
+  [{ size: '32', presence: 'away', shape: 'square' }, ['8px', '0px']],
+  [{ size: 'fill', presence: 'here' }, ['22%', '3%']],
+])('%o has its mark of %o', (data, [width, right]) => {
+  const { style, hidden } = part(show({ id: '17', ...data }), '.presence')
+  expect([hidden, style.width, style.right]).toEqual([false, width, right])
+})
+
+test('a click opens the card of the person, save where it is not wanted', async () => {
+  const opened: unknown[][] = []
+  defineModules({ 'mods/userinfo': async () => ({ show: (...given: unknown[]) => opened.push(given) }) })
+  const person = show({ id: '17' })
+  document.body.dataset.gameid = 'game_5'
+  part(person, 'img').click()
+  await turn()
+  expect(opened).toEqual([['user_17', 'game_5', undefined]])
+  document.body.dataset.noinfo = '1'
+  person.click()
+  await turn()
+  delete document.body.dataset.noinfo
+  expect(opened).toHaveLength(1)
+})
