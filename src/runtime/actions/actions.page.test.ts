@@ -2,11 +2,12 @@ import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { env } from '../../base/env'
 import { fillSlot } from '../../base/slots'
 import { wsGate } from '../../gate/hub'
+import { swallowNextClick } from '../kit/swallow'
 import { closeBigWindows, makeBigWindow } from '../kit/windows'
 import { defineModules, type ModuleTable } from '../loader'
 import { execute } from './execute'
 import { isOwnUrl } from './links'
-import { cancelNextClick, startActions } from './start'
+import { startActions } from './start'
 
 /** What the clicks led to, in order. */
 const done: unknown[] = []
@@ -149,7 +150,7 @@ test('a button that calls the API asks first, stays busy and closes its window o
 })
 
 test('the click after a drag does nothing', async () => {
-  cancelNextClick()
+  swallowNextClick()
   expect(await click('<b id="x" data-execute="edit"></b>')).toEqual([])
   expect(await click('<b id="x" data-execute="edit"></b>')).toHaveLength(1)
 })

@@ -1,0 +1,113 @@
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { markup } from '../../base/markup'
+import type { Scope } from '../../base/scope'
+import { fillSlot } from '../../base/slots'
+import { closeDropDown, dropDownMenu } from '../kit/dropdown'
+import { closeBigWindows, makeBigWindow } from '../kit/windows'
+import type { LongPressed } from './context-menu'
+import { startLongPress } from './long-press'
+import { startInput } from './start'
+
+let scope: Scope
+const turn = (ms = 20) => new Promise(resolve => setTimeout(resolve, ms))
+const menu = () => document.querySelector<HTMLElement>('#dropdownpanel:popover-open')
+const element = <E extends HTMLElement = HTMLElement>(selector: string) => document.querySelector<E>(selector)!
+
+beforeAll(() => {
+  scope = startInput()
+  startLongPress(scope)
+})
+afterAll(() => scope.end())
+afterEach(() => {
+  closeDropDown()
+  closeBigWindows(true)
+  document.body.replaceChildren()
+})
+
+test('Escape closes the menu and leaves the window below it', async () => {
+  const window = makeBigWindow('Window')
+  await window.show()
+  dropDownMenu(markup`<span>One</span>`, null, { target: window })
+  expect(menu()?.parentElement).toBe(window)
+  await userEvent.keyboard('{Escape}')
+  await turn()
+  expect([menu(), window.open]).toEqual([null, true])
+})
+
+test('a press beside the menu closes it and does nothing else', async () => {
+  document.body.innerHTML = '<button style="position:fixed;left:300px;top:300px">Elsewhere</button>'
+  const clicked = vi.fn()
+  element('button').onclick = clicked
+  dropDownMenu(markup`<span>One</span>`, new MouseEvent('click', { clientX: 5, clientY: 5 }))
+  await userEvent.click(element('button'))
+  expect([menu(), clicked.mock.calls.length]).toEqual([null, 0])
+  await turn(80)
+  await userEvent.click(element('button'))
+  expect(clicked).toHaveBeenCalledOnce()
+})
+
+test('typing beside any field goes to the chat of the page in front', async () => {
+  document.body.innerHTML = '<p class="mainarea" data-swipetop="true"><input class="chat_input"></p><input id="other">'
+  const chat = element<HTMLInputElement>('.chat_input')
+  await userEvent.keyboard('{Control>}a{/Control}{ArrowUp}')
+  expect(document.activeElement).toBe(document.body)
+  await userEvent.keyboard('hi')
+  expect([document.activeElement, chat.value]).toEqual([chat, 'hi'])
+  element('#other').focus()
+  await userEvent.keyboard('x')
+  expect(chat.value).toBe('hi')
+})
+
+test('a field stores itself; the last value wins, an invalid one stays', async () => {
+  const sent: string[] = []
+  fillSlot('API', async (_, fields) => {
+    sent.push((fields as { value: string }).value)
+    await turn(30)
+    return { ok: true }
+  })
+  document.body.innerHTML = '<p data-origin="user_17"><input name="city" data-onchangeapi="/set" pattern="\\D*"></p>'
+  element('input').focus()
+  await userEvent.keyboard('abc5')
+  await turn(100)
+  expect([sent[0], sent.at(-1), sent.includes('abc5')]).toEqual(['a', 'abc', false])
+})
+
+test('a right click offers a bug report, but not on fields, links and elements with an answer of their own', async () => {
+  document.body.innerHTML = '<p>Page</p><a href="#"><b>link</b></a><input><i>own</i>'
+  const own = vi.fn()
+  element<LongPressed>('i').onlongpress = own
+  for (const [selector, opens] of [
+    ['p', true],
+    ['b', false],
+    ['input', false],
+    ['i', false],
+  ] as const) {
+    element(selector).dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true }))
+    await turn()
+    expect([selector, menu() !== null]).toEqual([selector, opens])
+    closeDropDown()
+  }
+  expect(own).toHaveBeenCalledOnce()
+})
+
+test('a touch that stays is a long press, one that moves is none', () => {
+  vi.useFakeTimers()
+  document.body.innerHTML = '<p>Page</p>'
+  const target = element<LongPressed>('p')
+  target.onlongpress = vi.fn()
+  const touch = (type: string, clientX: number) => {
+    const touches = [new Touch({ identifier: 1, target, clientX, clientY: 5 })]
+    target.dispatchEvent(new TouchEvent(type, { bubbles: true, touches }))
+  }
+  touch('touchstart', 5)
+  touch('touchmove', 16)
+  vi.advanceTimersByTime(600)
+  expect(target.onlongpress).not.toHaveBeenCalled()
+  touch('touchstart', 5)
+  touch('touchmove', 14)
+  vi.advanceTimersByTime(600)
+  expect(target.onlongpress).toHaveBeenCalledOnce()
+  vi.useRealTimers()
+  element('p').click()
+})

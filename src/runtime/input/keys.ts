@@ -1,0 +1,46 @@
+import { env } from '../../base/env'
+import { log } from '../../base/log'
+import { callFeature, tourEditor } from '../actions/features'
+import { getTopBigWindow } from '../kit/closing'
+import { isVisible } from '../kit/shown'
+import { findAll } from '../queries'
+
+/** Keys that mean something wherever the focus is. Open windows hear Escape from the platform. */
+export function onKey(event: KeyboardEvent): void {
+  const { key, ctrlKey, metaKey, altKey } = event
+  if (key === 'Escape') closeMenu(event)
+  else if (ctrlKey && key === 't') void startTournament()
+  else if (key.length === 1 && !ctrlKey && !metaKey && !altKey && !isInField()) chatInput()?.focus()
+}
+
+function closeMenu(event: KeyboardEvent): void {
+  const menu = findAll('.dropdown').find(isVisible)
+  if (!menu) return
+  log('Closing dropdown menu')
+  menu.hidePopover()
+  event.stopPropagation()
+  // A window below the menu stays.
+  event.preventDefault()
+}
+
+async function startTournament(): Promise<void> {
+  if (!env.AUTH) return
+  const game = await callFeature('mods/tools', 'selectgame')
+  if (game) await callFeature(tourEditor(), 'create', game)
+}
+
+const isInField = () => document.activeElement?.matches('input, textarea, select, [contenteditable]') ?? false
+
+/** Where typing goes when nothing has the focus: the chat of the top window, else of the page in front. */
+function chatInput(): HTMLElement | undefined {
+  const window = getTopBigWindow()
+  if (window) {
+    return findAll('.chat_area.visible input.chat_input, .display_none.visible input[default]', window)[0]
+  }
+  // The chat element catches keys by itself.
+  if (findAll('ozu-chat').some(isRendered)) return undefined
+  const inFront = findAll('.mainarea[data-swipetop="true"] .chat_input').find(isRendered)
+  return inFront ?? findAll('.chat_input').find(isRendered)
+}
+
+const isRendered = (element: Element) => element.checkVisibility()

@@ -1,0 +1,105 @@
+import { type Markup, markup } from '../../base/markup'
+import { setContent } from '../../lang/phrases'
+import { construct } from './construct'
+import { isVisible } from './shown'
+import { swallowNextClick } from './swallow'
+
+export interface DropDownOptions {
+  /** The menu opens next to this element instead of at the pointer. */
+  target?: Element | undefined
+  /** The game item or other origin that the menu belongs to. */
+  origin?: string | undefined
+  /** Entries keep room for an icon on their left. */
+  icons?: boolean | undefined
+}
+
+const MARGIN = 8
+/** With less room below, the menu opens upwards when there is more above. */
+const ENOUGH = 150
+
+let panel: HTMLElement | undefined
+
+/** Shows a menu of the given entries at the pointer or next to an element. Each entry acts by its own markup. */
+export function dropDownMenu(items: Markup, event?: MouseEvent | null, options: DropDownOptions = {}): void {
+  if (!items.html) return
+  const menu = (panel ??= makePanel())
+  const place = placeOf(event, options.target)
+  setContent(menu, markup`${items}`)
+  menu.classList.toggle('icons', options.icons === true)
+  menu.dataset.byorigin = options.origin ?? ''
+  for (const entry of menu.children as HTMLCollectionOf<HTMLElement>) {
+    entry.classList.add('grayhover')
+    entry.tabIndex = 0
+    entry.role = 'menuitem'
+  }
+  if (menu.parentElement !== place.host) place.host.append(menu)
+  if (!isVisible(menu)) menu.showPopover()
+  putAt(menu, place)
+  // Opened by the keyboard, it goes on by the keyboard.
+  if (event?.detail === 0) (menu.firstElementChild as HTMLElement | null)?.focus()
+}
+
+export const closeDropDown = (): boolean => {
+  if (!panel || !isVisible(panel)) return false
+  panel.hidePopover()
+  return true
+}
+
+interface Place {
+  /** Inside a modal window everything else is out of reach. */
+  host: Element
+  left: number
+  right: number
+  top: number
+  bottom: number
+}
+
+function placeOf(event: MouseEvent | null | undefined, target: Element | undefined): Place {
+  const around = event?.target instanceof Element ? event.target : undefined
+  const host = (target ?? around)?.closest('dialog[open]') ?? document.body
+  const { clientX: x = 0, clientY: y = 0 } = event ?? {}
+  return { host, ...(target?.getBoundingClientRect().toJSON() ?? { left: x, right: x, top: y, bottom: y }) }
+}
+
+function putAt({ style, offsetWidth, scrollHeight }: HTMLElement, { left, right, top, bottom }: Place): void {
+  const start = right < (innerWidth * 2) / 3 ? left : right - offsetWidth
+  style.left = `${Math.max(MARGIN, Math.min(start, innerWidth - offsetWidth - MARGIN))}px`
+  const below = innerHeight - bottom - MARGIN
+  const above = top - MARGIN
+  const isUp = below < Math.min(ENOUGH, scrollHeight) && above > below
+  style.top = isUp ? 'auto' : `${bottom + 1}px`
+  style.bottom = isUp ? `${innerHeight - top + 1}px` : 'auto'
+  style.maxHeight = `${Math.max(100, isUp ? above : below)}px`
+}
+
+function makePanel(): HTMLElement {
+  const made = construct('#dropdownpanel.menu.mypopover.column.dropdown')
+  made.popover = 'manual'
+  made.role = 'menu'
+  made.addEventListener('keydown', moveByKey)
+  // The entry's own action still runs: it hears of the click afterwards.
+  made.addEventListener('click', () => setTimeout(closeDropDown))
+  document.addEventListener('pointerdown', closeFromOutside, { capture: true })
+  return made
+}
+
+/** A press outside closes the menu and does nothing else. */
+function closeFromOutside(event: PointerEvent): void {
+  if (event.target instanceof Element && event.target.closest('.dropdown')) return
+  if (!closeDropDown()) return
+  const clickable = swallowNextClick()
+  // A press that ends as a drag or a scroll brings no click.
+  for (const end of ['pointerup', 'pointercancel']) {
+    document.addEventListener(end, () => setTimeout(clickable, 50), { once: true })
+  }
+}
+
+function moveByKey(event: KeyboardEvent): void {
+  const entry = document.activeElement as HTMLElement | null
+  if (!entry || entry.parentElement !== panel) return
+  const next = { ArrowDown: entry.nextElementSibling, ArrowUp: entry.previousElementSibling }[event.key]
+  if (next instanceof HTMLElement) next.focus()
+  else if ((event.key === 'Enter' || event.key === ' ') && !(entry instanceof HTMLButtonElement)) entry.click()
+  else return
+  event.preventDefault()
+}
