@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { markup } from '../base/markup'
 import { phrases } from './active'
 import { cleanMarkup, serviceContent } from './clean'
-import { insertContent, retranslate, setContent, setOutsideContent } from './content'
+import { insertContent, retranslate, setContent, setOutsideContent, translatePage } from './content'
 import { fill } from './dictionary'
 
 const speak = (texts: Record<string, string>) => {
@@ -42,6 +42,16 @@ test('texts set before their phrases are there are translated when they come', (
 
   speak({ late: 'позже' })
   expect(leaf.innerHTML).toBe('<u>вот</u> &amp; позже')
+})
+
+test('the first phrases also reach texts that were set past the engine', () => {
+  const label = make()
+  label.textContent = '{name}'
+  label.ariaLabel = '{tip}'
+  document.title = '{name}!'
+  phrases.dictionary = fill(new Map(), { name: 'имя', tip: 'совет' })
+  translatePage()
+  expect([label.textContent, label.ariaLabel, document.title]).toEqual(['имя', 'совет', 'имя!'])
 })
 
 test('inserted content waits too', () => {

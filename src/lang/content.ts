@@ -47,6 +47,12 @@ export function setOutsideContent(element: Element, content: unknown, game?: Sea
   else setContent(element, mode === 'text' ? text : serviceContent(text), { game })
 }
 
+/** The first phrases are there: also texts that went into the page by other ways than `setContent` get theirs. */
+export function translatePage(): void {
+  wait(document.documentElement, {}, false)
+  retranslate()
+}
+
 /** Translates again what waits, after new phrases came. */
 export function retranslate(): void {
   for (const reference of [...waiting]) {
@@ -69,8 +75,7 @@ function put(element: Element, html: string): void {
   else element.textContent = html
 }
 
-function wait(root: Element | DocumentFragment, options: PhraseOptions): void {
-  const loading = phrases.missed === 'loading'
+function wait(root: Element | DocumentFragment, options: PhraseOptions, loading = phrases.missed === 'loading'): void {
   const walker = document.createTreeWalker(root, NodeFilter.SHOW_ELEMENT | NodeFilter.SHOW_TEXT)
   for (let node = walker.nextNode(); node; node = walker.nextNode()) {
     if (details.has(node)) continue

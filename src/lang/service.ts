@@ -32,7 +32,7 @@ export interface PhrasePage {
   /** Readers who would get Russian get English here. */
   avoidsRussian(): boolean
   setDocumentLanguage(code: string): void
-  /** The phrases of a language are there. */
+  /** The first phrases are there, of the language that the reader chose or probably speaks. */
   activated(code: string, chosen: boolean): void
   /** New phrases came: what waited for them can be shown. */
   phrasesArrived(): void
@@ -116,7 +116,6 @@ export class PhraseService {
     engine.dictionary = dictionary
     for (const resolve of this.waiters) resolve()
     this.waiters.clear()
-    page.phrasesArrived()
     page.activated(code, !initial)
   }
 

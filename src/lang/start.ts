@@ -8,7 +8,7 @@ import { slot } from '../base/slots'
 import { stored } from '../base/storage'
 import { phrases } from './active'
 import { cleanMarkup } from './clean'
-import { retranslate, setContent } from './content'
+import { retranslate, setContent, translatePage } from './content'
 import type { PhraseTexts } from './dictionary'
 import { PhraseFiles } from './files'
 import { langName } from './languages'
@@ -44,6 +44,7 @@ const page: PhrasePage = {
     document.documentElement.lang = code
   },
   activated(code, chosen) {
+    translatePage()
     for (const element of document.querySelectorAll('[data-language="current"]')) setContent(element, code)
     systemClock.after(ANNOUNCE_AFTER, () => document.dispatchEvent(new Event('languageload')))
     if (chosen) Bus.fire('languagechosen', langName(code))
