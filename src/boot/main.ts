@@ -6,11 +6,22 @@ import { env } from '../base/env'
 import { cleanAddress, startEnvironment } from '../base/environment'
 import { readIdentity } from '../base/identity'
 import { stored, tabStored } from '../base/storage'
+import { setCatalog } from '../core/catalog'
+import { gamesTable } from '../core/games-table'
 import { startSignIn } from '../core/sign-in'
+import { answerSlots, startCore } from '../core/start'
 import { startHub } from '../gate/hub'
 import { startPhrases } from '../lang/start'
+import { startTypingHelp } from '../lang/typing'
+import { startActions } from '../runtime/actions/start'
 import { startGate } from '../runtime/gate-start'
+import { startHistory } from '../runtime/history'
+import { startInput } from '../runtime/input/start'
+import { startResize } from '../runtime/kit/resize'
+import { startAfterTransition } from '../runtime/kit/visibility'
+import { startLanguagePicker } from '../runtime/language-picker'
 import { startLazyElements } from '../runtime/lazy-elements'
+import { startMessages } from '../runtime/messages'
 import { checkFastDomain, raceMagicDomains, storedMirror } from '../runtime/mirrors'
 import { startPerformanceLog } from '../runtime/performance'
 import { startSettings } from '../runtime/settings'
@@ -23,18 +34,33 @@ import { startDomain } from './start-domain'
 
 /** Each step uses only what the steps before it made, and none waits for the network. */
 function start(): void {
+  answerSlots()
   readPage()
   startPhrases(builtInPhrases)
   startSettings()
   startModules()
+  setCatalog(gamesTable)
   setCoreParams({ ...edition, ...(location.pathname === '/register' && { startAction: 'register' }) })
-  startHub()
+  startKit()
   startGate()
+  startHub()
   startSignIn()
-  startLazyElements()
   swiper().setParent(document.body)
-  addEventListener('load', afterLoad, { once: true })
+  startCore()
   if (document.readyState === 'complete') afterLoad()
+  else addEventListener('load', afterLoad, { once: true })
+}
+
+/** The page answers: to its size, to clicks, keys and fingers, to the browser's history, to frames. */
+function startKit(): void {
+  startResize()
+  startAfterTransition()
+  startMessages()
+  startHistory()
+  startActions()
+  startTypingHelp(startInput())
+  startLanguagePicker()
+  startLazyElements()
 }
 
 /** Where the page runs, for whom, and by which hosts it reaches the service. */
@@ -74,11 +100,7 @@ function startMagicDomain(): void {
   if (bridge()) void raceMagicDomains(setMagicDomain)
 }
 
-let isLoaded = false
-
 function afterLoad(): void {
-  if (isLoaded) return
-  isLoaded = true
   startPerformanceLog()
   startVersionCheck(systemClock)
   void checkFastDomain()
