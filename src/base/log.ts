@@ -35,8 +35,11 @@ export function redactSecrets<T>(text: T): T {
 
 /** Everything that the client logs during the life of a page, as one text of bounded length. */
 export class SessionLog {
-  private text: string
+  /** The first part, once the log has been cut. */
   private head: string | undefined
+  /** What follows, joined only when somebody reads it: the gate may log thousands of lines at a time. */
+  private lines: string[]
+  private length: number
   private skipped = 0
   private lastElapsed = 0
 
@@ -46,12 +49,15 @@ export class SessionLog {
     tab: Storage<{ previousHistory: string }>,
   ) {
     const previous = tab.get('previousHistory')
-    this.text = previous ? `${previous}\n==== RELOADED ====\n` : ''
+    const text = previous ? `${previous}\n==== RELOADED ====\n` : ''
+    this.lines = [text]
+    this.length = text.length
     tab.remove('previousHistory')
   }
 
   get history(): string {
-    return this.text
+    const text = this.lines.join('')
+    return this.head === undefined ? text : this.head + skippedMark(this.skipped) + text
   }
 
   /** Adds a line and gives its time mark. */
@@ -60,24 +66,35 @@ export class SessionLog {
     const mark = timeMark(elapsed)
     const text = redactSecrets(String(value ?? '') || '  --EMPTY--')
     if (kind === 'fromserver') {
-      if (elapsed - this.lastElapsed > 10_000) this.text += `<b>${mark}</b> `
-      this.text += text.endsWith('\n') ? text : `${text}\n`
+      const time = elapsed - this.lastElapsed > 10_000 ? `<b>${mark}</b> ` : ''
+      this.append(time + (text.endsWith('\n') ? text : `${text}\n`))
     } else {
       const line = text.replace(/^\r?\n/, '')
-      this.text += kind === 'toserver' ? `>>> ${line}\n` : `--- ${mark} ${line}\n`
+      this.append(kind === 'toserver' ? `>>> ${line}\n` : `--- ${mark} ${line}\n`)
     }
     this.lastElapsed = elapsed
-    this.trim()
     return mark
   }
 
-  private trim(): void {
-    const kept = this.head === undefined ? 0 : this.head.length + skippedMark(this.skipped).length
-    const length = this.text.length - kept
-    if (length <= (this.head === undefined ? HEAD : 0) + TAIL + SLACK) return
-    this.skipped += length - TAIL - (this.head === undefined ? HEAD : 0)
-    this.head ??= this.text.slice(0, HEAD)
-    this.text = this.head + skippedMark(this.skipped) + this.text.slice(-TAIL)
+  private append(line: string): void {
+    this.lines.push(line)
+    this.length += line.length
+    if (this.length <= (this.head === undefined ? HEAD : 0) + TAIL + SLACK) return
+    if (this.head === undefined) {
+      this.head = this.lines.join('').slice(0, HEAD)
+      this.drop(HEAD)
+    }
+    this.skipped += this.length - TAIL
+    this.drop(this.length - TAIL)
+  }
+
+  /** Removes so many characters from the start. */
+  private drop(count: number): void {
+    let index = 0
+    let left = count
+    for (; left >= this.lines[index]!.length; index++) left -= this.lines[index]!.length
+    this.lines.splice(0, index + 1, this.lines[index]!.slice(left))
+    this.length -= count
   }
 }
 
