@@ -7,5 +7,6 @@ import { defineModules } from '../runtime/loader'
 export function startModules(): void {
   defineModules({
     'custom/person': () => import('../people/person'),
+    'custom/tabs': () => import('../runtime/tabs/tabs'),
   })
 }

@@ -78,6 +78,8 @@ const ICONS = {
 
 export type IconName = keyof typeof ICONS
 
+export const hasIcon = (name: string): name is IconName => Object.hasOwn(ICONS, name)
+
 /** An icon in the colour and size of the text around it (class `icon`). A control that shows only one names itself. */
 export function icon(name: IconName): Markup {
   const shapes = ICONS[name].map(([tag, shape]) => markup`<${Markup.unchecked(tag)}${attributes(shape)}/>`)
