@@ -1,0 +1,45 @@
+import { expect, test } from 'vitest'
+import { ManualClock } from '../../base/clock'
+import { setGlobalData, updateOrigin } from './bindings'
+import { dayString, days, followDays } from './days'
+
+test('a changed record shows wherever the page is bound to it, and only there', () => {
+  document.body.innerHTML = `
+    <b data-name="user_5.showname">old</b><b data-name="user_5.subtitle">old</b><b data-name="user_55.showname">old</b>
+    <b data-name="user_5.balance">old</b><b data-name="user_5.rank" data-payload="1">old</b>
+    <b data-name="user_5.trial" data-datavisibility>old</b><b data-origin="user_5" data-field="rules">old</b>`
+  const record = { showname: '<img src=x>', balance: 0, rank: '', trial: 1, rules: '<u onclick="x()">new</u>' }
+  updateOrigin('user_5', record)
+  const [name, subtitle, other, balance, rank, trial, rules] = document.querySelectorAll<HTMLElement>('b')
+  expect([name, subtitle, other, balance, rank].map(element => element?.textContent)).toEqual([
+    '<img src=x>',
+    'old',
+    'old',
+    '0',
+    'old',
+  ])
+  expect([rank?.dataset.payload, trial?.classList.contains('visible')]).toEqual(['', true])
+  expect(rules?.innerHTML).toBe('<u>new</u>')
+})
+
+test('a value that arrives before its element is shown a moment later', async () => {
+  document.body.innerHTML = ''
+  setGlobalData('unread', 3)
+  document.body.innerHTML = '<b data-name="unread"></b>'
+  await expect.poll(() => document.querySelector('b')?.textContent).toBe('3')
+})
+
+test('the days get their names anew after midnight', async () => {
+  const start = new Date(2026, 5, 1, 23, 59, 58).getTime()
+  const clock = new ManualClock(start)
+  const end = followDays(clock)
+  document.body.innerHTML = `<b class="listdaytitle" data-daystring="${dayString(start)}">Today</b>`
+  const first = days.TODAY
+  expect(first).toBe(dayString(start))
+  await clock.advance(2500)
+  expect(days.TODAY).toBe(first)
+  await clock.advance(3000)
+  expect([days.YESTERDAY, days.TODAY]).toEqual([first, dayString(start + 10_000)])
+  expect(document.querySelector('b')?.textContent).toBe('{Yesterday}')
+  end()
+})

@@ -1,0 +1,33 @@
+import { type Clock, systemClock } from '../../base/clock'
+import { log } from '../../base/log'
+import type { End } from '../../base/scope'
+import { setContent } from '../../lang/phrases'
+import { findAll } from '../queries'
+
+const DAY = 86_400_000
+const AFTER_MIDNIGHT = 3000
+
+/** Dates as lists write them into `data-daystring`. */
+export const days = { TODAY: '', YESTERDAY: '' }
+
+export const dayString = (time: number): string => new Date(time).toLocaleDateString()
+
+/** Keeps the names of the days right while the page stays open over midnight. The result ends it. */
+export function followDays(clock: Clock = systemClock): End {
+  let end: End
+  const arrive = () => {
+    const now = clock.now()
+    days.TODAY = dayString(now)
+    days.YESTERDAY = dayString(now - DAY)
+    end = clock.after(new Date(now).setHours(24, 0, 0, 0) + AFTER_MIDNIGHT - now, () => {
+      arrive()
+      log('New day arrived, refill chats')
+      for (const title of findAll('.listdaytitle[data-daystring]')) {
+        const day = title.dataset.daystring ?? ''
+        setContent(title, day === days.YESTERDAY ? '{Yesterday}' : day)
+      }
+    })
+  }
+  arrive()
+  return () => end()
+}
