@@ -20,6 +20,7 @@ import { followMyRecords } from './my-records'
 import { followMyTopics, followService } from './my-topics'
 import { startPhone } from './phone'
 import { startPresence } from './presence'
+import { signout } from './sign-in'
 import { readStartAddress, startLobby } from './start-address'
 import { checkStartActions } from './start-runner'
 import { core } from './state'
@@ -65,6 +66,7 @@ export function answerSlots(): void {
   fillSlot('showResponse', showResponse)
   fillSlot('countPlayTables', countPlayTables)
   fillSlot('goBackInCore', goBack)
+  fillSlot('signout', signout)
   fillSlot('namedRecord', origin => User.get(origin) ?? ((/\d/.test(origin) && User.set(origin)) || undefined))
 }
 
