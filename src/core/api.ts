@@ -5,11 +5,11 @@ import { coreParams } from '../base/params'
 import { slot } from '../base/slots'
 import { recordOf } from '../gate/read'
 import { phrases } from '../lang/active'
+import { updateOrigin } from '../runtime/badges/bindings'
 import { dropWaitingSpinners } from '../runtime/waiting'
 import { planApiReply, readPageActions } from './api-reply'
 import { sendCommand } from './commands'
 import { carryOut } from './effects'
-import { updateOrigin } from './live-data'
 import { changePage } from './page-actions'
 
 declare module '../base/slots' {

@@ -5,7 +5,8 @@ import { log } from '../base/log'
 import { coreParams } from '../base/params'
 import { slot } from '../base/slots'
 import { listOf, recordOf, textOf } from '../gate/read'
-import { updateOrigin } from './live-data'
+import { updateOrigin } from '../runtime/badges/bindings'
+import { setMagicUser } from '../runtime/badges/player'
 import type { HeadsAnswer, StoredUser, UserWorld } from './user-book'
 import type { User } from './users'
 
@@ -22,7 +23,7 @@ export const userWorld: UserWorld = {
   faceAddress: pictureId => faceUrl(pictureId, FACE_SIZE).url,
   page: {
     nextFrame: run => void requestAnimationFrame(run),
-    refresh: updateOrigin,
+    refresh: (itemid, fields) => updateOrigin(itemid, fields),
     redrawPicture,
     announce: (event, user) => void document.dispatchEvent(new CustomEvent(event, { detail: user })),
   },
@@ -50,7 +51,7 @@ async function fetchHosted(ids: readonly string[]): Promise<HeadsAnswer> {
 /** Images that show the person draw the new picture; lists order their entries by who has one. */
 function redrawPicture(user: User): void {
   for (const element of document.querySelectorAll<HTMLElement>(`[data-origin="${CSS.escape(user.itemid)}"]`)) {
-    if (element instanceof HTMLImageElement) slot('setMagicUser')?.(element, user)
+    if (element instanceof HTMLImageElement) setMagicUser(element, user)
     else element.dataset.imgorder = user.imgorder
   }
 }

@@ -4,6 +4,7 @@ import { log } from '../base/log'
 import { fixedEncodeURIComponent } from '../base/text'
 import { listOf, numberOf, recordOf, textOf } from '../gate/read'
 import { localizePlain, needTransliterate } from '../lang/phrases'
+import { currency } from '../runtime/badges/amounts'
 import { robotIconUrl } from '../runtime/pictures'
 import * as clubs from './clubs'
 import { core } from './state'
@@ -361,7 +362,7 @@ export class User {
     return clubs.gameIcon(this)
   }
   get currency(): string | undefined {
-    return this.currsymbol === 'DEMO' ? '🦔' : this.currsymbol
+    return this.currsymbol && currency(this.currsymbol)
   }
 
   /** The signed-in user's own place in the club; nothing of a former user. */
