@@ -75,12 +75,6 @@ export function inappBrowser(address: string): void {
   else globalThis.open(address, '_blank', 'noopener')
 }
 
-const CODES: Record<string, string> = { '!': '%21', "'": '%27', '(': '%28', ')': '%29', '*': '%2A' }
-
-/** Encodes the five characters too that the platform's own function leaves. */
-export const fixedEncodeURIComponent = (text: string): string =>
-  encodeURIComponent(text).replace(/[!'()*]/g, character => CODES[character] ?? character)
-
 interface BrandedNavigator extends Navigator {
   userAgentData?: { platform: string; brands: { brand: string; version: string }[] }
 }
