@@ -39,7 +39,8 @@ export function phrases(): Plugin {
       for (const [name, source] of Object.entries(phraseFiles(tables))) {
         this.emitFile({ type: 'asset', fileName: `${FOLDER}/${name}`, source })
       }
-      const entry = Object.values(bundle).find(file => file.type === 'chunk' && file.isEntry)
+      // Beside the other scripts of the build.
+      const entry = Object.values(bundle).find(file => file.type === 'chunk' && file.isEntry && file.name === 'main')
       const scripts = dirname(entry?.fileName ?? 'js/main.js')
       for (const language of LANGUAGES) {
         const source = languageModule(tables, language)

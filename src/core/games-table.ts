@@ -97,10 +97,10 @@ const ROWS: readonly Row[] = [
   [88, 'DURAK4_P', 49, 'durak', 4, { pairs }],
   [89, 'BRIDGE_BIDDING', 8, 'bridge', 2, { slug: 'bridge', pairs }],
   [90, 'BRIDGE_MINI', 8, 'bridge', 4, { slug: 'bridge', pairs }],
-  [91, 'DEBERC_301', 211, 'belot', 2, { phrase: 'Деберц/301' }],
-  [92, 'CHESS_OO', 265, 'chess', 2, { phrase: 'chessnocastling ' }],
+  [91, 'DEBERC_301', 211, 'belot', 2],
+  [92, 'CHESS_OO', 265, 'chess', 2, { phrase: 'chessnocastling' }],
   [93, 'PREF_HARDPITER', 209, 'pref', 4],
-  [94, 'POK_DEALERCHOICE', 38, 'poker', 10, { phrase: '{poker}: {dealerchoice}' }],
+  [94, 'POK_DEALERCHOICE', 38, 'poker', 10],
   [95, 'POK_OMAHA5', 38, 'poker', 10],
   [96, 'POK_OMAHA5_LOW', 38, 'poker', 10],
 
