@@ -14,7 +14,7 @@ const PICTURE_LENGTH = 32
 
 /** Reads "[17:Anna:<picture id>:Ivanova Anna:lt]"; a robot's fourth field is "r". Null for an empty seat. */
 export function readUserText(text: string): UserText | null {
-  const inside = /\[(.*?)\]/s.exec(text)?.[1] ?? text
+  const inside = /^\[(.*)\]/s.exec(text)?.[1] ?? text
   const [first = '', name = '', picture = '', flag = '', region = ''] = inside.split(':')
   const id = first.replace('.', '_')
   if (NOBODY.includes(id)) return null

@@ -83,6 +83,7 @@ describe('finding records', () => {
       '🇷🇺',
     ])
     expect(User.set('5:Bot::r')).toMatchObject({ isrobot: true, getPicture: '/svg/icons/robot.svg' })
+    expect(User.set('8:Not [17]')).toMatchObject({ id: '8', name: 'Not [17]' })
   })
 })
 
