@@ -6,6 +6,7 @@ import { defineModules } from '../runtime/loader'
  */
 export function startModules(): void {
   defineModules({
+    'custom/liveusers': () => import('../people/liveusers'),
     'custom/person': () => import('../people/person'),
     'custom/tabs': () => import('../runtime/tabs/tabs'),
   })

@@ -1,32 +1,14 @@
 import { afterEach, beforeAll, expect, test } from 'vitest'
-import { ManualClock } from '../base/clock'
-import { env } from '../base/env'
-import { openUsers, User } from '../core/users'
+import { User } from '../core/users'
 import { wsGate } from '../gate/hub'
 import { defineModules } from '../runtime/loader'
+import { openPeople } from './people.fixture'
 import type { LiveChange, OzuPerson } from './person'
 import './person'
 
 const FACE = 'a'.repeat(32)
 
-beforeAll(() => {
-  env.IMGPATH = env.IMGEMBEDPATH = env.MAGICSTORAGE = '/pics'
-  openUsers({
-    clock: new ManualClock(),
-    fetchHeads: async () => undefined,
-    isHosted: () => false,
-    faceAddress: id => `/faces/${id}`,
-    page: {
-      nextFrame: () => {},
-      refresh: () => {},
-      redrawPicture: () => {},
-      announce: (event, user) => void document.dispatchEvent(new CustomEvent(event, { detail: user })),
-    },
-  })
-  User.set(`17:Anna Ivanova:${FACE}:Ivanova Anna:lt`)
-  User.set('18:Boris')
-  User.set('301:{Robot}::r')
-})
+beforeAll(() => openPeople(`17:Anna Ivanova:${FACE}:Ivanova Anna:lt`, '18:Boris'))
 afterEach(() => document.body.replaceChildren())
 
 function show(data: Record<string, string>): OzuPerson {

@@ -1,0 +1,306 @@
+import { Bus } from '../base/bus'
+import { log } from '../base/log'
+import type { End } from '../base/scope'
+import { slot } from '../base/slots'
+import { wsGate } from '../gate/hub'
+import { mapOf } from '../gate/read'
+import { myId } from '../gate/session'
+import { localizePlain, setContent } from '../lang/phrases'
+import { icon } from '../runtime/icons'
+import { cssInject } from '../runtime/styles'
+import { LiveComponent } from './live-component'
+import type { LiveChange, OzuPerson } from './person'
+import { NOWHERE, PlaceOrder } from './place-order'
+import { markPushOff } from './push-mark'
+import { Usersview } from './users-view'
+
+export { markPushOff }
+
+/** How many people the list shows, and how many its record holds. */
+export interface CountChange {
+  count: number
+  total: number
+}
+
+declare module '../base/slots' {
+  interface Slots {
+    /** The help assistant, who is listed among friends. */
+    assistant(): { uid: string; present: boolean; onChange(changed: () => void): End }
+  }
+}
+declare module '../runtime/loader' {
+  interface LazyModules {
+    'custom/liveusers': unknown
+  }
+}
+declare global {
+  interface HTMLElementTagNameMap {
+    'ozu-liveusers': OzuLiveusers
+  }
+  interface HTMLElementEventMap {
+    countchange: CustomEvent<CountChange>
+    groupchat: Event
+    emptyaction: Event
+  }
+}
+
+const ATTRIBUTES = ['key', 'chat', 'showoffline', 'allcount', 'exclude', 'empty', 'empty-action']
+const EMPTY_AFTER = 2000
+/** Larger groups do not offer to show everyone. */
+const SMALL_GROUP = 15
+const OFFLINE_ORDER = '9'
+
+/**
+ * People of a live record, such as the friends who are online: its value is a map of ids.
+ * <ozu-liveusers data-key="_me.friendsonline" data-detailsub="1" data-empty="{nooneonline}"></ozu-liveusers>
+ */
+export class OzuLiveusers extends LiveComponent {
+  static readonly observedAttributes = ATTRIBUTES.map(name => `data-${name}`)
+  static override observeVisibility = true
+
+  /** Gives the ids of all members of the group. */
+  loadAll: (() => Promise<readonly unknown[] | undefined>) | undefined
+  view: Usersview | undefined
+  private value: unknown
+  private bound = false
+  /** The record has said nothing for so long that the list counts as empty. */
+  private silent = false
+  private silence: ReturnType<typeof setTimeout> | undefined
+  private offline: readonly string[] = []
+  private loading = 0
+  private watched: ReadonlySet<string> = new Set()
+  private readonly order = new PlaceOrder()
+  private cover: HTMLElement | undefined
+  private chatButton: HTMLElement | undefined
+
+  get count(): number {
+    return this.view?.count ?? 0
+  }
+
+  get disabled(): boolean {
+    return this.hasAttribute('disabled')
+  }
+  set disabled(on: boolean) {
+    this.toggleAttribute('disabled', on)
+  }
+
+  clear(): void {
+    this.view?.clear()
+  }
+
+  protected override build(): void {
+    void cssInject('people')
+    const { onclick, style, person, personsize } = this.dataset
+    this.view = new Usersview({ parent: this, onclick, style, person, personsize: Number(personsize) || undefined })
+    this.addEventListener('livechange', event => this.placeChanged(event.target as OzuPerson, event.detail))
+    this.addEventListener('click', ({ target }) => {
+      const isFree = !(target as Element).closest('ozu-person, button, a, .control')
+      if (isFree && this.dataset.chat === 'byicon') this.tell('groupchat')
+    })
+    this.makeChatButton()
+  }
+
+  protected override onLive(): void {
+    this.sub('push', () => ({ release: Bus.on('pushstate', () => markPushOff(this)) }))
+    if (!this.bound) this.bind()
+  }
+
+  protected override onVisible(): void {
+    if (!this.bound) this.bind()
+  }
+
+  protected override onHidden(): void {
+    this.orderAll()
+    if (this.getClientRects().length === 0) this.unbind()
+  }
+
+  protected override onDead(): void {
+    this.unbind()
+  }
+
+  attributeChangedCallback(name: string, before: string | null, after: string | null): void {
+    if (!this.isBuilt || before === after) return
+    if (name === 'data-key') this.bind()
+    else if (name === 'data-chat') this.makeChatButton()
+    else if (name === 'data-showoffline') void this.loadOffline()
+    else if (name === 'data-exclude') this.draw()
+    else this.drawEmpty()
+  }
+
+  // ---- The record
+
+  private bind(): void {
+    this.unbind()
+    this.offline = []
+    this.loading++
+    delete this.dataset.showoffline
+    const { key, alwayson, assist } = this.dataset
+    this.disabled = !key && alwayson !== '1'
+    if (!key || !this.isConnected) {
+      this.draw()
+      return
+    }
+    this.bound = true
+    this.sub('record', () =>
+      wsGate.subscribe(key, (value, _, { type }) => {
+        if (type === 'done') return
+        this.value = value ?? ''
+        this.draw()
+      }),
+    )
+    this.silence = setTimeout(() => {
+      this.silent = true
+      this.drawEmpty()
+    }, EMPTY_AFTER)
+    const assistant = assist ? slot('assistant')?.() : undefined
+    if (assistant) this.sub('assistant', () => ({ release: assistant.onChange(() => this.draw()) }))
+    this.draw()
+  }
+
+  private unbind(): void {
+    clearTimeout(this.silence)
+    this.bound = this.silent = false
+    this.unsub('record')
+    this.unsub('assistant')
+    this.value = undefined
+    this.watch(new Set())
+    this.order.reset()
+  }
+
+  /** Shows the group's absent members too. */
+  private async loadOffline(): Promise<void> {
+    const { loadAll } = this
+    const loading = ++this.loading
+    if (this.dataset.showoffline !== '1' || !loadAll) {
+      this.offline = []
+      this.draw()
+      return
+    }
+    const all = await loadAll().catch((failure: unknown) => log(`liveusers: loadAll failed ${failure}`))
+    if (loading !== this.loading || this.dataset.showoffline !== '1') return
+    if (all?.length) {
+      this.offline = all.map(String)
+      this.draw()
+    } else delete this.dataset.showoffline
+  }
+
+  // ---- Drawing
+
+  private draw(): void {
+    const { view } = this
+    if (!view) return
+    const people = this.people()
+    const watched = new Set(people.keys())
+    this.addAssistant(people)
+    const isHere = (id: string) => people.has(id)
+    const absent = this.offline.filter(id => !isHere(id) && !this.isSkipped(id))
+    for (const id of absent) people.set(id, 'offline')
+    view.mset(people)
+    for (const [id, entry] of view.entries()) {
+      const isOffline = people.get(id) === 'offline'
+      entry.classList.toggle('offline', isOffline)
+      if (isOffline) entry.style.order = OFFLINE_ORDER
+      else if (entry.style.order === OFFLINE_ORDER) entry.style.order = ''
+      entry.dataset.presence = this.offline.length > 0 && !isOffline ? 'here' : ''
+    }
+    markPushOff(this)
+    this.drawEmpty()
+    this.watch(this.dataset.detailsub === undefined ? new Set() : watched)
+    this.orderAll()
+    const detail: CountChange = { count: view.count, total: mapOf(this.value).size }
+    this.dispatchEvent(new CustomEvent('countchange', { detail }))
+  }
+
+  private people(): Map<string, string> {
+    return new Map([...mapOf(this.value)].filter(([id]) => !this.isSkipped(id)))
+  }
+
+  private isSkipped(id: string): boolean {
+    const { hideself, exclude = '' } = this.dataset
+    return (hideself !== undefined && id === myId()) || exclude.split(/\s+/).includes(id)
+  }
+
+  private addAssistant(people: Map<string, string>): void {
+    const { assist, key } = this.dataset
+    const assistant = assist && assist === key && myId() ? slot('assistant')?.() : undefined
+    if (assistant?.present) people.set(assistant.uid, 'true')
+  }
+
+  private drawEmpty(): void {
+    const { empty, emptyAction, allcount, showoffline } = this.dataset
+    const isEmpty = this.count === 0
+    if (this.chatButton) this.chatButton.hidden = isEmpty
+    this.cover?.remove()
+    this.cover = undefined
+    if (!empty || !isEmpty || !this.bound || (this.value === undefined && !this.silent)) return
+    const cover = make('div', 'emptylist')
+    cover.append(make('p', 'soft', empty))
+    if (emptyAction) cover.append(make('button', 'primary', emptyAction, () => this.tell('emptyaction')))
+    const members = Number(allcount)
+    if (members > 0 && members < SMALL_GROUP && this.loadAll && showoffline !== '1') {
+      const showEveryone = () => {
+        this.dataset.showoffline = '1'
+      }
+      cover.append(make('button', 'control blue', `{Showeveryone} (${members})`, showEveryone))
+    }
+    this.cover = cover
+    this.append(cover)
+  }
+
+  private makeChatButton(): void {
+    this.chatButton?.remove()
+    this.chatButton = undefined
+    if (this.dataset.chat !== 'byicon') return
+    const button = make('button', 'groupchat', '', () => this.tell('groupchat'))
+    button.title = localizePlain('{Chat}')
+    button.innerHTML = icon('chat').html
+    button.hidden = this.count === 0
+    this.chatButton = button
+    this.append(button)
+  }
+
+  private tell(event: 'groupchat' | 'emptyaction'): void {
+    this.dispatchEvent(new Event(event, { bubbles: true }))
+  }
+
+  // ---- Where people are
+
+  private watch(people: ReadonlySet<string>): void {
+    this.watched = people
+    for (const [id, entry] of this.view?.entries() ?? []) entry.dataset.live = people.has(id) ? '1' : ''
+  }
+
+  private placeChanged(entry: OzuPerson, { minor }: LiveChange): void {
+    const id = entry.dataset.vid
+    if (minor === 'where' && id && this.watched.has(id)) this.place(this.order.placeChanged(id, this.places()))
+  }
+
+  private orderAll(): void {
+    if (this.watched.size > 0) this.place(this.order.orderAll(this.places()))
+  }
+
+  private places(): Map<string, unknown> {
+    return new Map(
+      [...(this.view?.entries() ?? [])].flatMap(([id, entry]) => (this.watched.has(id) ? [[id, entry.where]] : [])),
+    )
+  }
+
+  private place(orders: ReadonlyMap<string, number>): void {
+    for (const [id, entry] of this.view?.entries() ?? []) {
+      const order = orders.get(id)
+      if (order !== undefined && (order !== NOWHERE || entry.where || !entry.style.order)) {
+        entry.style.order = String(order)
+      }
+    }
+  }
+}
+
+function make(tag: 'p' | 'div' | 'button', name: string, text = '', press?: () => void): HTMLElement {
+  const element = document.createElement(tag)
+  element.className = name
+  setContent(element, text)
+  if (press) element.onclick = press
+  return element
+}
+
+customElements.define('ozu-liveusers', OzuLiveusers)
