@@ -1,0 +1,42 @@
+import { GammonLogic } from '../src/boardgames/gammon/logic'
+import type { Stack } from '../src/boardgames/gammon/position'
+import { lazyTree } from '../src/boardgames/gammon/tree'
+import { draws, memory, summary, time } from './measure'
+
+const TURNS = 4000
+const RULES = ['short', 'tapa', 'long', 'crazy']
+
+/** Turns with a double and many checkers free to move: what a table asks for when a roll arrives. */
+export async function bench(): Promise<string[]> {
+  const random = draws(7)
+  const turns = Array.from({ length: TURNS }, (_, index) => {
+    const die = String(1 + Math.floor(random() * 6))
+    return { rules: RULES[index % 4], position: scatter(random), dice: die + die }
+  })
+  const before = memory()
+  const trees: unknown[] = []
+  const times = turns.map(({ rules, position, dice }) => {
+    const read = () => {
+      const logic = new GammonLogic(rules)
+      logic.start(position, 0, dice)
+      trees.push([lazyTree(logic, dice + dice).moves, logic.steps()])
+    }
+    // The best of three: what else the machine does only ever adds time.
+    return Math.min(time(read), time(read), time(read))
+  })
+  const kilobytes = ((memory() - before) * 1024) / trees.length
+  const rate = (TURNS / times.reduce((sum, ms) => sum + ms)) * 1000
+  return [
+    `Backgammon, moves of a double: ${summary(times)}`,
+    `Backgammon: ${rate.toFixed(0)} positions a second, ${kilobytes.toFixed(0)} kB for each`,
+  ]
+}
+
+/** Fifteen white checkers on any points, and four black points between them. */
+function scatter(random: () => number): Stack[] {
+  const cells = Array.from({ length: 28 }, (): Stack => [])
+  for (let checker = 0; checker < 15; checker++) cells[Math.floor(random() * 24)]!.push(0)
+  const free = cells.slice(0, 24).filter(stack => stack.length === 0)
+  for (const stack of free.slice(0, 4)) stack.push(1, 1)
+  return cells
+}
