@@ -13,6 +13,14 @@ declare module './storage' {
 const draw = Math.floor(Math.random() * 100)
 let testBuild: Promise<boolean> | undefined
 
+const fixedLot = (): number | undefined => {
+  const lot = /^lot:(\d+)$/.exec(stored.get('testaudience') ?? '')?.[1]
+  return lot === undefined ? undefined : Number(lot)
+}
+
+/** This page's lot from 0 to 99, by which it takes part in tests; undefined in browsers that take part in none. */
+export const testLot = (): number | undefined => (stored.get('testaudience') === '0' ? undefined : (fixedLot() ?? draw))
+
 /**
  * Whether this page belongs to the test audience of a feature that `share` percent of page loads take part in;
  * 0 means testers only.
@@ -20,8 +28,8 @@ let testBuild: Promise<boolean> | undefined
 export async function isTestAudience(share = 10): Promise<boolean> {
   const choice = stored.get('testaudience')
   if (choice === '0') return false
-  const lot = /^lot:(\d+)$/.exec(choice ?? '')?.[1]
-  if (lot) return Number(lot) < share
+  const lot = fixedLot()
+  if (lot !== undefined) return lot < share
   const { id } = coreParams()
   if (choice === '1' || env.TESTER || env.ZENTOLA || env.OZVENA || id === 'zt' || id === 'ozu') return true
   testBuild ??= isTestBuild()

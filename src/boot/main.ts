@@ -14,9 +14,12 @@ import { startHub } from '../gate/hub'
 import { startPhrases } from '../lang/start'
 import { startTypingHelp } from '../lang/typing'
 import { startActions } from '../runtime/actions/start'
+import { followDays } from '../runtime/badges/days'
 import { startGate } from '../runtime/gate-start'
+import { readGates } from '../runtime/gates'
 import { startHistory } from '../runtime/history'
 import { startInput } from '../runtime/input/start'
+import { startKeyboard } from '../runtime/keyboard/start'
 import { startResize } from '../runtime/kit/resize'
 import { startAfterTransition } from '../runtime/kit/visibility'
 import { startLanguagePicker } from '../runtime/language-picker'
@@ -53,7 +56,9 @@ function start(): void {
 
 /** The page answers: to its size, to clicks, keys and fingers, to the browser's history, to frames. */
 function startKit(): void {
+  readGates(env.GETparams)
   startResize()
+  startKeyboard()
   startAfterTransition()
   startMessages()
   startHistory()
@@ -61,6 +66,7 @@ function startKit(): void {
   startTypingHelp(startInput())
   startLanguagePicker()
   startLazyElements()
+  followDays()
 }
 
 /** Where the page runs, for whom, and by which hosts it reaches the service. */

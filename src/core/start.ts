@@ -18,6 +18,7 @@ import { startKeys } from './keys'
 import { followGateUser } from './mine'
 import { followMyRecords } from './my-records'
 import { followMyTopics, followService } from './my-topics'
+import { isClubPayer, paysKnown } from './payments'
 import { startPhone } from './phone'
 import { startPresence } from './presence'
 import { signout } from './sign-in'
@@ -67,6 +68,7 @@ export function answerSlots(): void {
   fillSlot('countPlayTables', countPlayTables)
   fillSlot('goBackInCore', goBack)
   fillSlot('signout', signout)
+  fillSlot('paysNothing', () => paysKnown() && !isClubPayer())
   fillSlot('namedRecord', origin => User.get(origin) ?? ((/\d/.test(origin) && User.set(origin)) || undefined))
 }
 

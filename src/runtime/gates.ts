@@ -1,0 +1,55 @@
+import { testLot } from '../base/audience'
+import { appInfo } from '../base/bridge'
+import { env } from '../base/env'
+import { slot } from '../base/slots'
+import { stored } from '../base/storage'
+
+declare module '../base/storage' {
+  interface StoredKeys {
+    /** "1" switches the feature on in this browser, "0" off; the address may say so too. */
+    newlayout: string
+    handplaces: string
+  }
+}
+declare module '../base/slots' {
+  interface Slots {
+    /** Whether the service has said that the user pays for nothing. */
+    paysNothing(): boolean
+  }
+}
+
+const GATES = ['newlayout', 'handplaces'] as const
+const LAYOUT_SHARE = 100
+const PLACES_SHARE = 20
+
+/** Keeps what the address says of the gates. */
+export function readGates(query: URLSearchParams): void {
+  for (const name of GATES) {
+    const value = query.get(name)
+    if (value === '0' || value === '1') stored.set(name, value)
+  }
+}
+
+/** The newer way of laying tables out. */
+export const newLayout = (): boolean => chosen('newlayout') ?? (isTestBuild() || isDrawn(LAYOUT_SHARE))
+
+/** Places for the hands at card tables; they need the new layout. */
+export function handPlaces(): boolean {
+  if (!newLayout()) return false
+  const choice = chosen('handplaces')
+  if (choice !== undefined) return choice
+  if (isTestBuild()) return true
+  return env.VIZIDOVOVADI && slot('paysNothing')?.() === true && isDrawn(PLACES_SHARE)
+}
+
+function chosen(name: (typeof GATES)[number]): boolean | undefined {
+  const value = stored.get(name)
+  return value === '1' || value === '0' ? value === '1' : undefined
+}
+
+const isTestBuild = () => location.hostname.startsWith('test.') || appInfo()?.debug === true
+
+function isDrawn(share: number): boolean {
+  const lot = testLot()
+  return lot !== undefined && lot < share
+}
