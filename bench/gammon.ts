@@ -1,14 +1,15 @@
+import { seededRandom } from '../src/base/clock'
 import { GammonLogic } from '../src/boardgames/gammon/logic'
 import type { Stack } from '../src/boardgames/gammon/position'
 import { lazyTree } from '../src/boardgames/gammon/tree'
-import { draws, memory, summary, time } from './measure'
+import { memory, summary, time } from './measure'
 
 const TURNS = 4000
 const RULES = ['short', 'tapa', 'long', 'crazy']
 
 /** Turns with a double and many checkers free to move: what a table asks for when a roll arrives. */
 export async function bench(): Promise<string[]> {
-  const random = draws(7)
+  const random = seededRandom(7)
   const turns = Array.from({ length: TURNS }, (_, index) => {
     const die = String(1 + Math.floor(random() * 6))
     return { rules: RULES[index % 4], position: scatter(random), dice: die + die }

@@ -1,6 +1,7 @@
+import { seededRandom } from '../src/base/clock'
 import { SEATS } from '../src/dds/preferans/board'
 import { PreferansSolver } from '../src/dds/preferans/solver'
-import { draws, memory, summary, time } from './measure'
+import { memory, summary, time } from './measure'
 
 const DEALS = 200
 
@@ -27,7 +28,7 @@ export async function bench(): Promise<string[]> {
 
 /** Ten cards for each of three players, and a card led. */
 function deal(seed: number): { board: string; led: string } {
-  const random = draws(seed)
+  const random = seededRandom(seed)
   const deck = [...'SHDC'].flatMap(suit => [...'AKQJT987'].map(rank => ({ rank, suit, place: random() })))
   const shuffled = deck.toSorted((one, other) => one.place - other.place)
   const hands = [0, 10, 20].map(first => shuffled.slice(first, first + 10))

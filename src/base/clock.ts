@@ -25,6 +25,17 @@ export const systemClock: Clock = {
 /** A number from 0 up to 1, like the platform's own; handed in where lots are drawn. */
 export type Random = () => number
 
+/** The same numbers in every run: for tests and measurements. */
+export function seededRandom(seed: number): Random {
+  let state = seed
+  return () => {
+    state = (state + 0x6d2b79f5) | 0
+    let mixed = Math.imul(state ^ (state >>> 15), state | 1)
+    mixed ^= mixed + Math.imul(mixed ^ (mixed >>> 7), mixed | 61)
+    return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32
+  }
+}
+
 /** A clock that moves only when told to: for tests. */
 export class ManualClock implements Clock {
   private readonly timers = new Map<number, { at: number; task: () => void; every?: number }>()

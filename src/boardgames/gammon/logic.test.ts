@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest'
+import { seededRandom } from '../../base/clock'
 import { GammonLogic } from './logic'
 import type { Colour, Stack } from './position'
 
@@ -199,11 +200,8 @@ describe('against every order of the dice', () => {
   })
 })
 
-/** The same draws in every run. */
+/** Draws below a limit, the same in every run. */
 function dice(seed: number): (below: number) => number {
-  let state = seed
-  return below => {
-    state = (Math.imul(state, 1_103_515_245) + 12_345) >>> 0
-    return Math.floor((state / 2 ** 32) * below)
-  }
+  const random = seededRandom(seed)
+  return below => Math.floor(random() * below)
 }

@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest'
+import { seededRandom } from '../../base/clock'
 import { SEATS, STRAINS, type Strain } from './board'
 import { type NextPlays, PreferansSolver } from './solver'
 
@@ -163,11 +164,8 @@ function everyLine({ hands, players, plays }: Ending, trump: Strain, declarer: n
   return new Map(values(left, plays, 0))
 }
 
-/** The same draws in every run. */
+/** Draws below a limit, the same in every run. */
 function dice(seed: number): (below: number) => number {
-  let state = seed
-  return below => {
-    state = (Math.imul(state, 1_103_515_245) + 12_345) >>> 0
-    return Math.floor((state / 2 ** 32) * below)
-  }
+  const random = seededRandom(seed)
+  return below => Math.floor(random() * below)
 }
