@@ -12,7 +12,7 @@ export function startLanguagePicker(): void {
 
 /** A button for each language that the reader probably knows; none where there is nothing to choose. */
 export function fillSelect(holder: Element): void {
-  const codes = [...kobrLang.myLanguages]
+  const codes = [...kobrLang.myLanguages].filter(code => kobrLang.allLanguages.has(code))
   // Inside a social network the network has chosen.
   if ('kobrinaSocial' in document.body.dataset || codes.length < 2) return
   for (const code of codes) {
@@ -32,7 +32,7 @@ export function doSelect(event?: Event): void {
     return
   }
   if (!picker) {
-    const options = { repeatid: 'languages', title: '🌐 {Language}', closeonclick: 'yes' }
+    const options = { repeatid: 'languages', title: '{Language}', closeonclick: 'yes' }
     picker = makeBigWindow(options, markup`<div class="langselectbox flexline"></div>`)
     fillSelect(picker.querySelector('.langselectbox')!)
   }
