@@ -1,5 +1,6 @@
 import { listOf, numberOf, recordOf, textOf } from '../gate/read'
 import type { Effect } from './effects'
+import { crellsNeeded, needTitle } from './wire'
 
 /** What an HTTP reply asks of the page. */
 export interface ReplyPlan {
@@ -76,26 +77,6 @@ function lackOf(reply: Readonly<Record<string, unknown>>, { title }: CallKind): 
   if (bad) return { do: 'shop', request: { ids: `bad-${bad}`, ...reason } }
   return undefined
 }
-
-export interface CrellsNeed {
-  need: number
-  available: number
-  missing: number
-  /** The club whose account must pay. */
-  club: string | undefined
-}
-
-/** How many crells the user or a club lacks: {crells: {need, available, forclub_id}}, or {needcrells} in short. */
-export function crellsNeeded(reply: Readonly<Record<string, unknown>>): CrellsNeed | undefined {
-  const full = recordOf(reply.crells)
-  const need = numberOf(full.need) ?? (numberOf(reply.needcrells) || undefined)
-  if (need === undefined) return undefined
-  const available = numberOf(full.need === undefined ? reply.crells_available : full.available) ?? 0
-  return { need, available, missing: need - available, club: textOf(full.forclub_id) || undefined }
-}
-
-/** "Entry fee. {Necessary}: 30". */
-export const needTitle = (need: number, reason?: string): string => `${reason ? `${reason}. ` : ''}{Necessary}: ${need}`
 
 /** One change that a reply makes to the page. */
 export type PageAction =

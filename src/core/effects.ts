@@ -4,9 +4,10 @@ import { slot } from '../base/slots'
 import { cleanMarkup, serviceContent } from '../lang/clean'
 import { goLocation } from '../runtime/history'
 import { askConfirm, makeBigWindow, toast } from '../runtime/kit/windows'
-import { loadModule } from '../runtime/loader'
+import { hasModule, loadModule } from '../runtime/loader'
 import { type Purchase, shopping } from '../runtime/shopping'
 import { User } from './users'
+import { needTitle } from './wire'
 
 /** One thing that a reply asks of the page. Replies are read into a list of these, which is then carried out. */
 export type Effect =
@@ -78,9 +79,15 @@ async function perform(effect: Effect, send: Send): Promise<unknown> {
     case 'jump':
       return goLocation(effect.to)
     case 'shop':
-      return shopping(effect.request)
-    case 'deposit':
-      return (await loadModule('mods/team'))?.deposit(User.setTeam(effect.club) ?? User.myself, effect.options)
+      // Without a shop the user at least hears what is missing.
+      return hasModule('mods/shopping')
+        ? shopping(effect.request)
+        : toast(effect.request.title ?? effect.request.reason)
+    case 'deposit': {
+      const { club, options } = effect
+      const clubs = await loadModule('mods/team')
+      return clubs ? clubs.deposit(User.setTeam(club) ?? User.myself, options) : toast(needTitle(options.value))
+    }
     case 'charge': {
       const club = User.setTeam(effect.club)
       return club && (await loadModule('mods/team'))?.chargeClubAccount(club, effect.money)

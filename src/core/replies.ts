@@ -1,6 +1,6 @@
 import { listOf, numberOf, recordOf, textOf } from '../gate/read'
-import { crellsNeeded, needTitle } from './api-reply'
 import type { Effect } from './effects'
+import { crellsNeeded, needTitle } from './wire'
 
 /** A reply of the game service; each command adds fields of its own. */
 export interface Reply {

@@ -5,6 +5,7 @@ import type { ObjectStore } from '../base/indexed'
 import { log } from '../base/log'
 import { numberOf } from '../gate/read'
 import { HeadBatch, type HeadsAnswer, type UserHead } from './user-heads'
+import type { UserRecord } from './user-record'
 import type { User } from './users'
 
 export type { HeadsAnswer, UserHead }
@@ -56,8 +57,8 @@ export interface UserPage {
   nextFrame(run: () => void): void
   /** Shows the fields wherever the page is bound to the record. */
   refresh(itemid: string, fields: Readonly<Record<string, unknown>>): void
-  redrawPicture(user: User): void
-  announce(event: UserEvent, user: User): void
+  redrawPicture(user: UserRecord): void
+  announce(event: UserEvent, user: UserRecord): void
 }
 export type UserEvent = 'avatarupdated' | 'userupdate'
 
@@ -74,9 +75,9 @@ export class UserBook {
   /** Ids that the service does not know: not asked for again. */
   private readonly unknown = new Set<string>()
   /** Fields that changed while their record was being loaded: newer than what the device had. */
-  private readonly newer = new Map<User, Set<CachedField>>()
-  private readonly toStore = new Set<User>()
-  private readonly toShow = new Map<User, Record<string, unknown>>()
+  private readonly newer = new Map<UserRecord, Set<CachedField>>()
+  private readonly toStore = new Set<UserRecord>()
+  private readonly toShow = new Map<UserRecord, Record<string, unknown>>()
   private readonly heads: HeadBatch
   private applying = false
 
@@ -201,13 +202,13 @@ export class UserBook {
 
   // ---- Keeping
 
-  changed(user: User, field: CachedField): void {
+  changed(user: UserRecord, field: CachedField): void {
     this.newer.get(user)?.add(field)
     this.store(user)
   }
 
   /** Writes the record after the current work, once for all its changes. Guests and robots are not kept. */
-  store(user: User): void {
+  store(user: UserRecord): void {
     const { store, clock } = this.world
     if (!store || this.applying || this.toStore.has(user) || user.isrobot || Number(user.id) < 0) return
     this.toStore.add(user)
@@ -220,7 +221,7 @@ export class UserBook {
   // ---- Telling the page
 
   /** Shows changed fields, once a frame for each record. */
-  publish(user: User, fields: Readonly<Record<string, unknown>>): void {
+  publish(user: UserRecord, fields: Readonly<Record<string, unknown>>): void {
     if (this.toShow.size === 0) this.world.page.nextFrame(() => this.showChanges())
     this.toShow.set(user, { ...this.toShow.get(user), ...fields })
   }
@@ -232,18 +233,18 @@ export class UserBook {
   }
 
   /** A list may still be drawing the person when the picture arrives, so its images follow a moment later. */
-  pictureChanged(user: User): void {
+  pictureChanged(user: UserRecord): void {
     this.world.clock.after(REDRAW_DELAY, () => this.world.page.redrawPicture(user))
     this.announce('avatarupdated', user)
     this.announce('userupdate', user)
   }
 
-  announce(event: UserEvent, user: User): void {
+  announce(event: UserEvent, user: UserRecord): void {
     this.world.page.announce(event, user)
   }
 }
 
-function storedForm(user: User): StoredUser {
+function storedForm(user: UserRecord): StoredUser {
   const form: StoredUser = { id: user.id }
   for (const field of CACHED) if (user[field] !== undefined) form[field] = user[field]
   if (user.capuin) form.capid = user.capuin

@@ -8,7 +8,7 @@ import { listOf, recordOf, textOf } from '../gate/read'
 import { updateOrigin } from '../runtime/badges/bindings'
 import { setMagicUser } from '../runtime/badges/player'
 import type { HeadsAnswer, StoredUser, UserWorld } from './user-book'
-import type { User } from './users'
+import type { UserRecord } from './user-record'
 
 const FACE_SIZE = 256
 
@@ -49,7 +49,7 @@ async function fetchHosted(ids: readonly string[]): Promise<HeadsAnswer> {
 }
 
 /** Images that show the person draw the new picture; lists order their entries by who has one. */
-function redrawPicture(user: User): void {
+function redrawPicture(user: UserRecord): void {
   for (const element of document.querySelectorAll<HTMLElement>(`[data-origin="${CSS.escape(user.itemid)}"]`)) {
     if (element instanceof HTMLImageElement) setMagicUser(element, user)
     else element.dataset.imgorder = user.imgorder

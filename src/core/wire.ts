@@ -86,3 +86,23 @@ export function readPays(value: unknown): Pays | null {
   const halls = typeof record.halls === 'string' || Array.isArray(record.halls) ? record.halls : []
   return { ...record, premium: premium ?? 0, halls }
 }
+
+export interface CrellsNeed {
+  need: number
+  available: number
+  missing: number
+  /** The club whose account must pay. */
+  club: string | undefined
+}
+
+/** How many crells the user or a club lacks: {crells: {need, available, forclub_id}}, or {needcrells} in short. */
+export function crellsNeeded(reply: Readonly<Record<string, unknown>>): CrellsNeed | undefined {
+  const full = recordOf(reply.crells)
+  const need = numberOf(full.need) ?? (numberOf(reply.needcrells) || undefined)
+  if (need === undefined) return undefined
+  const available = numberOf(full.need === undefined ? reply.crells_available : full.available) ?? 0
+  return { need, available, missing: need - available, club: textOf(full.forclub_id) || undefined }
+}
+
+/** "Entry fee. {Necessary}: 30". */
+export const needTitle = (need: number, reason?: string): string => `${reason ? `${reason}. ` : ''}{Necessary}: ${need}`

@@ -1,0 +1,209 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { env } from '../base/env'
+import { installCoreParams } from '../base/params'
+import { fillSlot } from '../base/slots'
+import { wsGate } from '../gate/hub'
+import { closeBigWindows } from '../runtime/kit/windows'
+import { API } from './api'
+import { kobrCore } from './core'
+import { setLocation } from './location'
+import { followMyRecords } from './my-records'
+import { checkOverlap } from './overlap'
+import { readStartAddress } from './start-address'
+import { core } from './state'
+import { User } from './users'
+
+const place = document.body.appendChild(document.createElement('div'))
+const toasted = () => document.querySelector('.toast')?.textContent
+const settled = () => new Promise(resolve => setTimeout(resolve, 20))
+
+describe('the HTTP API', () => {
+  const asked: { url: string; body: Record<string, unknown>; form?: FormData }[] = []
+  let answer: () => Response
+
+  beforeEach(() => {
+    asked.length = 0
+    env.APIURL = 'https://api.site.example'
+    env.AUTH = '17:t'
+    answer = () => Response.json({ ok: true })
+    vi.spyOn(window, 'fetch').mockImplementation(async (url, options) => {
+      const form = options?.body instanceof FormData ? options.body : undefined
+      const body = JSON.parse(String(form ? form.get('json') : options?.body))
+      asked.push({ url: String(url), body, ...(form && { form }) })
+      return answer()
+    })
+  })
+  afterEach(() => vi.restoreAllMocks())
+
+  test('every request tells who asks; the own fields cannot be overwritten', async () => {
+    answer = () => Response.json({ ok: true, result: 5, data: 0 })
+    const reply = await API('get_head', { ids: ['17'], authorization: 'other' }, 'internal')
+    expect(reply).toMatchObject({ ok: true, data: 5 })
+    expect(asked[0]).toMatchObject({
+      url: 'https://api.site.example/get_head',
+      body: { ids: ['17'], authorization: '17:t', referer: location.href },
+    })
+  })
+
+  test('without an authorization only open endpoints and internal calls go out', async () => {
+    env.AUTH = undefined
+    await Promise.all([API('/team'), API('/signin'), API('/remind'), API('/team', {}, 'internal')])
+    expect(asked.map(({ url }) => url.slice(24))).toEqual(['/signin', '/remind', '/team'])
+  })
+
+  test('an upload carries the request in the form', async () => {
+    const form = new FormData()
+    form.set('image', 'x')
+    await API('/upload', { type: 'logo' }, form)
+    expect([asked[0]?.body.type, asked[0]?.form?.get('image')]).toEqual(['logo', 'x'])
+  })
+
+  test.each([
+    ['a lost network', () => Response.error()],
+    ['a failing status', () => new Response('{}', { status: 500 })],
+    ['no JSON', () => new Response('<html>')],
+  ])('%s gives nothing', async (_name, broken) => {
+    answer = broken
+    expect(await API('/team')).toBeUndefined()
+  })
+
+  test('a reply changes the page, but brings no script into it', async () => {
+    place.innerHTML = '<p class="a"></p><p class="a"></p><b id="mine"></b>'
+    const mine = document.getElementById('mine')!
+    const actions = [
+      { selector: '.a', sethtml: '<i onclick="x()">1</i>', setdata: { chatId: '5' } },
+      { selector: 'mine', content: '<u>2</u>' },
+      { selector: '[' },
+    ]
+    answer = () => Response.json({ ok: true, actions })
+    expect(await API('/edit', {}, mine)).toBeDefined()
+    expect(place.innerHTML).toContain('<p class="a" data-chat-id="5"><i>1</i></p>')
+    expect(mine.textContent).toBe('<u>2</u>')
+    answer = () => Response.json({ ok: true, actions: [{ selector: 'mine', action: 'remove' }] })
+    expect([await API('/edit', {}, mine), mine.isConnected]).toEqual([undefined, false])
+  })
+
+  test('a lost authorization is renewed once, and forgotten when that fails', async () => {
+    const renewals: string[] = []
+    fillSlot('restoreAuthorization', async () => {
+      renewals.push('renew')
+      return false
+    })
+    fillSlot('clearAuthorization', reason => void renewals.push(reason))
+    answer = () => Response.json({ error: 'notauthorized' })
+    await Promise.all([API('/a'), API('/b')])
+    await settled()
+    expect(renewals).toEqual(['renew', 'api'])
+  })
+})
+
+describe("the user's records", () => {
+  followMyRecords()
+  const tell = (records: Record<string, unknown>) => wsGate.setLocal('_me', records)
+
+  test('texts of other people stay texts', () => {
+    tell({ crellschange: { change: 5, comment: '<img src=x>' } })
+    expect(toasted()).toBe('+5 💰 <img src=x>')
+    tell({ usermessage: { caption: 'Hi', text: '<b>x</b>', actions: 'showsettings#Settings;hideparent' } })
+    const window = document.querySelector('#usermessage')
+    expect(window?.textContent).toContain('<b>x</b>')
+    const buttons = [...(window?.querySelectorAll<HTMLElement>('[data-action]') ?? [])]
+    expect(buttons.map(button => [button.dataset.action, button.textContent])).toEqual([
+      ['showsettings', 'Settings'],
+      ['hideparent', 'OK'],
+    ])
+  })
+
+  test('flags come as texts, and "0" is off', () => {
+    tell({ admin: '1', iamavailable: '0' })
+    expect([kobrCore.ADMIN, env.ADMIN, kobrCore.expert]).toEqual([true, true, { available: false }])
+    tell({ admin: '0' })
+    expect(env.ADMIN).toBe(false)
+  })
+
+  test('what is offered to those who do not pay goes when they do', async () => {
+    place.innerHTML = '<a data-hideifpayer="bridge"></a><a data-hideifpayer="poker"></a>'
+    tell({ pays: { premium: 0, halls: ['bridge'] } })
+    await settled()
+    expect([...document.querySelectorAll('a')].map(link => link.classList.contains('visible'))).toEqual([false, true])
+  })
+
+  test("the user's clubs know their place and money; a club that was waited for is opened", () => {
+    const places: string[] = []
+    fillSlot('goLocation', place => void places.push(place))
+    env.UIN = '17'
+    core.waitJumpMyClub = '14'
+    tell({
+      myteams: new Map([
+        ['12', 'D$USD-12.5'],
+        ['14', 'C'],
+      ]),
+    })
+    expect(User.getTeam(12)).toMatchObject({ mystate: 'D', currsymbol: 'USD', mybalance: -12.5 })
+    expect([kobrCore.getMyTeam(14), places, core.waitJumpMyClub]).toEqual(['C', ['C14'], undefined])
+  })
+})
+
+describe('where the client is', () => {
+  const open = (path: string) => {
+    const url = new URL(path, 'https://www.site.example')
+    readStartAddress(url as unknown as Location, document.body)
+    return core.itemCode
+  }
+
+  test('the start address names a place', () => {
+    installCoreParams({ id: 'ludr', tableviewstart: 'room_9', roomAlias: { room_3: 'bridge' } })
+    document.body.dataset.kobrinaLandPage = 'x'
+    const places = [
+      '/',
+      '/bridge',
+      '/g/31',
+      '/t/77/board/3',
+      '/tour/123',
+      '/5-title',
+      '/shop/crells',
+      '/abc-viewer',
+    ].map(open)
+    expect(places).toEqual(['', 'bridge', 'game_31', 'T77/board/3', '123', '5', 'shop-crells', 'home'])
+    expect([core.params.landpage, core.params.tableviewstart]).toEqual(['x', 'room_9'])
+    expect(['/messages/anna', '/folder/page'].map(path => [open(path), core.pathPrefix])).toEqual([
+      ['messages-anna', ''],
+      ['page', '/folder/'],
+    ])
+  })
+
+  test.each([
+    ['5', 'room_5'],
+    ['150', 'event_150'],
+    ['room.5', 'room_5'],
+    ['x:team_3', 'team_3'],
+    ['t-4', 'team_4'],
+    ['index.html', 'room_9'],
+    ['bridge', 'room_3'],
+    ['T77', 'T77'],
+  ])('%s means %s', async (text, item) => {
+    expect(await kobrCore.checkLocation(text)).toBe(item)
+  })
+
+  test('a place is written once, by its name', () => {
+    core.pathPrefix = ''
+    setLocation('room_3', '{Bridge} <5>')
+    expect([core.location, document.body.dataset.location]).toEqual(['bridge', '/bridge'])
+    expect(document.title).toContain('<5>')
+  })
+})
+
+test('without a shop the user hears what is missing', async () => {
+  kobrCore.showResponse({ needcrells: 5, payreason: 'Entry fee' })
+  await settled()
+  expect(toasted()).toMatch(/^Entry fee\. .*: 5$/)
+})
+
+test('covered buttons are found', () => {
+  closeBigWindows(true)
+  place.innerHTML = `<button style="position:fixed;left:0;top:0;width:80px;height:40px" data-name="a"></button>
+    <i style="position:fixed;left:40px;top:0;width:80px;height:80px;background:red"></i>`
+  const report = checkOverlap()
+  expect(report.split('\n')).toHaveLength(3)
+  expect(report).toContain('Element {"name":"a"}() overlapped by I')
+})
