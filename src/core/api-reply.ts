@@ -58,8 +58,13 @@ function lackOf(reply: Readonly<Record<string, unknown>>, { title }: CallKind): 
   if (need) {
     if (need.club) {
       const heading = payreason || title
-      const options = { value: need.missing, crell_available: need.available, ...(heading && { title: heading }) }
-      return { do: 'deposit', club: need.club, options }
+      const { club, missing, available } = need
+      const options = {
+        value: missing,
+        ...(available !== undefined && { crell_available: available }),
+        ...(heading && { title: heading }),
+      }
+      return { do: 'deposit', club, options }
     }
     const needcrells = numberOf(reply.needcrells)
     const request = {

@@ -103,7 +103,7 @@ describe('a reply of the HTTP API', () => {
       diverted: true,
     })
     expect(read({ crells: { need: 50, forclub_id: 7 }, payreason: 'Fee' }).effects).toEqual([
-      { do: 'deposit', club: '7', options: { value: 50, crell_available: 0, title: 'Fee' } },
+      { do: 'deposit', club: '7', options: { value: 50, title: 'Fee' } },
     ])
     expect(read({ badloots: 'x;y' }).effects).toEqual([{ do: 'shop', request: { ids: 'bad-x;y' } }])
   })

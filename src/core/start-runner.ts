@@ -5,6 +5,7 @@ import { petitionUrls, reportFailure } from '../base/log'
 import { callFeature, tourEditor } from '../runtime/actions/features'
 import { goLocation } from '../runtime/history'
 import { toast } from '../runtime/kit/windows'
+import { _bigSpinner } from '../runtime/waiting'
 import { sendPlay } from './commands'
 import { checkAuth } from './sign-in'
 import { planStartActions, type StartAction, unpackQuery } from './start-actions'
@@ -52,4 +53,12 @@ async function run(action: StartAction): Promise<unknown> {
       await Bus.dispatch('loggedin')
       return env.UIN && callFeature('mods/upload', 'doupload', `user.${env.UIN}`, 'avatar')
   }
+}
+
+/** For trying out shared links by hand, from the console. */
+export const _testintent = (link: string): Promise<unknown> => callFeature('mods/intent', 'intent', link)
+
+export function _testshare(url: string): Promise<unknown> {
+  _bigSpinner()
+  return callFeature('mods/intent', 'intentReceived', { title: null, description: null, type: 'text/plain', url })
 }

@@ -1,4 +1,4 @@
-import type { Env } from '../base/env'
+import { type Env, env } from '../base/env'
 import type { CoreParams } from '../base/params'
 
 /** Something the user pays with or is paid in; `fiction`: the play money of a guest. */
@@ -136,7 +136,7 @@ export const core: CoreState = {
   params: { id: '' },
   config: {},
   plays: {},
-  mycrells: { value: 0 },
+  mycrells: env.MYCRELLS,
   crellsTime: undefined,
   myloots: undefined,
   canpayids: undefined,

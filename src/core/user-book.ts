@@ -96,7 +96,7 @@ export class UserBook {
         this.countLoaded(user)
         this.store(user)
       },
-      missing: id => this.forget(id),
+      missing: id => this.deleteLocal(id),
       settled: id => {
         const user = this.get(id)
         if (user) this.countLoaded(user)
@@ -194,7 +194,7 @@ export class UserBook {
     for (const resolve of waiting ?? []) resolve(user)
   }
 
-  private forget(id: string): void {
+  private deleteLocal(id: string): void {
     this.unknown.add(id)
     log(`Deleting user ${id}...`)
     void this.world.store?.delete(id)

@@ -42,19 +42,19 @@ export class HeadBatch {
   add(id: string): void {
     this.ids.add(id)
     // Somebody new is waiting: a pending repeat need not take its full time.
-    if (!this.timer || this.timer.isRetry) this.plan(GATHER_MS)
+    if (!this.timer || this.timer.isRetry) this.needFetch(GATHER_MS)
   }
 
-  private plan(ms: number): void {
+  private needFetch(ms: number): void {
     this.timer?.end()
     const end = this.clock.after(ms, () => {
       this.timer = undefined
-      void this.send()
+      void this.fetchBySet()
     })
     this.timer = { end, isRetry: ms === RETRY_MS }
   }
 
-  private async send(): Promise<void> {
+  private async fetchBySet(): Promise<void> {
     const asked = [...this.ids]
     if (asked.length === 0) return
     log(`/get_head ${JSON.stringify(asked)}`)
@@ -65,7 +65,7 @@ export class HeadBatch {
       for (const id of answer.notfound) this.reader.missing(id)
     } else {
       log(`/get_head ${asked} failed - повторим через 30с`)
-      if (!this.timer) this.plan(RETRY_MS)
+      if (!this.timer) this.needFetch(RETRY_MS)
     }
     for (const id of asked) this.reader.settled(id)
   }

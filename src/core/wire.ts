@@ -89,7 +89,7 @@ export function readPays(value: unknown): Pays | null {
 
 export interface CrellsNeed {
   need: number
-  available: number
+  available: number | undefined
   missing: number
   /** The club whose account must pay. */
   club: string | undefined
@@ -100,8 +100,8 @@ export function crellsNeeded(reply: Readonly<Record<string, unknown>>): CrellsNe
   const full = recordOf(reply.crells)
   const need = numberOf(full.need) ?? (numberOf(reply.needcrells) || undefined)
   if (need === undefined) return undefined
-  const available = numberOf(full.need === undefined ? reply.crells_available : full.available) ?? 0
-  return { need, available, missing: need - available, club: textOf(full.forclub_id) || undefined }
+  const available = numberOf(full.need === undefined ? reply.crells_available : full.available)
+  return { need, available, missing: need - (available ?? 0), club: textOf(full.forclub_id) || undefined }
 }
 
 /** "Entry fee. {Necessary}: 30". */

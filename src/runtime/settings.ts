@@ -1,5 +1,6 @@
 import { log, logWarn } from '../base/log'
 import { type Storage, stored } from '../base/storage'
+import { toast } from './kit/toast'
 
 declare module '../base/storage' {
   interface StoredKeys {
@@ -41,9 +42,6 @@ export class SettingsStore {
   startAttributes: Readonly<Record<string, unknown>> | undefined
   /** Why the stored record could not be read. */
   readFailure: string | undefined
-
-  /** Tells the user something; toasts come with the page kit, which starts later. */
-  notify: (text: string) => void = log
 
   constructor(private readonly store: Storage<{ attributes: string }>) {}
 
@@ -110,7 +108,7 @@ export class SettingsStore {
     this.attrs.lastModified = new Date().toString()
     if (this.store.setJson('attributes', this.attrs)) return
     log('Failed storing attributes')
-    this.notify('Settings are not saved on this device')
+    toast('Settings are not saved on this device')
   }
 
   private failed(reason: string): void {
