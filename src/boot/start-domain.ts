@@ -35,11 +35,8 @@ async function loadDomainData(host: string, search: string): Promise<void> {
   if (!data || code) {
     // The device and its invitations must be known before the request tells of them.
     await Promise.resolve()
-    const reply = await API('getdomaininfo', {
-      domain: host,
-      invitations: [...env.invitationsKnown],
-      invitation_code: code ?? false,
-    })
+    const fields = { domain: host, invitations: [...env.invitationsKnown], invitation_code: code ?? false }
+    const reply = await API('getdomaininfo', fields, 'internal')
     if (reply?.ok) {
       const root = typeof reply.root === 'string' ? reply.root : undefined
       data = { ok: true, ...(root && { root }), ...(root?.startsWith('C') && { team: User.setTeam(root.slice(1)) }) }
