@@ -40,7 +40,12 @@ test('texts set before their phrases are there are translated when they come', (
   expect(leaf.innerHTML).toBe('<u>вот</u> &amp; {late}')
   expect(leaf.className).toBe('')
 
+  const field = box.querySelector('input')!
+  setContent(box, markup`<input placeholder="{nobody}">`)
+  const renamed = box.querySelector('input')!
+  renamed.placeholder = 'Анна'
   speak({ late: 'позже' })
+  expect([field.placeholder, renamed.placeholder]).toEqual(['Искать...', 'Анна'])
   expect(leaf.innerHTML).toBe('<u>вот</u> &amp; позже')
 })
 

@@ -6,10 +6,10 @@ import type { PhraseOptions, SeatNames } from './engine'
 /** A text stays text, with its `{keys}` translated; markup is `Markup` (base/markup.ts, lang/clean.ts). */
 export type Content = string | number | Markup | null | undefined
 
-/** What waits for its phrases: the source text of a text node, or an element's attributes that hold tokens. */
+/** What waits for its phrases: a text node, or the attributes of an element that hold tokens. */
 interface Waiting {
   options: PhraseOptions
-  attributes?: Map<string, string>
+  attributes?: { name: string; source: string; shown: string }[]
 }
 
 const WAITING_CLASS = 'untranslated'
@@ -80,15 +80,20 @@ function wait(root: Element | DocumentFragment, options: PhraseOptions, loading 
   for (let node = walker.nextNode(); node; node = walker.nextNode()) {
     if (details.has(node)) continue
     if (node instanceof Element) {
-      const held = TRANSLATED_ATTRIBUTES.map(name => [name, node.getAttribute(name) ?? ''] as const)
-      const attributes = new Map(held.filter(([, text]) => text.includes('{')))
-      if (attributes.size > 0) join(node, { options, attributes })
+      const attributes = attributesWithTokens(node)
+      if (attributes.length > 0) join(node, { options, attributes })
     } else if (holdsToken(node.nodeValue ?? '') && !/^(?:STYLE|SCRIPT)$/.test(node.parentElement?.tagName ?? '')) {
       join(node, { options })
       if (loading) leafOf(node)?.classList.add(WAITING_CLASS)
     }
   }
 }
+
+const attributesWithTokens = (element: Element) =>
+  TRANSLATED_ATTRIBUTES.flatMap(name => {
+    const source = element.getAttribute(name) ?? ''
+    return source.includes('{') ? [{ name, source, shown: source }] : []
+  })
 
 function join(node: Node, held: Waiting): void {
   details.set(node, held)
@@ -104,8 +109,11 @@ const leafOf = (node: Node) => (node.parentElement?.childNodes.length === 1 ? no
 function translateAgain(node: Node, { options, attributes }: Waiting): boolean {
   if (node instanceof Element) {
     let complete = true
-    for (const [name, source] of attributes ?? []) {
-      node.setAttribute(name, phrases.translate(source, 'plain', options))
+    for (const attribute of attributes ?? []) {
+      // Whoever wrote something else there meanwhile is right.
+      if (node.getAttribute(attribute.name) !== attribute.shown) continue
+      attribute.shown = phrases.translate(attribute.source, 'plain', options)
+      node.setAttribute(attribute.name, attribute.shown)
       if (phrases.missed) complete = false
     }
     return complete

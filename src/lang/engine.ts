@@ -64,9 +64,9 @@ const SUITS: Readonly<Record<string, string>> = { s: '♠', h: '♥', d: '♦', 
 const RANKS = 'akqjt'
 
 /**
- * Its own markup has single quotes only, so that a token may also stand in a quoted attribute.
  * Puts the reader's phrases in the place of the tokens of a text:
- * `{yes}`, `{?optional}`, `{days_num:3}`, `{key,argument,…}`, `{$25}` an amount, `{!c.sakqhj}` cards, `{DOMAIN}`.
+ * `{yes}`, `{?optional}`, `{day_num:3}`, `{key,argument,…}`, `{$25}` an amount, `{!c.sakqhj}` cards, `{DOMAIN}`.
+ * The markup that it makes has single quotes only, so that a token may also stand in a quoted attribute.
  */
 export class PhraseEngine {
   /** The active dictionary; none until the first language is active. */
