@@ -105,21 +105,22 @@ function drawCase(rules: string, random: (below: number) => number): Case {
   const die = 1 + random(6)
   const table = { rules, dice: [die, isOneOf(2) ? die : 1 + random(6)], caucasian: isOneOf(2), block6: isOneOf(2) }
   const short = isShort(table)
-  const kind = random(short ? 2 : 4)
-  const ownPoints = Array.from({ length: 2 + random(6) }, () => 1 + random(kind === 0 ? 6 : 24))
-  if (kind === 2) ownPoints.fill(24)
-  if (kind === 3) {
+  const scene = short ? 'any' : ['any', 'head', 'row'][random(3)]
+  const reach = [6, 12, 24][random(3)]!
+  const ownPoints = Array.from({ length: 2 + random(6) }, () => 1 + random(reach))
+  if (scene === 'head') ownPoints.fill(24)
+  if (scene === 'row') {
     const first = 1 + random(18)
     for (let pips = first; pips < first + 7; pips++) if (!isOneOf(6)) ownPoints.unshift(pips)
   }
   const points = Array<string>(26).fill('')
   for (let n = 0; n < 14; n++) points[ownPoints[n % ownPoints.length]!] += 'o'
   const rivalPoints = Array.from({ length: 1 + random(5) }, () => 1 + random(24)).filter(pips => !points[pips])
-  for (const pips of rivalPoints) points[pips] += isOneOf(2) ? 'r' : 'rr'
+  for (const pips of rivalPoints) points[pips] += isOneOf(3) ? 'rr' : 'r'
   if (rules === 'tapa' && rivalPoints[0]) points[rivalPoints[0]] = isOneOf(2) ? 'rooo' : 'orr'
   if (short && isOneOf(6)) points[25] = 'o'.repeat(1 + random(2))
-  const fromHead = short || isOneOf(2) ? 0 : 1 + random(2)
-  return { table, place: { points, rivalOff: isOneOf(4) ? 1 : 0, fromHead, held: [] }, colour: isOneOf(2) ? 0 : 1 }
+  const fromHead = short ? 0 : scene === 'head' ? 1 : random(3)
+  return { table, place: { points, rivalOff: isOneOf(6) ? 1 : 0, fromHead, held: [] }, colour: isOneOf(2) ? 0 : 1 }
 }
 
 /** The cell that is so many pips from the mover's tray. */
@@ -159,9 +160,9 @@ function summarise(ways: Hop[][], name: (pips: number) => number) {
 }
 
 describe('against every order of the dice', () => {
-  it.each(['short', 'tapa', 'long', 'crazy'])('%s', rules => {
-    const random = dice(rules.length * 7)
-    for (let n = 0; n < 150; n++) {
+  it.each(['short', 'hyper', 'nack', 'tapa', 'long', 'crazy'])('%s', { timeout: 30_000 }, rules => {
+    const random = dice(rules.charCodeAt(0))
+    for (let n = 0; n < 200; n++) {
       const drawn = drawCase(rules, random)
       const { table, place, colour } = drawn
       const left = table.dice[0] === table.dice[1] ? [...table.dice, ...table.dice] : table.dice
