@@ -6,8 +6,10 @@ import { defineModules } from '../runtime/loader'
  */
 export function startModules(): void {
   defineModules({
+    'custom/list': () => import('../lobby/tables/list'),
     'custom/liveusers': () => import('../people/liveusers'),
     'custom/person': () => import('../people/person'),
+    'custom/tableitem': () => import('../lobby/tables/table-item'),
     'custom/tabs': () => import('../runtime/tabs/tabs'),
   })
 }

@@ -1,0 +1,33 @@
+import { log, reportFailure } from '../../base/log'
+import { gameLoaders } from '../../runtime/game-modules'
+import { hasModule, loadModule, type ModuleName } from '../../runtime/loader'
+
+const CARDS = ['CD', 'R', 'RP', 'RD', 'RB', 'RF', 'RK', 'RT']
+const OTHERS: Readonly<Record<string, string>> = { D: 'domino', H: 'chipoker', P: 'poker', MATCH: 'match' }
+
+/** The module that plays a game: "RB" is played by "cards"; empty when nobody knows the code. */
+export function moduleByCode(code: string): string {
+  if (code.startsWith('X')) return 'board'
+  if (code.startsWith('G')) return 'bg'
+  return CARDS.includes(code) ? 'cards' : (Object.hasOwn(OTHERS, code) && OTHERS[code]) || ''
+}
+
+const warmed = new Set<string>()
+
+/** Loads what a click on a table of this kind will need. */
+export function preloadGameModule(module: string): void {
+  if (!module || warmed.has(module)) return
+  if (warmed.size === 0) {
+    warm(gameLoaders.promiseGameModule('game'))
+    if (hasModule('mods/vgame')) warm(loadModule('mods/vgame' as ModuleName))
+    log('tableitem: warmed the table framework ahead of click')
+  }
+  warmed.add(module)
+  log(`tableitem: warmed game module for type '${module}' ahead of click`)
+  warm(gameLoaders.promiseGameModule(module))
+}
+
+/** The click loads it again and tells the user. */
+function warm(loading: Promise<unknown> | null): void {
+  loading?.catch(failure => reportFailure(failure, 'tableitem: warming'))
+}

@@ -1,0 +1,33 @@
+import { prefersStillness } from '../../runtime/kit/elements'
+
+const DURATION = 200
+const EASING = 'cubic-bezier(.2, .7, .3, 1)'
+
+const noted = new Set<Element>()
+
+/** Called before children change their places: those on the screen glide there instead of jumping. */
+export function glideChildren(holder: Element, scroller: Element): void {
+  if (noted.has(holder) || prefersStillness()) return
+  const view = scroller.getBoundingClientRect()
+  const before = new Map<Element, DOMRect>()
+  for (const child of holder.children) {
+    const box = child.getBoundingClientRect()
+    if (box.width > 0 && box.bottom > view.top && box.top < view.bottom) before.set(child, box)
+  }
+  if (before.size === 0) return
+  noted.add(holder)
+  const { scrollTop } = scroller
+  requestAnimationFrame(() => {
+    noted.delete(holder)
+    if (scroller.scrollTop !== scrollTop) return
+    const moves = Array.from(before, ([child, was]) => {
+      const now = child.getBoundingClientRect()
+      return { child, x: was.left - now.left, y: was.top - now.top, isShown: now.width > 0 }
+    })
+    for (const { child, x, y, isShown } of moves) {
+      if (isShown && (x || y)) {
+        child.animate([{ translate: `${x}px ${y}px` }, { translate: '0 0' }], { duration: DURATION, easing: EASING })
+      }
+    }
+  })
+}
