@@ -1,5 +1,6 @@
 import { type Storage, type StoredKeys, stored } from '../base/storage'
 import { session } from '../gate/session'
+import { showSettings } from '../runtime/actions/info'
 import { shopping } from '../runtime/shopping'
 import { refreshAliases, setAlias, storeAliases } from './aliases'
 import { API } from './api'
@@ -62,6 +63,7 @@ export const kobrCore = Object.assign(core, {
 
   setAuth,
   login: checkAuth,
+  showSettings,
 
   fromRoute,
   toRoute,

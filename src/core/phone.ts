@@ -27,9 +27,9 @@ export interface BannerAds {
 /** When the phone app was paused, ms; 0 while it runs. */
 let pauseTime = 0
 
-/** Follows the phone app around the page, from the moment it is ready. */
+/** Follows the phone app around the page, where there is one, from the moment it is ready. */
 export function startPhone(): void {
-  if (bridge()) document.addEventListener('deviceready', onDeviceReady, { once: true })
+  document.addEventListener('deviceready', onDeviceReady, { once: true })
 }
 
 function onDeviceReady(): void {

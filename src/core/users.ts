@@ -62,14 +62,12 @@ export class User extends UserRecord {
     const read = readUserText(text)
     const id = read && acceptId(read.id)
     if (!read || !id) return null
-    const name = read.name ? localizePlain(read.name) : options.showname || options.name
     if (read.robot) book.robots.add(id)
     let user = book.get(id)
-    if (user) {
-      if (!user.name && name) user.setShowName(name)
-    } else {
-      user = new User(id, name, options.picture, options.nopicture)
-      if (user.name && user.picture) book.store(user)
+    if (!user?.name) {
+      const name = read.name ? localizePlain(read.name) : options.showname || options.name
+      if (user) user.setShowName(name)
+      else user = new User(id, name, options.picture, options.nopicture)
     }
     if (read.picture) user.setPicture(read.picture)
     if (read.official) user.setOfficial(read.official)
@@ -175,6 +173,7 @@ export class User extends UserRecord {
     book.enter(this)
     const wantsPicture = !this.picture && !nopicture
     if (!this.name || wantsPicture || (this.isrobot && book.isHosted())) void book.load(this)
+    else if (this.picture) book.store(this)
   }
 
   // ---- Clubs
