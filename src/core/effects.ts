@@ -111,7 +111,7 @@ async function perform(effect: Effect, send: Send): Promise<unknown> {
 }
 
 async function confirm({ title, action, toast: done }: Question, send: Send): Promise<void> {
-  if (!(await askConfirm(title))) return
+  if (!(await askConfirm(title && serviceContent(title)))) return
   const reply = action ? await send(action) : {}
   if (done && reply && !reply.error) toast(serviceContent(done))
 }

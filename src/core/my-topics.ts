@@ -7,6 +7,7 @@ import { mapOf, textOf } from '../gate/read'
 import type { RecordHandler } from '../gate/types'
 import { loadModule } from '../runtime/loader'
 import { sendCommand } from './commands'
+import type { GameItems } from './game-items'
 import { fillMine } from './mine'
 import { checkAuth } from './sign-in'
 import { core } from './state'
@@ -27,12 +28,7 @@ declare module '../runtime/loader' {
 
 /** What the table framework offers to callers that open a game item by name. */
 export interface GameItemModule {
-  /** The object of a game item; there is one for each id. */
-  Vgame: new (options: {
-    id: string
-    type?: string
-    autoshow?: boolean
-  }) => unknown
+  Vgame: GameItems
 }
 
 /** Records about the user's own session: on the user's topic, and those that the gate keeps apart as commands. */
