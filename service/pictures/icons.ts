@@ -44,6 +44,8 @@ const animal = (ground: string, ears: string, fur: string, face: string) =>
   `<circle cx="32" cy="32" r="31" fill="${ground}"/>${ears}<circle cx="32" cy="36" r="18" fill="${fur}"/>${face}`
 const nose = (fill = DARK) => `<path fill="${fill}" d="M28.500 39h7c0 3-2 4-3.500 4s-3.500-1-3.500-4z"/>`
 
+const PERSON = `<circle cx="32" cy="32" r="31" fill="#cfd8d3"/><circle cx="32" cy="25" r="11" fill="#8c9a94"/><path fill="#8c9a94" d="M11 54c2-12 10-17 21-17s19 5 21 17a31 31 0 0 1-42 0z"/>`
+
 const ICONS: Record<string, string> = {
   home: `<path fill="${PAPER}" ${EDGE} d="M13 29h38v22a4 4 0 0 1-4 4H17a4 4 0 0 1-4-4z"/><path fill="${ORANGE}" d="M32 7L6 29c-2 2 0 5 3 5h46c3 0 5-3 3-5z"/><path fill="${GREEN}" d="M26 55V43a6 6 0 0 1 12 0v12z"/>`,
   bridge: `<rect x="6" y="6" width="52" height="52" rx="14" fill="${GREEN}"/><rect x="19" y="19" width="26" height="26" rx="6" fill="${DEEP}"/>${[0, 90, 180, 270].map(turn => `<g transform="rotate(${turn} 32 32)"><rect x="25" y="9" width="14" height="18" rx="3" fill="${PAPER}"/></g>`).join('')}${suit('spade', 32, 18, 0.65)}${suit('heart', 46, 32, 0.65)}${suit('club', 32, 46, 0.65)}${suit('diamond', 18, 32, 0.65)}`,
@@ -58,7 +60,10 @@ const ICONS: Record<string, string> = {
   board: `<rect x="6" y="6" width="52" height="52" rx="14" fill="#d9ae6d"/><path stroke="#8a5f3a" stroke-width="1.600" d="M19 10v44M32 10v44M45 10v44M10 19h44M10 32h44M10 45h44"/><g ${EDGE}><circle cx="19" cy="32" r="6" fill="${DARK}"/><circle cx="32" cy="19" r="6" fill="${PAPER}"/><circle cx="32" cy="32" r="6" fill="${DARK}"/><circle cx="45" cy="32" r="6" fill="${PAPER}"/><circle cx="32" cy="45" r="6" fill="${DARK}"/></g>`,
   sandbox: `<path fill="${ORANGE}" d="M6 40h52l-5 14a4 4 0 0 1-4 3H15a4 4 0 0 1-4-3z"/><path fill="#efc977" d="M10 40c6-14 14-15 20-8 6-12 20-7 24 8z"/><path fill="${GREEN}" d="M38 8l14 5-14 6z"/><path stroke="${DARK}" stroke-width="2.400" stroke-linecap="round" d="M38 8v24"/>`,
   team: `<g ${EDGE}><circle cx="17" cy="27" r="8" fill="${ORANGE}"/><circle cx="47" cy="27" r="8" fill="${ORANGE}"/><path fill="${ORANGE}" d="M4 52c0-10 6-15 13-15s12 4 13 15zM34 52c1-11 6-15 13-15s13 5 13 15z"/><circle cx="32" cy="23" r="10" fill="${GREEN}"/><path fill="${GREEN}" d="M14 56c0-14 8-20 18-20s18 6 18 20z"/></g>`,
-  person: `<circle cx="32" cy="32" r="31" fill="#cfd8d3"/><circle cx="32" cy="25" r="11" fill="#8c9a94"/><path fill="#8c9a94" d="M11 54c2-12 10-17 21-17s19 5 21 17a31 31 0 0 1-42 0z"/>`,
+  person: PERSON,
+  /** What stands for people without a picture; the second one where a name lies over it. */
+  nophoto: PERSON,
+  pixel: '<path d="M0 0"/>',
   kobrl: `<g transform="rotate(45 32 32)"><rect x="13" y="13" width="17" height="17" rx="4" fill="${GREEN}"/><rect x="34" y="13" width="17" height="17" rx="4" fill="${GREEN}"/><rect x="13" y="34" width="17" height="17" rx="4" fill="${GREEN}"/><rect x="34" y="34" width="17" height="17" rx="4" fill="${ORANGE}"/></g>`,
   owl: animal(
     '#d9e3f0',

@@ -18,6 +18,7 @@ import { followDays } from '../runtime/badges/days'
 import { startGate } from '../runtime/gate-start'
 import { readGates } from '../runtime/gates'
 import { startHistory } from '../runtime/history'
+import { startPictures } from '../runtime/images'
 import { startInput } from '../runtime/input/start'
 import { startKeyboard } from '../runtime/keyboard/start'
 import { startResize } from '../runtime/kit/resize'
@@ -65,6 +66,7 @@ function startKit(): void {
   startActions()
   startTypingHelp(startInput())
   startLanguagePicker()
+  startPictures()
   startLazyElements()
   followDays()
 }

@@ -133,3 +133,16 @@ function sourceWithout(
   if (options.origin?.startsWith('tour_') && !env.OZVENA) return { src: `${env.IMGPATH}/icons/svg/romansoldier.svg` }
   return type === 'avatar' ? { src: personIcon() } : {}
 }
+
+/** A picture that cannot be had leaves its place empty, and appears when it is set anew. */
+export function startPictures(): void {
+  document.addEventListener(
+    'error',
+    ({ target }) => {
+      if (!(target instanceof HTMLImageElement) || target.dataset.magicid === undefined) return
+      target.classList.add('fade')
+      target.dataset.emptyfade = '1'
+    },
+    { capture: true },
+  )
+}
