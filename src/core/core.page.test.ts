@@ -4,10 +4,12 @@ import { installCoreParams } from '../base/params'
 import { fillSlot } from '../base/slots'
 import { wsGate } from '../gate/hub'
 import { closeBigWindows } from '../runtime/kit/windows'
+import { defineModules } from '../runtime/loader'
 import { API } from './api'
 import { kobrCore } from './core'
 import { setLocation } from './location'
 import { followMyRecords } from './my-records'
+import { followMyTopics } from './my-topics'
 import { checkOverlap } from './overlap'
 import { readStartAddress } from './start-address'
 import { core } from './state'
@@ -141,6 +143,47 @@ describe("the user's records", () => {
     })
     expect(User.getTeam(12)).toMatchObject({ mystate: 'D', currsymbol: 'USD', mybalance: -12.5 })
     expect([kobrCore.getMyTeam(14), places, core.waitJumpMyClub]).toEqual(['C', ['C14'], undefined])
+  })
+})
+
+describe("records on the user's topics", () => {
+  followMyTopics()
+  const call = vi.fn(async () => ({ ok: true }))
+  beforeEach(() => {
+    env.UIN = '17'
+    vi.spyOn(wsGate, 'call').mockImplementation(call)
+  })
+
+  test("other people's records change nothing of mine", () => {
+    core.auth = { uid: '17', info: { showname: 'Anna' } }
+    wsGate.setLocal('user#18', { showname: 'Ben', logout: '1' })
+    expect([core.auth.info?.showname, call.mock.calls]).toEqual(['Anna', []])
+    wsGate.setLocal('user#17', { showname: 'Anna B' })
+    wsGate.setLocal('_command', { logout: '1' })
+    expect([core.auth.info?.showname, call.mock.calls]).toEqual(['Anna B', [['ludrano.DO type=iamhere']]])
+  })
+
+  test('each of my games opens once', async () => {
+    const opened: object[] = []
+    class Item {
+      whenReady = Promise.resolve(undefined)
+      constructor(options: object) {
+        opened.push(options)
+      }
+    }
+    const none = () => undefined
+    const Vgame = Object.assign(Item, { find: none, findGame: none, set: none, all: () => [] })
+    defineModules({ 'mods/vgame': async () => ({ Vgame }) })
+    wsGate.feed('MSET user_17.games 31:cards')
+    wsGate.feed('MSET user_17.games 32:board')
+    wsGate.feed('MSET user_18.games 40:cards')
+    await settled()
+    expect(opened).toEqual([
+      { id: '31', type: 'cards', autoshow: true },
+      { id: '32', type: 'board', autoshow: true },
+    ])
+    wsGate.feed('MSET user_17.games -')
+    expect(core.myGames.size).toBe(0)
   })
 })
 

@@ -50,9 +50,9 @@ export function setLocation(code: string, title?: string): void {
   if (place === core.location) return
   log(`Changing location ${place}`)
   core.location = place
-  const address = withSlash(tidy(core.pathPrefix + place))
+  const address = `/${tidy(core.pathPrefix + place).replace(/^\//, '')}`
   try {
-    setMyLocation(address || '/')
+    setMyLocation(address)
   } catch {
     log(`Failed to set location ${address}`)
   }
@@ -60,9 +60,3 @@ export function setLocation(code: string, title?: string): void {
 }
 
 const tidy = (address: string): string => address.replace('??', '?').replace(/\/$/, '')
-
-function withSlash(address: string): string {
-  if (!isSecureContext || address.startsWith('/')) return address
-  log('Adding slash to /newlocation')
-  return `/${address}`
-}
