@@ -15,6 +15,7 @@ import { startPhrases } from '../lang/start'
 import { startTypingHelp } from '../lang/typing'
 import { startActions } from '../runtime/actions/start'
 import { followDays } from '../runtime/badges/days'
+import { startErrorLog } from '../runtime/error-log'
 import { startGate } from '../runtime/gate-start'
 import { readGates } from '../runtime/gates'
 import { startHistory } from '../runtime/history'
@@ -40,6 +41,7 @@ import { startDomain } from './start-domain'
 function start(): void {
   answerSlots()
   readPage()
+  startErrorLog()
   startPhrases(builtInPhrases)
   startSettings()
   startModules()
