@@ -36,6 +36,8 @@ export default defineConfig({
     rolldownOptions: {
       input: { main: resolve('src/boot/main.ts'), ...sheets },
       output: {
+        // The dictionary changes with the texts, the entry with the code.
+        codeSplitting: { groups: [{ name: 'phrases', test: /virtual:phrases/ }] },
         entryFileNames: `${folder}/js/[name].js`,
         chunkFileNames: `${folder}/js/[name]-[hash].js`,
         assetFileNames: ({ names }: { names: string[] }) =>
