@@ -58,8 +58,8 @@ export class OzuLiveusers extends LiveComponent {
   static readonly observedAttributes = ATTRIBUTES.map(name => `data-${name}`)
   static override observeVisibility = true
 
-  /** Gives the ids of all members of the group. */
-  loadAll: (() => Promise<readonly unknown[] | undefined>) | undefined
+  /** Gives the ids of all members of the group. Owners may set it before this module has loaded. */
+  declare loadAll: (() => Promise<readonly unknown[] | undefined>) | undefined
   view: Usersview | undefined
   private value: unknown
   private bound = false
@@ -234,6 +234,7 @@ export class OzuLiveusers extends LiveComponent {
     this.cover = undefined
     if (!empty || !isEmpty || !this.bound || (this.value === undefined && !this.silent)) return
     const cover = make('div', 'emptylist')
+    cover.insertAdjacentHTML('afterbegin', icon('users').html)
     cover.append(make('p', 'soft', empty))
     if (emptyAction) cover.append(make('button', 'primary', emptyAction, () => this.tell('emptyaction')))
     const members = Number(allcount)

@@ -164,7 +164,7 @@ export class OzuPerson extends LiveComponent {
     else this.unsub('size')
     this.drawPicture(size || Math.max(this.clientWidth, FILL_SIZE), size || this.clientWidth || FILL_SIZE)
     this.drawPresence(size, presence)
-    this.drawCaption(captionOf(this.user, caption))
+    this.drawCaption(captionOf(this.user, caption), caption !== 'none')
     this.drawSubtitle(sub)
     this.texts.hidden = this.caption.hidden && this.subtitle.hidden
   }
@@ -228,9 +228,12 @@ export class OzuPerson extends LiveComponent {
     Object.assign(this.dot.style, { width: diameter, height: diameter, right: offset, bottom: offset })
   }
 
-  private drawCaption(caption: string): void {
+  private drawCaption(caption: string, isWanted: boolean): void {
+    // A name on its way keeps its place.
+    const isComing = isWanted && !caption && this.user !== undefined && this.user.loading !== 'DONE'
     this.caption.textContent = caption
-    this.caption.hidden = !caption
+    this.caption.classList.toggle('skeleton', isComing)
+    this.caption.hidden = !caption && !isComing
     this.image.title = caption
   }
 

@@ -9,6 +9,8 @@ export class TabCell {
   readonly element = document.createElement('button')
   readonly picture = document.createElement('span')
   private readonly text = document.createElement('span')
+  private readonly count = document.createElement('span')
+  private readonly more = document.createElement('span')
   private drawn = ''
 
   constructor(
@@ -20,7 +22,9 @@ export class TabCell {
     this.element.role = 'tab'
     this.picture.className = 'tabicon'
     this.text.className = 'ellipsis'
-    this.element.append(this.picture, this.text)
+    this.count.className = 'tabcount'
+    this.more.innerHTML = icon('down').html
+    this.element.append(this.picture, this.text, this.count, this.more)
     const lent = definition && iconOf(definition)
     if (lent) moveNode(this.picture, lent)
     this.element.classList.toggle('custom', definition !== undefined)
@@ -51,6 +55,9 @@ export class TabCell {
     const { element, page, text } = this
     setContent(text, this.caption)
     if (!this.definition) this.drawPicture(page.dataset.icon ?? '')
+    this.count.textContent = page.dataset.count ?? ''
+    // Pressed again, the tab opens a menu.
+    this.more.hidden = !isSelected || page.dataset.menu !== '1'
     element.hidden = this.isHidden
     element.disabled = isDisabled(page)
     element.classList.toggle('selected', isSelected && !element.disabled)

@@ -28,7 +28,7 @@ declare global {
   }
 }
 
-const PAGE_ATTRIBUTES = ['disabled', 'data-caption', 'data-icon', 'data-tabhidden']
+const PAGE_ATTRIBUTES = ['disabled', 'data-caption', 'data-icon', 'data-count', 'data-menu', 'data-tabhidden']
 
 /**
  * Its children become pages, of which one shows, under a bar of tabs: <div data-caption="{Friends}" data-icon="users">.
@@ -75,6 +75,11 @@ export class OzuTabs extends HTMLElement {
   /** In another place other pages may be hidden. */
   connectedMoveCallback(): void {
     this.rebuild()
+  }
+
+  /** The page that shows. */
+  get open(): HTMLElement | undefined {
+    return this.selected
   }
 
   selectChild(page: Element): void {
@@ -238,7 +243,11 @@ export class OzuTabs extends HTMLElement {
     const width = this.bar.clientWidth
     if (!width) return true
     const font = Number.parseFloat(getComputedStyle(this.bar).fontSize) || 16
-    this.ruler.replaceChildren(...cells.map(({ label }) => Object.assign(part('', 'span'), { textContent: label })))
+    this.ruler.replaceChildren(
+      ...cells.map(cell =>
+        Object.assign(part('', 'span'), { textContent: `${cell.label} ${cell.page.dataset.count ?? ''}` }),
+      ),
+    )
     const texts = [...this.ruler.children].reduce((sum, text) => sum + text.getBoundingClientRect().width, 0)
     this.ruler.replaceChildren()
     return texts + cells.length * font + (cells.length - 1) * 0.2 * font <= width

@@ -1,0 +1,66 @@
+import { media } from '../base/environment'
+import { log } from '../base/log'
+import { isTyping } from '../runtime/shell/mode'
+import { moveNode } from '../runtime/tabs/move-node'
+import { desc, type PanelFrame } from './frame'
+
+const MIN_CHAT_HEIGHT = 160
+const GAP = 5
+const FOCUS_PAUSE = 300
+
+/** The height that the lists keep above the chat: a square, and the bar of tabs. */
+export const infoHeight = (panelWidth: number): number => Math.round(panelWidth + 44)
+
+/** Whether a panel of this size has room for the chat under its lists. */
+export const isRoomy = (width: number, height: number): boolean => height - infoHeight(width) - GAP >= MIN_CHAT_HEIGHT
+
+/** Puts the chat under the lists where there is room, and among the tabs where there is none. */
+export class ChatPlace {
+  private awaitingFocusOut = false
+
+  constructor(private readonly panel: PanelFrame) {
+    if (!panel.chat) return
+    new ResizeObserver(() => this.check()).observe(panel.holder)
+    media('mediaPanelSplit').addEventListener('change', () => this.check())
+  }
+
+  check(): void {
+    const { chat, tabs, holder, shell } = this.panel
+    if (!chat || !(shell.wide || shell.panelover)) return
+    if (this.isTypingHere(chat)) {
+      this.checkAfterTyping()
+      return
+    }
+    const { clientWidth: width, clientHeight: height } = holder
+    const isMeasured = width > 0 && height > 0
+    const roomy = isMeasured ? isRoomy(width, height) : media('mediaPanelSplit').matches
+    if (isMeasured && roomy) holder.style.setProperty('--rp-info-h', `${infoHeight(width)}px`)
+    else if (isMeasured) holder.style.removeProperty('--rp-info-h')
+    holder.classList.toggle('chatintabs', !roomy)
+    const inHolder = chat.parentElement === holder
+    if (roomy === inHolder) return
+    if (roomy) {
+      tabs.takeOut(chat)
+      moveNode(holder, chat, tabs)
+      chat.style.display = ''
+    } else moveNode(tabs, chat)
+    log(`rightpanel: checkChatMode moved chat -> ${roomy ? 'holder' : 'tabs'} (now ${desc(chat.parentElement)})`)
+  }
+
+  /** Moving the chat would cost the reader the keyboard. */
+  private isTypingHere(chat: Element): boolean {
+    const { activeElement, documentElement } = document
+    return (isTyping(activeElement) && chat.contains(activeElement)) || documentElement.classList.contains('keyboardup')
+  }
+
+  private checkAfterTyping(): void {
+    if (this.awaitingFocusOut) return
+    this.awaitingFocusOut = true
+    const left = () =>
+      setTimeout(() => {
+        this.awaitingFocusOut = false
+        this.check()
+      }, FOCUS_PAUSE)
+    document.addEventListener('focusout', left, { capture: true, once: true })
+  }
+}

@@ -1,0 +1,69 @@
+import type { Page } from '../runtime/shell/page'
+import type { Shell } from '../runtime/shell/shell'
+import type { OzuTabs } from '../runtime/tabs/tabs'
+
+declare module '../runtime/loader' {
+  interface LazyModules {
+    'custom/chat': unknown
+  }
+}
+
+/** Somebody or some group that a chat line is for. */
+export interface Recipient {
+  recipient: string
+  title: string
+}
+
+export interface ChatLine {
+  text: string
+  /** A line of the client itself. */
+  system?: boolean
+  readonly [field: string]: unknown
+}
+
+/** A line that tells how something goes on. */
+export interface StatusLine {
+  set(text: string): void
+  remove(): void
+}
+
+export type TitleOf = (id: string) => string
+
+/** The chat element. Its module may load later than the panel: until then it is an element without these. */
+export interface PanelChat extends HTMLElement {
+  /** Which lines of the channels are shown. */
+  messageFilter?: ((line: ChatLine) => boolean) | undefined
+  /** More recipients to choose from. */
+  recipientOptions?: () => Recipient[]
+  addChannel?(key: string, title?: string | (() => string)): void
+  addPrivateChannel?(key: string, title?: string): void
+  removeChannel?(key: string): void
+  addGroupChannel?(pattern: string, titleOf: TitleOf): void
+  removeGroupChannel?(pattern: string): void
+  selectRecipient?(recipient?: string, title?: string, kind?: string): void
+  selectDefaultRecipient?(recipient: string, title: string): void
+  receiveExternal?(line: ChatLine): void
+  addStatus?(text: string): StatusLine
+}
+
+/** What the parts of the panel know of the whole. */
+export interface PanelFrame {
+  readonly shell: Shell
+  readonly holder: HTMLElement
+  readonly tabs: OzuTabs
+  /** Missing while the client has no chat. */
+  readonly chat: PanelChat | undefined
+  /** The page in front. */
+  readonly page: Page | undefined
+  /** The panel stands beside the pages. */
+  readonly visible: boolean
+  /** The panel's lists and chat are pages behind the tab bar. */
+  readonly isPhone: boolean
+}
+
+/** Names an element in the log: "div#rightpanel.sheet". */
+export function desc(element: Element | null | undefined): string {
+  if (!element) return 'null'
+  const id = element.id && `#${element.id}`
+  return element.localName + id + [...element.classList].map(name => `.${name}`).join('')
+}

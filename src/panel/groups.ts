@@ -1,0 +1,255 @@
+import { Bus } from '../base/bus'
+import { env } from '../base/env'
+import { media } from '../base/environment'
+import { log } from '../base/log'
+import { esc, Markup, markup } from '../base/markup'
+import { slot } from '../base/slots'
+import { stored } from '../base/storage'
+import { API } from '../core/api'
+import { User } from '../core/users'
+import { wsGate } from '../gate/hub'
+import { listOf, mapOf, numberOf, recordOf } from '../gate/read'
+import { isGuest, myId } from '../gate/session'
+import { dropDownMenu } from '../runtime/kit/dropdown'
+import type { PanelFrame, Recipient } from './frame'
+import { OnlineCount } from './online-count'
+import { FRIENDS, SavedGroup } from './saved-group'
+
+declare module '../base/bus' {
+  interface BusEvents {
+    /** The first friend came online. */
+    friendsblinked: undefined
+  }
+}
+declare module '../base/slots' {
+  interface Slots {
+    /** Opens the ways to invite friends to the site. */
+    inviteFriends(): void
+  }
+}
+
+const FRIENDS_KEY = '_me.friendsonline'
+const clubKey = (club: string) => `team_${club}.online`
+const identityNow = () => String(myId() ?? '')
+
+/** The panel's list of people online: the user's friends, or the members of one of the user's clubs. */
+export class Groups {
+  readonly list = document.createElement('ozu-liveusers')
+  private clubs: ReadonlyMap<string, string> = new Map()
+  private readonly saved = new SavedGroup(stored, identityNow)
+  private readonly online: OnlineCount
+  private identity = identityNow()
+  /** The shown club was compared with the user's clubs. */
+  private isChecked = false
+
+  constructor(
+    private readonly panel: PanelFrame,
+    /** The user's clubs became known or changed. */
+    private readonly clubsChanged: (clubs: ReadonlySet<string>) => void,
+    countChanged: () => void,
+  ) {
+    let before = 0
+    this.online = new OnlineCount(() => {
+      const { count } = this.online
+      if (before === 0) Bus.fire('friendsblinked')
+      before = count
+      this.list.dataset.count = String(count || '')
+      countChanged()
+    })
+    Object.assign(this.list.dataset, {
+      help: 'friends.list',
+      caption: '{Friends}',
+      icon: 'users',
+      key: FRIENDS_KEY,
+      detailsub: '1',
+      hideself: '1',
+      assist: FRIENDS_KEY,
+      onclick: 'showchatnotempty',
+      empty: '{nooneonline}',
+    })
+    this.list.style.order = '50'
+    this.restore()
+    this.groupChanged()
+    Bus.dispatch(['sessionchanged', 'loggedout', 'loggedin'], () => this.identityChanged())
+    Bus.dispatch('sessionchanged', () => this.groupChanged())
+    wsGate.subscribe('_me.myteams', value => this.takeClubs(mapOf(value)))
+    this.list.addEventListener('groupchat', () => this.openChat())
+    this.list.addEventListener('emptyaction', () => (isGuest() ? Bus.fire('signin') : slot('inviteFriends')?.()))
+    document.body.addEventListener('click', ({ target }) => {
+      const entry = (target as Element).closest<HTMLElement>('[data-teamswitch]')
+      if (entry?.dataset.teamswitch) this.switchTo(entry.dataset.teamswitch)
+    })
+  }
+
+  get count(): number {
+    return this.online.count
+  }
+
+  /** The club whose members are shown; undefined for friends. */
+  get club(): string | undefined {
+    return /^team_(.+)\.online$/.exec(this.list.dataset.key ?? '')?.[1]
+  }
+
+  get asRecipient(): Recipient | undefined {
+    const { club, list } = this
+    if (club) return { recipient: `team_${club}`, title: nameOf(club) || list.dataset.caption || club }
+    return list.dataset.key === FRIENDS_KEY ? { recipient: FRIENDS, title: '{Friends}' } : undefined
+  }
+
+  /** Shows a club's members, or "friends"; the chat turns to them too unless it is left alone. */
+  switchTo(group: string, withChat = true): void {
+    if (group === FRIENDS) {
+      log('rightpanel: switch to friends')
+      this.showFriends()
+      this.saved.save(FRIENDS)
+    } else {
+      const name = nameOf(group)
+      log(`rightpanel: switch to team ${group} (${name || 'name not loaded'})`)
+      this.showClub(group, name || group)
+      this.saved.save(group, name || group)
+      this.addClubExtras(group)
+      void User.whenloaded(`team_${group}`)?.then(() => this.takeName(group))
+    }
+    if (withChat) this.selectChat()
+  }
+
+  /** Points the chat at the group. */
+  selectChat(): void {
+    const group = this.asRecipient
+    if (group) this.panel.chat?.selectRecipient?.(group.recipient, group.title)
+    if (media('mediaPanelSplit').matches) this.openChat()
+  }
+
+  /** The clubs to choose from, under the tab of the list. */
+  openMenu(cell: HTMLElement): void {
+    const { lastClub } = this.saved
+    const clubs = [...this.clubs.keys()].sort((a, b) => Number(b === lastClub) - Number(a === lastClub))
+    if (clubs.length === 0) {
+      log('rightpanel: reclick friends/team tab — no teams (_me.myteams empty)')
+      return
+    }
+    log(`rightpanel: reclick friends/team tab — menu: ${this.club ? 'friends, ' : ''}${clubs.join(', ')}`)
+    const friends = markup`<span data-teamswitch="${FRIENDS}">{Friends}</span><hr>`
+    const entries = clubs.map(club => {
+      // Whatever a club is called, the name is no phrase.
+      const name = Markup.unchecked(esc(nameOf(club) || club))
+      return markup`<span data-teamswitch="${club}" data-origin="team_${club}" data-noinfo="1">${name}</span>`
+    })
+    dropDownMenu(markup`${this.club && friends}${entries}`, null, { target: cell })
+  }
+
+  private openChat(): void {
+    const { chat, visible } = this.panel
+    const group = this.asRecipient
+    if (!chat || !group) return
+    log(`rightpanel: groupchat -> recipient=${group.recipient} title=${group.title}`)
+    chat.selectRecipient?.(group.recipient, group.title)
+    if (visible) chat.focus()
+    else log('rightpanel: groupchat click while panel not visible — ether popup not implemented yet')
+  }
+
+  // ---- What the list shows
+
+  private showFriends(): void {
+    const { list } = this
+    list.dataset.caption = '{Friends}'
+    list.dataset.key = FRIENDS_KEY
+    delete list.dataset.allcount
+    list.loadAll = undefined
+    this.groupChanged()
+  }
+
+  private showClub(club: string, name: string): void {
+    this.list.dataset.caption = name
+    this.list.dataset.key = clubKey(club)
+    this.groupChanged()
+  }
+
+  private takeName(club: string): void {
+    const name = nameOf(club)
+    if (!name || club !== this.club) return
+    this.list.dataset.caption = name
+    this.saved.saveName(name)
+    this.addClubExtras(club)
+  }
+
+  /** Small clubs can show their absent members too. */
+  private addClubExtras(club: string): void {
+    const members = numberOf(User.getTeam(club)?.members)
+    if (members) this.list.dataset.allcount = String(members)
+    else delete this.list.dataset.allcount
+    this.list.loadAll = env.OZVENA ? undefined : () => loadMembers(club)
+  }
+
+  /** Counts the group shown; an empty list says what can be done about it. */
+  private groupChanged(): void {
+    const { dataset } = this.list
+    const forGuest = isGuest() && !this.club
+    dataset.empty = forGuest ? '{Signintoseefriends}' : '{nooneonline}'
+    const action = forGuest ? '{Signin}' : slot('inviteFriends') && !this.club ? '{Invitefriends}' : ''
+    if (action) dataset.emptyAction = action
+    else delete dataset.emptyAction
+    if (this.panel.chat) dataset.chat = 'byicon'
+    this.online.follow(dataset.key)
+  }
+
+  // ---- Whose list it is
+
+  private restore(): void {
+    const group = this.saved.read()
+    if (group && group !== FRIENDS) this.showClub(group, this.saved.name || group)
+  }
+
+  private takeClubs(clubs: ReadonlyMap<string, string>): void {
+    this.clubs = new Map(clubs)
+    this.list.dataset.menu = clubs.size > 0 ? '1' : ''
+    this.clubsChanged(new Set(clubs.keys()))
+    if (!this.isChecked) this.checkClub()
+  }
+
+  /** Once for each identity: the club that was shown last may not be the user's any more. */
+  private checkClub(): void {
+    this.isChecked = true
+    if (!this.club) this.restore()
+    const { club } = this
+    if (club && !this.clubs.has(club)) {
+      log(`rightpanel: restored team ${club} — no longer a member, back to friends`)
+      this.switchTo(FRIENDS)
+      return
+    }
+    if (club) {
+      this.addClubExtras(club)
+      this.takeName(club)
+    }
+    const group = this.asRecipient
+    if (group && this.panel.page?.dataset.swipeid === 'room') {
+      this.panel.chat?.selectDefaultRecipient?.(group.recipient, group.title)
+    }
+  }
+
+  private identityChanged(): void {
+    const identity = identityNow()
+    const former = this.identity
+    if (identity === former) return
+    this.identity = identity
+    if (!former) {
+      this.saved.read()
+      return
+    }
+    log(`rightpanel: identity ${former} -> ${identity || 'none'}`)
+    this.isChecked = false
+    this.saved.read()
+    if (!identity) this.saved.forget()
+    if (!this.club) return
+    log('rightpanel: identity changed — group back to friends')
+    this.showFriends()
+  }
+}
+
+const nameOf = (club: string): string => User.setTeam(club)?.getShowName ?? ''
+
+async function loadMembers(club: string): Promise<readonly unknown[] | undefined> {
+  const reply = await API('team_getuserlist', { team_id: club, maxnumber: 50 }, 'internal')
+  if (!reply?.ok) return undefined
+  return listOf(recordOf(reply.result).users ?? reply.users)
+}

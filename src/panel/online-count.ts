@@ -1,0 +1,28 @@
+import { wsGate } from '../gate/hub'
+import { mapOf } from '../gate/read'
+import { myId } from '../gate/session'
+import type { Subscription } from '../gate/types'
+
+/** Counts the people of a live record besides the user, also while no list shows them. */
+export class OnlineCount {
+  count = 0
+  private key: string | undefined
+  private held: Subscription | undefined
+
+  constructor(private readonly changed: () => void) {}
+
+  follow(key: string | undefined): void {
+    if (key === this.key) return
+    this.key = key
+    this.held?.release()
+    this.held = key ? wsGate.subscribe(key, value => this.take(mapOf(value))) : undefined
+    this.take(new Map())
+  }
+
+  private take(people: ReadonlyMap<string, string>): void {
+    const count = [...people.keys()].filter(id => id !== myId()).length
+    if (count === this.count) return
+    this.count = count
+    this.changed()
+  }
+}

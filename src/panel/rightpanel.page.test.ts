@@ -1,0 +1,179 @@
+import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import { page as browser } from 'vitest/browser'
+import { Bus } from '../base/bus'
+import { env } from '../base/env'
+import { installCoreParams } from '../base/params'
+import { stored } from '../base/storage'
+import { User } from '../core/users'
+import { wsGate } from '../gate/hub'
+import { login, logout } from '../gate/session'
+import { openPeople } from '../people/people.fixture'
+import { defineModules } from '../runtime/loader'
+import type { Page } from '../runtime/shell/page'
+import { Sheets } from '../runtime/shell/sheets'
+import { Rightpanel } from './rightpanel'
+import '../people/liveusers'
+
+let stack: Sheets
+let panel: Rightpanel
+/** What the panel has asked of its chat. */
+let asked: string[]
+
+class Chat extends HTMLElement {
+  addChannel = (key: string) => void asked.push(`+${key}`)
+  removeChannel = (key: string) => void asked.push(`-${key}`)
+  addPrivateChannel = () => {}
+  addGroupChannel = () => {}
+  removeGroupChannel = () => {}
+  selectDefaultRecipient = () => {}
+  selectRecipient = (...given: unknown[]) => void asked.push(`to ${given.join()}`)
+  receiveExternal = (line: { text: string }) => void asked.push(line.text)
+}
+
+beforeAll(async () => {
+  customElements.define('ozu-chat', Chat)
+  defineModules({ 'custom/chat': async () => ({}) })
+  installCoreParams({ id: 'ludr', useRightPanel: true })
+  openPeople('17:Anna', '18:Boris', '19:Cecilia')
+  stored.set('testaudience', '1')
+})
+beforeEach(async () => {
+  await browser.viewport(1200, 800)
+  asked = []
+  login({ uid: '17', provider: 'socket', raw: {} })
+  stack = new Sheets()
+  stack.setParent(document.body)
+  Object.assign(stack.shell.holder.style, { display: 'flex', height: '800px' })
+  await turn()
+  stack.addPage(makePage('room'))
+  panel = new Rightpanel(document.createElement('div'), stack)
+  Object.assign(panel.holder.style, { width: '300px', height: '700px' })
+  await turn()
+})
+afterEach(() => {
+  document.body.replaceChildren()
+  wsGate.dropLocal('_me')
+  stored.remove('lastGroupKey')
+})
+
+const turn = (ms = 20) => new Promise(resolve => setTimeout(resolve, ms))
+
+function makePage(name: string, inside = ''): Page {
+  const page: Page = document.createElement('div')
+  page.dataset.swipeid = name
+  page.innerHTML = inside
+  return page
+}
+const tabs = () => [...panel.tabs.querySelectorAll<HTMLElement>('.tabcell')].filter(cell => !cell.hidden)
+const captions = () => tabs().map(cell => cell.querySelector('.ellipsis')?.textContent || cell.title)
+
+test('serves the page in front: its panels become tabs, its doubles go, its chat is ours', () => {
+  const table = makePage('', '<div class="status"></div><div class="little"><i class="score"></i></div>')
+  table.className = 'playarea'
+  const [status, little, score] = ['.status', '.little', '.score'].map(name => table.querySelector<HTMLElement>(name)!)
+  const served: boolean[] = []
+  const registration = panel.register(table, {
+    chat: { key: 'game_5.chat', recipient: 'game_5', kind: 'table' },
+    hide: status,
+    onServe: on => served.push(on),
+  })!
+  stack.addSheet(table)
+  registration.addTab({ object: score!, caption: 'Score' })
+  registration.addTab({ object: score!, caption: 'Score' })
+  expect([panel.isServing(table), score!.parentElement]).toEqual([false, little])
+
+  stack.act(table)
+  expect([panel.isServing(table), panel.tabs.open, status!.style.display]).toEqual([true, score, 'none'])
+  expect(panel.chat?.dataset.channel).toBe('game_5.chat')
+  expect(stack.shell.holder.classList.contains('ontable')).toBe(true)
+
+  stack.act('room')
+  expect([score!.parentElement, status!.style.display, served]).toEqual([little, '', [true, false]])
+  expect([panel.chat?.dataset.channel, captions()]).toEqual([undefined, ['{Friends}']])
+
+  stack.act(table)
+  registration.unregister()
+  expect([score!.parentElement, panel.isServing(table)]).toEqual([little, false])
+})
+
+test('the room is followed only while it is in front', () => {
+  const room = stack.current!
+  panel.setRoomChannel('room_9.chat', 'Home', room)
+  stack.act(makePage('other'))
+  stack.act(room)
+  expect(asked.filter(line => line.includes('room_9'))).toEqual(['+room_9.chat', '-room_9.chat', '+room_9.chat'])
+})
+
+test('shows the people of a club, until somebody else signs in', async () => {
+  User.setTeam(12)?.setShowName('<b>Club</b> {Home}')
+  wsGate.feed('MSET _me.myteams - 12=C 14=C\n')
+  await turn()
+  tabs()[0]!.click()
+  tabs()[0]!.click()
+  const entry = document.querySelector<HTMLElement>('.dropdown [data-teamswitch="12"]')!
+  expect(entry.textContent).toBe('<b>Club</b> {Home}')
+  entry.click()
+  expect([panel.friends.dataset.key, stored.get('lastGroupKey')]).toEqual(['team_12.online', '12'])
+  expect(asked.at(-1)).toMatch(/^to team_12,/)
+
+  logout()
+  Bus.fire('sessionchanged')
+  expect([panel.friends.dataset.key, stored.get('lastGroupKey')]).toEqual(['_me.friendsonline', undefined])
+})
+
+test('a club that the user has left gives way to friends', async () => {
+  panel.selectGroup(12)
+  expect(panel.friends.dataset.key).toBe('team_12.online')
+  wsGate.feed('MSET _me.myteams - 14=C\n')
+  await turn()
+  expect(panel.friends.dataset.key).toBe('_me.friendsonline')
+})
+
+test('who is in the hall shows while no friend is online', async () => {
+  wsGate.setLocal('server', { groupchat: 0 })
+  const hall = makePage('hall', '<ozu-hall data-id="_hall"></ozu-hall>')
+  stack.act(hall)
+  await turn()
+  expect(captions()).toEqual(['{Friends}'])
+  wsGate.feed('MSET _hall.online - 17= 19=\n')
+  await turn()
+  expect(panel.tabs.open).not.toBe(panel.friends)
+  const blinked = Bus.dispatch('friendsblinked')
+  wsGate.feed('MSET _me.friendsonline - 18=\n')
+  await blinked
+  expect([panel.tabs.open === panel.friends, panel.friends.dataset.count]).toEqual([true, '1'])
+})
+
+test('a tap on a person turns the chat to them', async () => {
+  wsGate.feed('MSET _me.friendsonline - 18=\n')
+  await turn()
+  panel.friends.querySelector<HTMLElement>('.viewelement .name')!.click()
+  expect(asked).toContain('to 18,Boris,private')
+})
+
+test('the chat stands under the lists where there is room, else among the tabs', async () => {
+  expect(panel.chat?.parentElement).toBe(panel.holder)
+  panel.holder.style.height = '400px'
+  await turn(50)
+  expect(captions()).toEqual(['{Friends}', '{Chat}'])
+  panel.holder.style.height = '700px'
+  await turn(50)
+  expect([panel.chat?.parentElement, captions()]).toEqual([panel.holder, ['{Friends}']])
+})
+
+test('on phones lists and chat are pages behind the tab bar', async () => {
+  await browser.viewport(400, 800)
+  await turn(50)
+  expect(stack.shell.tabbed).toBe(true)
+  expect([panel.tabs.parentElement, panel.chat?.parentElement]).toEqual([panel.peoplePage, panel.chatPage])
+  expect([stack.shell.goto('people'), stack.current]).toEqual([true, panel.peoplePage])
+  await browser.viewport(1200, 800)
+  await turn(50)
+  expect([panel.tabs.parentElement, panel.chat?.parentElement]).toEqual([panel.holder, panel.holder])
+})
+
+test('lines of the client itself go to the chat', () => {
+  panel.pushEther({ text: 'Sent', system: true })
+  expect(asked).toContain('Sent')
+  env.UIN = undefined
+})

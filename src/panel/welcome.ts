@@ -1,0 +1,31 @@
+import { tabStored } from '../base/storage'
+import { User } from '../core/users'
+import { isGuest, myId } from '../gate/session'
+import { localizePlain } from '../lang/phrases'
+import type { ChatLine } from './frame'
+
+declare module '../base/storage' {
+  interface TabKeys {
+    /** "1": this tab has greeted its user. */
+    welcomed: string
+  }
+}
+
+const PAUSE = 2500
+
+/** Greets the user in the panel's chat, once a browser tab, when somebody can see it. */
+export async function greet(isSeen: () => boolean, tell: (line: ChatLine) => void): Promise<void> {
+  if (tabStored.get('welcomed')) return
+  await new Promise(resolve => setTimeout(resolve, PAUSE))
+  if (!isSeen()) return
+  const name = await nameOfUser()
+  tabStored.set('welcomed', '1')
+  tell({ text: `${localizePlain('{Welcome}')}, ${name || localizePlain('{guest}')}!`, system: true })
+}
+
+async function nameOfUser(): Promise<string | undefined> {
+  const id = isGuest() ? undefined : myId()
+  if (!id) return undefined
+  await User.whenloaded(id)
+  return User.get(id)?.getShowName
+}
