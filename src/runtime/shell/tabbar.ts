@@ -4,6 +4,7 @@ import { log } from '../../base/log'
 import { isGuest } from '../../gate/session'
 import { localizePlain } from '../../lang/phrases'
 import { icon } from '../icons'
+import { hasModule } from '../loader'
 import { chooseTable } from './mode'
 import { isMyTable, isWaiting, type Page, type TableOnPage } from './page'
 import type { Sheets } from './sheets'
@@ -34,8 +35,8 @@ const NAMES = Object.keys(TABS) as TabName[]
 /** A guest of the games site has neither panel nor chat. */
 export const isGamesSiteGuest = (): boolean => env.VIZIDOVOVADI && isGuest()
 
-/** Friends and messages share one page of the lobby, save in the bridge edition. */
-const peopleIsMessages = () => !env.OZVENA
+/** Friends and messages share one page of the lobby, save in the bridge edition and while that page is missing. */
+const peopleIsMessages = () => !env.OZVENA && hasModule('mods/messages')
 const onMessages = () => /^\/messages(\/|$)/.test(location.pathname)
 
 /** The tab bar of phones: the table, the room, friends and chat under the thumb. */
@@ -123,7 +124,8 @@ export class Tabbar {
 
   refresh(): void {
     for (const [name, button] of this.buttons) {
-      button.hidden = isGamesSiteGuest() && (name === 'people' || name === 'chat')
+      const isForMembers = name === 'people' || name === 'chat'
+      button.hidden = (isGamesSiteGuest() && isForMembers) || (name === 'chat' && !hasModule('custom/chat'))
       button.classList.toggle('active', name === this.active)
       button.disabled = !this.leadsSomewhere(name)
     }
