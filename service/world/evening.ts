@@ -65,6 +65,7 @@ export class Evening {
   /** The game is over: some stay for another, some leave, and now and then the table closes. */
   private finish(table: Table): void {
     table.isPlaying = false
+    table.won[pick(this.random, ['a', 'b'] as const)]++
     table.watchers = 0
     const hasVisitor = table.people.some(person => person.account)
     if (!table.isLasting && !hasVisitor && this.random() < 0.35) {

@@ -29,6 +29,8 @@ interface Look {
 export class Table {
   readonly seats: (Sitter | undefined)[]
   isPlaying = false
+  /** Games won by each side. */
+  readonly won = { a: 0, b: 0 }
   watchers = 0
   /** When the next thing happens here. */
   next = 0
@@ -73,6 +75,12 @@ export class Table {
   get isWithRobots(): boolean {
     const others = this.people.filter(person => !person.isRobot)
     return others.length === 1 && this.people.length === this.seats.length
+  }
+
+  /** What others see of those who sit here. */
+  get where(): Record<string, unknown> {
+    const { title, icon } = this.room
+    return { text: title, icon, location: `g/${this.id}`, ...(this.isPlaying && { score: this.won }) }
   }
 
   /** The main record of the table's own topic. */

@@ -92,15 +92,17 @@ export class World {
     this.topics.set(brief, 'playmode', table.isWithRobots ? 'robots' : '')
     this.topics.set(table.item, 'game', table.record)
     this.topics.set(table.item, 'players', table.players)
+    for (const { id, isRobot } of table.people) if (!isRobot) this.topics.set(`user_${id}`, 'where', table.where)
   }
 
   /** The person plays at this table now, or nowhere: their friends see it, and whoever looks at them. */
   private moved(person: Person, table?: Table): void {
     if (person.isRobot) return
     if (table) this.places.set(person.id, table)
-    else this.places.delete(person.id)
-    const where = table && { text: table.room.title, icon: table.room.icon, location: `g/${table.id}` }
-    this.topics.set(`user_${person.id}`, 'where', where)
+    else {
+      this.places.delete(person.id)
+      this.topics.set(`user_${person.id}`, 'where', undefined)
+    }
     for (const friend of this.people.values()) {
       if (friend.account?.friends?.includes(person.id)) this.publishFriends(friend)
     }
@@ -130,11 +132,15 @@ export class World {
     this.topics.setMap(topic, 'list', Object.fromEntries(tables.map(({ id }) => [id, id])))
   }
 
-  /** How many people are in each room; the home room counts everybody in the house. */
+  /** Who and how many are in each room; the home room counts everybody in the house. */
   publishCounts(): void {
     const counts = new Map(ROOMS.map(room => [room, 0]))
     for (const { room, seats, watchers } of this.tables.values()) {
       counts.set(room, counts.get(room)! + seats.filter(Boolean).length + watchers)
+    }
+    for (const room of ROOMS) {
+      const people = this.tablesOf(room).flatMap(table => table.people.filter(({ isRobot }) => !isRobot))
+      this.topics.setMap(`room_${room.id}`, 'online', Object.fromEntries(people.map(({ id }) => [id, ''])))
     }
     const all = [...counts.values()].reduce((sum, count) => sum + count, 0)
     for (const [room, count] of counts) {
