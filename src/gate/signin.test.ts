@@ -51,6 +51,22 @@ test.each<[json: string, mode: string | null, phase: string]>([
   expect(gate.connPhase).toMatchObject({ phase: 'online', detail: { authMode: 'anonymous' } })
 })
 
+test('each answer tells whose it is, and a refused token may be tried again', async () => {
+  const { gate, page, told } = makeOnline()
+  const events = told('auth')
+  gate.login('first').login('second')
+  await settle()
+  page.socket.receive('AUTH {"uid":"17"}\nAUTH {"error":"busy"}')
+  gate.login('second')
+  await settle()
+  page.socket.receive('AUTH {"uid":"18"}')
+  expect(events).toEqual([
+    { ok: true, uid: '17', token: 'first' },
+    { ok: false, error: 'busy' },
+    { ok: true, uid: '18', token: 'second' },
+  ])
+})
+
 test('a sign-out always wins over the sign-in before it', async () => {
   const { gate, page, told, notes } = makeOnline()
   const events = told('auth')

@@ -47,8 +47,8 @@ export class SignIn {
   private resolving = 0
   /** Raised by every sign-out: what was asked for earlier is void. */
   private generation = 0
-  /** Answers to come, and how many of the first of them are void. */
-  private owed = 0
+  /** The tokens whose answers are to come, in their order, and how many of the first of them are void. */
+  private owed: string[] = []
   private toDiscard = 0
 
   constructor(
@@ -101,7 +101,7 @@ export class SignIn {
     this.uid = undefined
     this.sentToken = ''
     this.sentAt = 0
-    this.owed = 0
+    this.owed = []
     this.toDiscard = 0
   }
 
@@ -110,7 +110,7 @@ export class SignIn {
     const record = readAuth(json)
     const uid = textOf(record.uid) || undefined
     const error = textOf(record.error)
-    this.owed = Math.max(0, this.owed - 1)
+    const token = this.owed.shift() ?? this.sentToken
     if (this.toDiscard > 0) {
       this.toDiscard--
       this.hooks.answered()
@@ -123,10 +123,12 @@ export class SignIn {
     this.hooks.answered()
     this.isResolved = true
     if (error) this.refused(error)
-    else this.accepted(uid, record.anonymous === true)
+    else this.accepted(uid, record.anonymous === true, token)
   }
 
   private refused(error: string): void {
+    // Whoever renews the sign-in may get the same token again.
+    if (this.owed.length === 0) this.sentToken = ''
     this.failures++
     this.lastError = error
     this.tools.phases.set('authenticating', { failures: this.failures, error })
@@ -135,7 +137,7 @@ export class SignIn {
     this.hooks.settled()
   }
 
-  private accepted(uid: string | undefined, isAnonymousAccount: boolean): void {
+  private accepted(uid: string | undefined, isAnonymousAccount: boolean, token: string): void {
     this.authed = true
     this.mode = uid ? 'token' : 'guest'
     this.isAnonymousAccount = isAnonymousAccount
@@ -143,9 +145,9 @@ export class SignIn {
     this.lastUid = uid
     this.failures = 0
     this.lastError = null
-    this.tools.page.tabStored.set('gate:token', this.sentToken)
+    this.tools.page.tabStored.set('gate:token', token)
     this.tools.phases.set('online', { authMode: this.mode })
-    this.tools.journal.events.emit('auth', { ok: true, uid, token: this.sentToken })
+    this.tools.journal.events.emit('auth', { ok: true, uid, token })
     this.hooks.ready()
     this.hooks.settled()
     this.hooks.askDeniedAgain()
@@ -182,7 +184,7 @@ export class SignIn {
     } else {
       this.sentToken = token
       this.sentAt = this.tools.clock.now()
-      this.owed++
+      this.owed.push(token)
       if (this.uid === undefined) this.tools.phases.set('authenticating')
       this.tools.timing.mark('loginAt')
       const { uuid } = this.tools.settings
@@ -191,7 +193,8 @@ export class SignIn {
   }
 
   private giveUp(reason: string): void {
-    if (!this.tools.wire.connected || this.authed || this.isResolved || this.owed > 0 || this.resolving > 0) return
+    if (!this.tools.wire.connected || this.authed || this.isResolved || this.owed.length > 0 || this.resolving > 0)
+      return
     this.tools.journal.note(`no login on this connection (${reason}) — anonymous`)
     this.beNobody()
     this.hooks.askDeniedAgain()
@@ -215,7 +218,7 @@ export class SignIn {
     this.lastError = null
     this.tools.page.tabStored.remove('gate:token')
     this.generation++
-    const overtaken = connected ? this.owed - this.toDiscard : 0
+    const overtaken = connected ? this.owed.length - this.toDiscard : 0
     if (overtaken > 0 || this.resolving > 0) {
       const detail = overtaken
         ? `${overtaken} LOGIN on the wire — LOGOUT sent behind it, its AUTH will be discarded`
