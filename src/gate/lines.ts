@@ -59,10 +59,13 @@ export class LineReader {
   private line(line: string): void {
     this.sink.received(line)
     if (line.startsWith('SET ')) {
-      const [key, value] = splitFirstSpace(line.slice(4))
-      const [topic, record] = splitKey(key)
-      this.lastTopic = topic
-      this.sink.set(topic, record, value)
+      // Most lines are these: cut in place, without the small lists of the helpers.
+      const blank = line.indexOf(' ', 4)
+      const end = blank < 0 ? line.length : blank
+      const dot = line.indexOf('.', 4)
+      const middle = dot < 0 || dot > end ? end : dot
+      this.lastTopic = line.slice(4, middle)
+      this.sink.set(this.lastTopic, line.slice(middle + 1, end), line.slice(end + 1))
     } else if (line.startsWith('.')) {
       const [record, value] = splitFirstSpace(line.slice(1))
       this.sink.set(this.lastTopic, record, value)

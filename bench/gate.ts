@@ -1,0 +1,78 @@
+import { log } from '../src/base/log'
+import { Engine } from '../src/gate/engine'
+import { FakePage, URL_A } from '../src/gate/gate.fixture'
+
+const LINES = 20_000
+const TOPICS = 10_000
+
+export async function bench(): Promise<string[]> {
+  const [alone, logged] = [reading(() => {}), reading(line => log(line))]
+  const times = `${alone} times as long as parsing its values, ${logged} times with the session log`
+  return [`Reading a message of 20,000 records takes ${times}`, await memory()]
+}
+
+function connected(logging: (line: string) => void) {
+  const page = new FakePage()
+  const engine = new Engine(page, { logging })
+  engine.connect(URL_A, {})
+  page.socket.open()
+  return { engine, socket: page.socket }
+}
+
+/** What reading, mirroring and telling records costs beyond cutting the message and parsing its values. */
+function reading(logging: (line: string) => void): string {
+  const { engine, socket } = connected(logging)
+  let heard = 0
+  for (let table = 0; table < 500; table++) {
+    engine.subscriptions.subscribe(`game_${table}`, () => heard++)
+    socket.receive(`TOPIC game_${table} SUBSCRIBED`)
+  }
+  const message = Array.from({ length: LINES }, (_, index) => {
+    const value = { id: index, name: `Player ${index}`, rating: 1500 + (index % 700), seats: [1, 2, 3], isReady: true }
+    return `SET game_${Math.floor(index / 40)}.record${index % 40} ${JSON.stringify(value)}\n`
+  }).join('')
+  const parse = () => {
+    for (const line of message.split('\n')) if (line) JSON.parse(line.slice(line.indexOf('{')))
+  }
+  const read = () => socket.onmessage?.({ data: message } as never)
+  const [parsing, mirroring] = fastest(parse, read)
+  if (heard < LINES) throw new Error('the records did not arrive')
+  return (mirroring / parsing).toFixed(1)
+}
+
+async function memory(): Promise<string> {
+  const { engine, socket } = connected(() => {})
+  const visit = () => {
+    for (let id = 0; id < TOPICS; id++) {
+      const handle = engine.subscriptions.subscribe(`game_${id}`, () => {})
+      socket.receive(`TOPIC game_${id} SUBSCRIBED`, `SET game_${id}.full {"id":${id}}`)
+      handle.release()
+      socket.receive(`TOPIC game_${id} UNSUBSCRIBED`)
+    }
+    socket.news()
+  }
+  visit()
+  const before = await heap()
+  visit()
+  const left = Math.max(0, (await heap()) - before)
+  return `Subscribing and releasing 10,000 topics leaves ${(left / TOPICS).toFixed(0)} bytes a topic`
+}
+
+async function heap(): Promise<number> {
+  for (let round = 0; round < 3; round++) {
+    globalThis.gc?.()
+    await new Promise(resolve => setTimeout(resolve, 20))
+  }
+  return process.memoryUsage().heapUsed
+}
+
+/** The best of many runs of both, in turns: what else the machine does only ever adds time. */
+function fastest(one: () => void, other: () => void): [one: number, other: number] {
+  const time = (run: () => void) => {
+    const start = performance.now()
+    run()
+    return performance.now() - start
+  }
+  const runs = Array.from({ length: 30 }, () => [time(one), time(other)] as const)
+  return [Math.min(...runs.map(([ms]) => ms)), Math.min(...runs.map(([, ms]) => ms))]
+}
