@@ -1,3 +1,4 @@
+import { autoSpinEnd } from './actions/auto-spinner'
 import { cssInject } from './styles'
 
 let bigSpinner: HTMLElement | undefined
@@ -22,6 +23,7 @@ export function setSpinner(element: HTMLElement, on: boolean | string): void {
     if (typeof on === 'string') waitForAction(element)
     return
   }
+  autoSpinEnd(element)
   for (const inner of element.querySelectorAll('.spinner')) inner.classList.remove('spinner')
   setDisabled(element, false)
 }

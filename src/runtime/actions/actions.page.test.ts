@@ -79,7 +79,7 @@ test('a control closes its window with its answer, and then acts', async () => {
   const window = makeBigWindow({ id: 'w' }, '')
   window.innerHTML = '<button id="x" data-closeselect="ok" data-execute="team.member"></button>'
   const closed = window.promiseShow()
-  await turn()
+  await vi.waitUntil(() => window.open)
   window.querySelector('button')?.click()
   expect(await closed).toBe('ok')
   await turn()
@@ -124,13 +124,13 @@ test('closing on a click inside leaves out what a control deals with', async () 
 
 test('a command to the service blocks its button until the reply', async () => {
   env.UIN = '17'
-  const play = vi.spyOn(wsGate, 'play').mockReturnValue(new Promise(resolve => setTimeout(resolve, 60)))
+  const reply = Promise.withResolvers()
+  const play = vi.spyOn(wsGate, 'play').mockReturnValue(reply.promise)
   await click('<button id="x" data-serveraction="type%3Dsit%20item%3Dgame_31"></button>')
   const button = document.querySelector('button')!
   expect([play.mock.calls, button.disabled]).toEqual([[['type=sit item=game_31']], true])
-  await turn()
-  await turn()
-  expect(button.disabled).toBe(false)
+  reply.resolve({ ok: true })
+  await expect.poll(() => button.disabled).toBe(false)
   env.UIN = undefined
 })
 

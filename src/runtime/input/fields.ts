@@ -15,7 +15,7 @@ export function onInput({ target }: Event): void {
   if (storebuttonselector) offerStoring(storebuttonselector)
   const form = field.closest('[data-validityform]')
   if (form) checkValidity(form)
-  if (onchangeapi && field.validity.valid) void store(field, onchangeapi)
+  if (onchangeapi && field.validity.valid) void store(field, onchangeapi, field.value)
 }
 
 function offerStoring(selector: string): void {
@@ -25,20 +25,20 @@ function offerStoring(selector: string): void {
   }
 }
 
-/** Fields on their way to the service, and whether they have changed again since. */
-const storing = new Map<Field, boolean>()
+/** Fields on their way to the service, each with the value that it took meanwhile. */
+const storing = new Map<Field, string | undefined>()
 
 /** Stores a field by itself. One request at a time, so that the last value is the one that stays. */
-async function store(field: Field, path: string): Promise<void> {
+async function store(field: Field, path: string, value: string): Promise<void> {
   if (storing.has(field)) {
-    storing.set(field, true)
+    storing.set(field, value)
     return
   }
-  storing.set(field, false)
+  storing.set(field, undefined)
   const origin = field.closest<HTMLElement>('[data-origin]')?.dataset.origin
-  const reply = await slot('API')?.(path, { origin, name: field.name, value: field.value }, 'internal')
-  const hasChanged = storing.get(field)
+  const reply = await slot('API')?.(path, { origin, name: field.name, value }, 'internal')
+  const next = storing.get(field)
   storing.delete(field)
-  if (hasChanged) await store(field, path)
+  if (next !== undefined) await store(field, path, next)
   else if (reply?.ok) toast('Ok')
 }

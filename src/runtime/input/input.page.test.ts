@@ -31,7 +31,6 @@ test('Escape closes the menu and leaves the window below it', async () => {
   dropDownMenu(markup`<span>One</span>`, null, { target: window })
   expect(menu()?.parentElement).toBe(window)
   await userEvent.keyboard('{Escape}')
-  await turn()
   expect([menu(), window.open]).toEqual([null, true])
 })
 
@@ -69,8 +68,9 @@ test('a field stores itself; the last value wins, an invalid one stays', async (
   document.body.innerHTML = '<p data-origin="user_17"><input name="city" data-onchangeapi="/set" pattern="\\D*"></p>'
   element('input').focus()
   await userEvent.keyboard('abc5')
-  await turn(100)
-  expect([sent[0], sent.at(-1), sent.includes('abc5')]).toEqual(['a', 'abc', false])
+  await expect.poll(() => sent.at(-1)).toBe('abc')
+  await turn(60)
+  expect([sent[0], sent.at(-1)]).toEqual(['a', 'abc'])
 })
 
 test('a right click offers a bug report, but not on fields, links and elements with an answer of their own', async () => {

@@ -10,6 +10,8 @@ import type { BigWindow } from './stack'
 /** Where markup wants the close control. */
 const CLOSE_MARK = '<-close->'
 
+let titles = 0
+
 const closeControl = (): Markup =>
   markup`<button type="button" class="closebutton righttop" data-closeselect="close" aria-label="${localizePlain('{Close}')}">${icon('close')}</button>`
 
@@ -43,7 +45,9 @@ export function setTitle(window: BigWindow, title: Content, picture: string | un
   const line = window.querySelector('.stdcard > .title')
   if (!line) return
   setContent(line, picture ? fillMagicIMG(picture, { size: 24, nozoom: true }) : '')
-  setContent(construct('.titletext', line), title || '\u00A0')
+  const text = construct(`#window-title-${++titles}`, line)
+  setContent(text, title || '\u00A0')
+  window.setAttribute('aria-labelledby', text.id)
 }
 
 export function setBody(window: BigWindow, content: Content): void {

@@ -21,6 +21,8 @@ afterEach(async () => {
   for (const window of document.querySelectorAll('.bigwindow:not(#confirmwindow)')) window.remove()
 })
 
+const opened = (window: HTMLElement) => vi.waitUntil(() => (window as HTMLDialogElement).open)
+
 async function open(window: BigWindow): Promise<BigWindow> {
   await window.show()
   return window
@@ -56,11 +58,12 @@ test('a window gives the value that it closes with', async () => {
   expect(makeBigWindow({ id: 'answer' }, 'Another')).toBe(window)
   expect(window.textContent).toBe('Well?')
   const first = window.promiseShow()
-  await closed()
+  await opened(window)
   hide(window, 'yes')
   // Shown again before the platform has told of the closing: each caller gets his own answer.
   const second = window.promiseShow()
   expect(await first).toBe('yes')
+  await opened(window)
   await closed()
   expect(window.open).toBe(true)
   hide(window)
@@ -132,8 +135,8 @@ test('a question is true only for Yes, and its text stays text', async () => {
     [undefined, false],
   ] as const) {
     const asked = askConfirm('Leave <b>Anna</b>?')
-    await closed()
     const window = document.getElementById('confirmwindow')!
+    await opened(window)
     expect(window.querySelector('.questiontext')?.textContent).toBe('Leave <b>Anna</b>?')
     hide(window, value)
     expect(await asked).toBe(answer)
