@@ -1,0 +1,186 @@
+import { Bus } from '../../base/bus'
+import { env } from '../../base/env'
+import { log } from '../../base/log'
+import { coreParams } from '../../base/params'
+import { slot } from '../../base/slots'
+import { isPremium, paysKnown } from '../../core/payments'
+import { checkAuth } from '../../core/sign-in'
+import { core, type SignInInfo } from '../../core/state'
+import { User } from '../../core/users'
+import { wsGate } from '../../gate/hub'
+import { flagOf, numberOf, recordOf, textOf } from '../../gate/read'
+import { isGuest } from '../../gate/session'
+import { localizePlain, setContent } from '../../lang/phrases'
+import { icon } from '../../runtime/icons'
+import { construct } from '../../runtime/kit/elements'
+import { hasModule } from '../../runtime/loader'
+import { setSpinner } from '../../runtime/waiting'
+import { PersonBadges } from './person-badges'
+
+declare module '../../base/bus' {
+  interface BusEvents {
+    /** Something of the user's own block may have changed. */
+    checkmyself: undefined
+    /** The hosted sign-in knows who is there. */
+    initmyself: undefined
+  }
+}
+declare module '../../base/slots' {
+  interface Slots {
+    /** The user has clicked the own picture. */
+    clickMyself(): unknown
+  }
+}
+
+const PATIENCE = 2000
+const SIZE = 48
+
+/** Where the block stands, and what it leaves room for. */
+interface Place {
+  isClub: boolean
+  isTour: boolean
+  hasBack: boolean
+}
+
+/**
+ * The user's own block: picture and first name, or the way to sign in. The side panel may move it into its own box, so
+ * its parts are held here and never looked for in the header.
+ */
+export class Myself {
+  readonly element = construct('#myself.myself')
+  private readonly signin = construct('button.default.signin[data-execute=login.][data-help=header.signin] {Signin}')
+  private readonly unread = construct('button.control.allunreadcount')
+  private readonly signed = construct('.signed.control[data-help=header.avatar]')
+  private readonly avatar = document.createElement('ozu-person')
+  private readonly name = construct('.firstname')
+  private readonly clubSlot = construct('.clubmine')
+  private readonly tourSlot = construct('.tourmine')
+  private readonly badges: PersonBadges
+  private isInitialised = false
+  private isPaying = false
+  private where: Place = { isClub: false, isTour: false, hasBack: false }
+
+  constructor(wrap: HTMLElement) {
+    wrap.append(this.element)
+    this.element.append(this.signin, this.unread, this.signed, this.clubSlot, this.tourSlot)
+    const picture = construct('.picture', this.signed)
+    picture.append(this.avatar)
+    this.signed.append(this.name)
+    Object.assign(this.avatar.dataset, { size: String(SIZE), caption: 'none', noinfo: '1' })
+    this.badges = new PersonBadges(picture)
+    this.unread.ariaLabel = localizePlain('{Messages}')
+    setContent(this.unread, icon('chat'))
+    this.unread.onclick = () => this.openMessages()
+    // The picture's own click would open the card that everybody has.
+    this.signed.addEventListener('click', event => this.clicked(event), { capture: true })
+    this.follow()
+    this.refresh()
+  }
+
+  /** Makes room for a club's title, and shows the slots that suit the place. */
+  place(where: Place): void {
+    this.where = where
+    this.show()
+  }
+
+  private follow(): void {
+    Bus.dispatch(['checkmyself', 'sessionchanged', 'loggedout'], () => this.refresh())
+    Bus.dispatch('initmyself', () => this.initialise())
+    Bus.dispatch('allunread', () => this.show())
+    setTimeout(() => this.initialise(), PATIENCE)
+    window.addEventListener('myloots', event => {
+      this.badges.update(recordOf((event as CustomEvent).detail).gone)
+    })
+    wsGate.subscribePrivate('pays', value => {
+      const premium = numberOf(recordOf(value).premium) ?? 0
+      this.isPaying = premium + env.TIMESERVERDIFF >= Date.now()
+      this.show()
+    })
+    wsGate.subscribePrivate('tester', value => {
+      env.TESTER = flagOf(value)
+    })
+  }
+
+  private initialise(): void {
+    if (this.isInitialised) return
+    this.isInitialised = true
+    this.refresh()
+  }
+
+  private refresh(): void {
+    this.badges.update()
+    const { auth } = core
+    const info = auth.info ?? {}
+    const uin = env.UIN
+    if (uin && !isGuest()) log(`Checkme ${uin}`)
+    if (uin && info.showname?.startsWith('@')) drawGuest(uin, info)
+    this.isPaying = env.L_LEGACY && (flagOf(info.premium) || (paysKnown() && isPremium()))
+
+    if (uin) this.avatar.dataset.id = uin
+    else delete this.avatar.dataset.id
+    const name = uin ? firstNameOf(info, uin) : ''
+    Object.assign(this.avatar.dataset, {
+      payload: uin ? `${name} ( ${uin} )` : ' ',
+      name: `user_${uin ?? ''}.showname`,
+    })
+    this.name.textContent = flagOf(info.extid) ? '' : name
+    this.show()
+  }
+
+  private show(): void {
+    const guest = isGuest()
+    const { isClub, isTour, hasBack } = this.where
+    const isReady = this.isInitialised || !coreParams().supa?.auth
+    log(`myself: showing guest=${guest}`)
+    const makesRoom = isClub && hasBack
+    this.signin.hidden = !isReady || !guest || !slot('checkAuth')
+    this.signed.hidden = !isReady || !env.UIN || makesRoom
+    this.signed.classList.toggle('portrait_hidden', hasBack && isClub)
+    this.signed.classList.toggle('clickable', slot('clickMyself') !== undefined)
+    this.name.hidden = !this.isPaying || !this.name.textContent
+    this.unread.hidden = guest || makesRoom || !Number(this.unread.dataset.badge)
+    this.clubSlot.hidden = true
+    this.tourSlot.hidden = !isTour
+  }
+
+  private openMessages(): void {
+    if (env.OZVENA && hasModule('mods/usersview')) Bus.fireNamed('openusersview', undefined)
+    else Bus.fire('golocation', 'messages')
+  }
+
+  private async clicked(event: MouseEvent): Promise<void> {
+    event.stopPropagation()
+    event.preventDefault()
+    log('header: Avatar click')
+    if (coreParams().supa?.auth) {
+      if (isGuest()) await checkAuth()
+      else slot('navigate')?.('/me')
+      return
+    }
+    const open = slot('clickMyself')
+    if (!open || core.params.social || !env.ISCONNECTED) return
+    setSpinner(this.signed, true)
+    try {
+      await open()
+    } finally {
+      setSpinner(this.signed, false)
+    }
+  }
+}
+
+/** The first word of the name; the names that guests are given begin with "@" and are none. */
+function firstNameOf(info: SignInInfo, uin: string): string {
+  const name = textOf(info.full_name) || info.showname || User.getNick(uin) || localizePlain('{Guest}')
+  const [first = ''] = name.trim().split(/\s+/)
+  return first.startsWith('@') ? '' : first.split('@')[0]!
+}
+
+/** A guest is an animal from the first moment; nothing needs to be asked for. */
+function drawGuest(uin: string, info: SignInInfo): void {
+  const user = User.get(uin) ?? User.set(uin, { name: info.showname, nopicture: true })
+  if (!user || !info.showname) return
+  log(`Setting guest user ${uin}: ${info.showname}`)
+  user.cancelLoading()
+  user.setShowName(info.showname)
+  user.setPicture(info.picture || info.avatarid || info.showname.slice(1))
+}

@@ -1,0 +1,87 @@
+import { Bus } from '../../base/bus'
+import { env } from '../../base/env'
+import { log } from '../../base/log'
+import { autoJump } from '../../core/jumping'
+import { homeRoom } from '../../core/routes'
+import { core } from '../../core/state'
+import { textOf } from '../../gate/read'
+import { isOwnUrl } from '../../runtime/actions/links'
+import { openExternalLink } from '../../runtime/client-pages'
+import type { Page } from '../../runtime/shell/page'
+import type { Sheets } from '../../runtime/shell/sheets'
+import { gameItemOf, type Here, isGamePlace, readLocation, resolveHome } from './location'
+import type { Tables } from './tables'
+
+declare module '../../base/env' {
+  interface Env {
+    /** The embedding page does without the gate: no place can be shown. */
+    NOSOCKET?: boolean
+  }
+}
+
+/** A page may leave its place when the client goes elsewhere. */
+type Relocating = Page & { onRelocate?(): void }
+
+const here = (): Here => ({
+  root: env.domainData?.root,
+  start: textOf(core.params.default),
+  home: homeRoom(),
+  shown: core.location,
+  aliases: core.aliases,
+})
+
+/** Takes the user to places: a game opens as a table, everything else is for the rooms. */
+export class LocationRoad {
+  constructor(
+    private readonly stack: Sheets,
+    private readonly lobby: Page,
+    private readonly tables: Tables,
+  ) {
+    Bus.dispatch('golocation', place => this.go(place))
+  }
+
+  go(given: unknown): void {
+    log(`Manager golocation ${given}`)
+    if (env.EXTERNALDOMAIN && !env.domainData) {
+      log(`Waiting for domain data for ${location.hostname}`)
+      return
+    }
+    const code = readLocation(textOf(given) ?? '', here())
+    if (code === undefined || env.NOSOCKET) {
+      this.showLobby()
+      return
+    }
+    this.stack.beforeRelocate()
+    ;(this.stack.current as Relocating | undefined)?.onRelocate?.()
+    log(`Manager golocation 1 ${code}`)
+    autoJump.set()
+    const place = resolveHome(code, here())
+    if (isGamePlace(place)) {
+      this.goGame(place)
+      return
+    }
+    Bus.fire('goroom', place)
+    this.showLobby()
+  }
+
+  /** Follows an address: inside the client where it is ours; without one, wherever the address bar says. */
+  navigate(address?: string): void {
+    const url = isOwnUrl(address ?? location.href)
+    if (url) this.go(url.pathname.slice(1))
+    else if (address) openExternalLink(address)
+  }
+
+  /** Opens the game that the code names; false when it names none. */
+  goGame(code: string): boolean {
+    log(`Manager goGame ${code}`)
+    const item = gameItemOf(code)
+    if (!item || item === 'room') return false
+    void this.tables.open(item)
+    return true
+  }
+
+  /** Whoever asks for a room wants to see it, also from a table that stays open. */
+  private showLobby(): void {
+    if (this.lobby.isConnected) this.stack.act(this.lobby)
+  }
+}

@@ -1,0 +1,54 @@
+import { Bus } from '../../base/bus'
+import type { OpenGame } from '../../core/game-items'
+import { localizePlain, setContent } from '../../lang/phrases'
+import { construct, hide, makeVisible } from '../../runtime/kit/elements'
+import type { Page, TableOnPage } from '../../runtime/shell/page'
+import type { Sheets } from '../../runtime/shell/sheets'
+import { allItems, countWaiting, loadItems, nextWaiting } from './open-tables'
+
+declare module '../../base/bus' {
+  interface BusEvents {
+    /** The service has told everything that happened at once. */
+    afterfromserver: unknown
+  }
+}
+
+/** Tells how many tables wait for the user elsewhere; a click leads to the next one. */
+export class MoveNotifier {
+  readonly element = construct('button.fade.movenotifier.flexline.center {Jumptonextmove}', () => this.jump())
+  /** Where the notifier leads; the tables set it. */
+  show: (game: OpenGame, reason: string) => void = () => {}
+  private published: number | undefined
+
+  constructor(private readonly stack: Sheets) {
+    this.element.title = localizePlain('{Jumptonextmove}')
+    Bus.dispatch('wantsaction', game => void this.tableWaits(game))
+    Bus.dispatch('afterfromserver', () => this.check())
+    Bus.dispatch('loggedout', () => {
+      this.published = undefined
+      void hide(this.element)
+    })
+  }
+
+  check(): void {
+    const count = countWaiting(allItems(), this.stack.current)
+    if (count === this.published) return
+    this.published = count
+    setContent(this.element, count)
+    void makeVisible(this.element, count > 0)
+  }
+
+  private async tableWaits(game: TableOnPage): Promise<void> {
+    const holder = (game as OpenGame).holder as Page | undefined
+    if (holder && holder !== this.stack.current) Bus.fire('swipeto', holder)
+    else {
+      await loadItems()
+      this.check()
+    }
+  }
+
+  private jump(): void {
+    const game = nextWaiting(allItems(), this.stack.current)
+    if (game) this.show(game, 'jumpNextAction')
+  }
+}

@@ -1,0 +1,44 @@
+import { env } from '../../base/env'
+import { coreParams } from '../../base/params'
+import { checkAuth } from '../../core/sign-in'
+import { isGuest } from '../../gate/session'
+import { construct } from '../../runtime/kit/elements'
+import { hasModule, loadModule } from '../../runtime/loader'
+import { setSpinner } from '../../runtime/waiting'
+
+declare module '../../runtime/loader' {
+  interface LazyModules {
+    'mods/play': PlaySelector
+  }
+}
+
+/** The play selector, as whoever opens it sees it. */
+export interface PlaySelector {
+  /** Shows the selector for a hall: "pref". */
+  playHall(hall: string): unknown
+  /** Lets the user choose a new table's or tournament's game among those of the halls. */
+  selectGame(games: unknown, options: Readonly<Record<string, unknown>>): unknown
+}
+
+/** The large button that finds the user a game; undefined where there is none. */
+export function makePlayButton(): HTMLElement | undefined {
+  if (!hasModule('mods/play') || (coreParams().noplaybutton && !env.LOCALTEST)) return undefined
+  const button = construct('#playbutton.display_none.importantbutton')
+  construct('button.mybutton.default {Play}', button, () => void play(button))
+  return button
+}
+
+async function play(button: HTMLElement): Promise<void> {
+  if (env.VIZIDOVOVADI && isGuest()) {
+    await checkAuth()
+    if (isGuest()) return
+  }
+  setSpinner(button, true)
+  try {
+    const selector = await loadModule('mods/play')
+    await selector?.playHall(button.dataset.hall ?? '')
+    button.dataset.hall = ''
+  } finally {
+    setSpinner(button, false)
+  }
+}

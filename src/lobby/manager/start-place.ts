@@ -1,0 +1,40 @@
+import { Bus } from '../../base/bus'
+import { tabStored } from '../../base/storage'
+import { core } from '../../core/state'
+import { callFeature } from '../../runtime/actions/features'
+import { hasModule } from '../../runtime/loader'
+import type { Page } from '../../runtime/shell/page'
+import type { Sheets } from '../../runtime/shell/sheets'
+import type { LocationRoad } from './location-road'
+
+declare module '../../base/storage' {
+  interface TabKeys {
+    /** The game that this tab showed before it was loaded again. */
+    view: string
+  }
+}
+declare module '../../base/bus' {
+  interface BusEvents {
+    /** The place of the start address: the rooms begin there when they are first shown. */
+    setroomnow: string
+  }
+}
+
+const SHARED_LINK = /^d.{32}$/
+
+/** Takes the client to where the page was opened. The lobby stands in the stack whatever is shown first. */
+export function startLocate(stack: Sheets, lobby: Page, road: LocationRoad): void {
+  const code = core.itemCode ?? ''
+  const isGame = road.goGame(code || tabStored.get('view') || '')
+  core.itemCode = undefined
+  if (!isGame && SHARED_LINK.test(code) && hasModule('mods/intent')) {
+    void callFeature('mods/intent', 'intent', code)
+    stack.addPage(lobby, true)
+    return
+  }
+  if (!isGame) {
+    Bus.fire('setroomnow', code)
+    road.go(code)
+  }
+  stack.addPage(lobby, isGame)
+}

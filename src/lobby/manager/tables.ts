@@ -1,0 +1,79 @@
+import { Bus } from '../../base/bus'
+import { env } from '../../base/env'
+import { log } from '../../base/log'
+import type { OpenGame } from '../../core/game-items'
+import { checkAuth } from '../../core/sign-in'
+import { wsGate } from '../../gate/hub'
+import { flagOf, recordOf } from '../../gate/read'
+import { closeBigWindows } from '../../runtime/kit/windows'
+import type { Page, TableOnPage } from '../../runtime/shell/page'
+import type { Sheets } from '../../runtime/shell/sheets'
+import type { AskedTable } from '../tables/table-item'
+import type { MoveNotifier } from './move-notifier'
+import { findItem, loadItems } from './open-tables'
+
+declare module '../../base/bus' {
+  interface BusEvents {
+    /** Brings a table to the front; without one, the lobby. */
+    bobup: { p?: TableOnPage | 'room' | '' | undefined; reason?: string }
+  }
+}
+
+/** Opens tables, and brings them or the lobby to the front. */
+export class Tables {
+  constructor(
+    private readonly stack: Sheets,
+    private readonly lobby: Page,
+    private readonly moves: MoveNotifier,
+  ) {
+    Bus.dispatch('userasktable', tile => void this.ask(tile))
+    Bus.dispatch('bobup', ({ p, reason }) => this.bobUp(p as OpenGame | undefined, reason))
+  }
+
+  bobUp(game: OpenGame | 'room' | '' | undefined, reason = ''): void {
+    log(`bobUP ${reason}`)
+    this.stack.act(typeof game === 'object' ? game.holder : this.lobby)
+    this.moves.check()
+  }
+
+  /** Opens the game item, or shows the table that is open already. */
+  async open(given: string, module = 'game', toFront = true): Promise<void> {
+    const known = findItem(given)?.game
+    if (known) return this.bobUp(known, 'subscribeGame')
+    const item = given.split('#')[0]!
+    log(`Subscribe ${item} (${module}) ${toFront ? 'with float' : ''}`)
+    const vgame = (await loadItems())?.set(item, module)
+    if (!vgame) return log('Vgame not created')
+    const game = await vgame.whenReady
+    log(`Subscribe completed: ${item}`)
+    if (toFront && game) {
+      log('Float subscribed game')
+      this.stack.act(game.holder)
+      closeBigWindows()
+    }
+    this.moves.check()
+  }
+
+  /** The user has clicked a table in the hall. */
+  private async ask(tile: AskedTable): Promise<void> {
+    const { gameItem: item, module, isbridge, freeKibi, askCome } = tile
+    if (!item) return
+    const known = findItem(item)
+    if (known?.game) return this.bobUp(known.game, 'userasktable')
+    if (known) return log('Waiting for module for game...')
+    if (!module) return
+    if (isbridge && !freeKibi) await checkAuth()
+    if (askCome && (env.UIN || !freeKibi)) {
+      const reply = await wsGate.do(`type=askcome item=${item}`)
+      if (reply && !flagOf(recordOf(reply).allow) && !env.LOCALTEST) return
+    }
+    void this.open(item, module)
+    this.leaveWatched()
+  }
+
+  /** Whoever goes to another table no longer watches the last one. */
+  private leaveWatched(): void {
+    const watched = this.stack.allPages().findLast(({ classGame }) => classGame && !classGame.isPlayer)
+    if (watched) void this.stack.removePage(watched)
+  }
+}

@@ -1,0 +1,130 @@
+import { env } from '../../base/env'
+import { log } from '../../base/log'
+import { esc, Markup, markup } from '../../base/markup'
+import { coreParams } from '../../base/params'
+import { stored } from '../../base/storage'
+import { fixedEncodeURIComponent } from '../../base/text'
+import { getMyTeam } from '../../core/core'
+import type { User } from '../../core/users'
+import { execute } from '../../runtime/actions/execute'
+import { callFeature, tourEditor } from '../../runtime/actions/features'
+import { type BigWindow, makeBigWindow } from '../../runtime/kit/windows'
+import { loadModule } from '../../runtime/loader'
+import { setSpinner } from '../../runtime/waiting'
+import type { Room } from './room'
+
+declare module '../../base/storage' {
+  interface StoredKeys {
+    /** The user has read what a tournament is for. */
+    infoshowed_tournamentcreate: string
+  }
+}
+
+/** What a control of the room does; the button shows that it is busy. */
+export type RoomAction = (room: Room, button: HTMLElement) => unknown
+
+/** Lets the user set up a table here; the captain of an empty club is first asked to invite somebody. */
+export const makeNewGame: RoomAction = async (room, button) => {
+  const { full, team } = room
+  log(`Make new game for ${JSON.stringify(full)}`)
+  if (!full.autotables && !full.mayplay) return
+  const isAlone = team && (env.LOCALTEST || team.isCaptain) && (Number(team.members) || 0) <= 1
+  if (isAlone && (await askToInvite(room)) === 'invite') {
+    await inviteMembers(room, button)
+    return
+  }
+  await busy(button, async () => {
+    const role = room.club && getMyTeam(room.club)?.split('$')[0]
+    const maySet = team?.canAdmin && role?.includes('c')
+    const selector = await loadModule('mods/play')
+    await selector?.selectGame(team?.games ?? full.games ?? full.game ?? full.hall, {
+      team,
+      room_id: room.subId,
+      ...(maySet && { settings_cb: () => callFeature('mods/teamadmin', 'teamSettings', team) }),
+    })
+  })
+}
+
+function askToInvite({ full, team }: Room): Promise<unknown> {
+  const name = fixedEncodeURIComponent(team?.getShowName ?? '')
+  return makeBigWindow(
+    {
+      repeatid: 'newgamenoplayers',
+      title: markup`${plainName(team)}. 🤷 {Noplayers}`,
+      ...(full.picture && { picture: full.picture }),
+    },
+    markup`<p>{Newgamenoplayers,${name}}</p><div class="buttons">
+      <button class="control" data-closeselect="notnow">{Notnow}</button>
+      <button class="default" data-closeselect="invite">{Invite}</button>
+    </div>`,
+  ).promiseShow()
+}
+
+export const createTournament: RoomAction = async (room, button) => {
+  const { full, team } = room
+  if (!stored.get('infoshowed_tournamentcreate')) {
+    const answer = await makeBigWindow(
+      {
+        id: 'info_tournamentcreate',
+        title: '{New} {tournament}',
+        ...(team?.getPicture && { picture: team.getPicture }),
+      },
+      markup`<p>{Biginfo_tournamentcreate}</p><div class="buttons">
+        <button class="default" data-closeselect="create">{Create} {tournament}</button>
+      </div>`,
+    ).promiseShow()
+    if (answer !== 'create') return
+    stored.set('infoshowed_tournamentcreate', '1')
+  }
+  const game = full.game ?? coreParams().defaultgame
+  await busy(button, async () => {
+    if (game) {
+      await callFeature(tourEditor(), 'create', { game, team_id: full.tid, noauth: team?.isDemoclub })
+      return
+    }
+    const selector = await loadModule('mods/play')
+    await selector?.selectGame(team?.games ?? full.games ?? full.hall, { action: 'newtour', team })
+  })
+}
+
+/** Opens the editor at once, without a word of explanation. */
+export const createTour: RoomAction = ({ full }, button) =>
+  execute(null, button, { execute: 'touredit.create', game: full.game, team_id: full.tid })
+
+let invitation: BigWindow | undefined
+
+/** Invites somebody into a team by e-mail. */
+export const inviteTeam: RoomAction = ({ full }) => {
+  invitation = makeBigWindow(
+    { repeatid: 'inviteteam', title: '{Inviteinateam}' },
+    markup`<form class="column">
+      <input type="email" name="email" maxlength="50" placeholder="Email" required>
+      <input type="hidden" name="team" value="${full.team ?? ''}">
+      <div class="buttons"><button type="button" class="default" apirequest="invite">{Invite}</button></div>
+    </form>`,
+  )
+  return invitation.show()
+}
+
+export const inviteMembers: RoomAction = ({ team }, button) =>
+  busy(button, () => callFeature('mods/teamadmin', 'teamInvite', team))
+
+export const showPlayers: RoomAction = ({ team }, button) =>
+  busy(button, () => callFeature('mods/teamadmin', 'teamMembers', team, { showChatCounter: true }))
+
+export const startAnalysis: RoomAction = (_, button) =>
+  busy(button, () => callFeature('mods/solo', 'soloGo', { id: 'analysis', game: 'bridge' }))
+
+export const createClub: RoomAction = (_, button) => busy(button, () => callFeature('mods/team', 'createClub'))
+
+/** A club's name between phrases: braces in it are braces. */
+export const plainName = (club: User | undefined): Markup => Markup.unchecked(esc(club?.getShowName ?? ''))
+
+async function busy(button: HTMLElement, act: () => Promise<unknown>): Promise<void> {
+  setSpinner(button, true)
+  try {
+    await act()
+  } finally {
+    setSpinner(button, false)
+  }
+}

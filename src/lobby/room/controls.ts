@@ -1,0 +1,131 @@
+import { env } from '../../base/env'
+import { markup } from '../../base/markup'
+import { coreParams } from '../../base/params'
+import { slot } from '../../base/slots'
+import { getMyTeam } from '../../core/core'
+import { core } from '../../core/state'
+import type { User } from '../../core/users'
+import { isGuest } from '../../gate/session'
+import { cleanMarkup } from '../../lang/clean'
+import { type Content, setContent } from '../../lang/phrases'
+import { icon } from '../../runtime/icons'
+import { construct, makeVisible } from '../../runtime/kit/elements'
+import { hasModule } from '../../runtime/loader'
+import {
+  createClub,
+  createTour,
+  createTournament,
+  inviteMembers,
+  inviteTeam,
+  makeNewGame,
+  plainName,
+  type RoomAction,
+  showPlayers,
+  startAnalysis,
+} from './actions'
+import { Landing } from './landing'
+import { type Offers, offersOf } from './offers'
+import type { RoomView } from './view'
+
+declare global {
+  interface Window {
+    /** The page that embeds the client may put its own footer under the home room. */
+    homeFooter?: () => string
+  }
+}
+declare module '../../base/slots' {
+  interface Slots {
+    /** Looks which hints suit the place: the club in view, if any. */
+    updateHints(club: User | undefined): void
+  }
+}
+
+/** The buttons and panels that a room offers to whoever looks at it. Each is built when it is first wanted. */
+export class Controls {
+  private readonly gamePanel = construct('.flexline.gamepanel.sheet.importantsize.portrait_spaceevenly.display_none')
+  private readonly doorButtons = construct('.doorbuttons.hideempty')
+  private readonly made = new Map<keyof Offers, HTMLElement>()
+  private readonly landing: Landing
+  private footer: HTMLElement | undefined
+
+  constructor(private readonly view: RoomView) {
+    view.headersArea.append(this.gamePanel)
+    construct('.favorites.hideempty', this.gamePanel)
+    view.doors.area.after(this.doorButtons)
+    this.landing = new Landing(view.holder)
+  }
+
+  showFooter(on: boolean): void {
+    if (on && !this.footer && window.homeFooter) {
+      this.footer = construct('.flexline.homefooter', this.view.doorsTableArea)
+      setContent(this.footer, cleanMarkup(window.homeFooter()))
+    }
+    if (this.footer) this.footer.hidden = !on
+  }
+
+  /** Shows what the room in view offers to the user of this moment. */
+  check(): void {
+    const { viewRoom: room, promoArea, headersArea } = this.view
+    if (!room?.isKnown) return
+    const { team } = room
+    const offers = offersOf({
+      full: room.full,
+      club: team,
+      clubNumber: room.club,
+      tournament: room.tournament,
+      role: room.club && getMyTeam(room.club),
+      hasClubs: !this.view.clubs.isEmpty,
+      isAdmin: core.ADMIN,
+      edition: { isTest: env.LOCALTEST, isOzvena: env.OZVENA, isZentola: env.ZENTOLA, promo: coreParams().promo },
+      has: hasModule,
+    })
+    const playButton = document.getElementById('playbutton')
+    if (playButton) void makeVisible(playButton, offers.play)
+
+    const put = (name: keyof Offers, parent: HTMLElement, content: Content, action: RoomAction) =>
+      this.put(name, offers[name], parent, content, action)
+    put('analysis', promoArea, '🔍 {Analysis}', startAnalysis)
+    put('createClub', promoArea, '🎩 {Createclub}', createClub)
+    put('inviteFirst', this.doorButtons, markup`{Invitein} ${plainName(team)}`, inviteMembers)
+    put('inviteByMail', this.doorButtons, '➕ {Invite}', inviteTeam)
+    put('createTour', this.doorButtons, '🛡 {Createtourney}', createTour)
+    put('newGame', this.gamePanel, '{Game}', makeNewGame)
+    put('newTournament', this.gamePanel, '{Tournament}', createTournament)
+    put('playersChat', this.gamePanel, icon('users'), showPlayers)
+    this.made.get('newGame')?.classList.toggle('default', this.view.tables.count === 0)
+    void makeVisible(this.gamePanel, offers.newGame)
+    this.showClosed(offers.closedNotice, headersArea)
+    slot('updateHints')?.(team)
+
+    const hasLanding = this.landing.check(!room.full.back && (!env.UIN || this.view.clubs.isEmpty))
+    this.view.doorsTableArea.hidden = hasLanding || this.view.isTourFinished
+    promoArea.hidden = hasLanding || !offers.promotion
+  }
+
+  /** Shows or hides one control; its text follows the room. */
+  private put(name: keyof Offers, on: boolean, parent: HTMLElement, content: Content, action: RoomAction): void {
+    let button = this.made.get(name)
+    if (!button && !on) return
+    if (!button) {
+      button = construct(`button.${name.toLowerCase()}`)
+      button.onclick = () => this.view.viewRoom && void action(this.view.viewRoom, button!)
+      this.made.set(name, button)
+    }
+    setContent(button, content)
+    if (on) parent.append(button)
+    else button.remove()
+  }
+
+  private showClosed(on: boolean, parent: HTMLElement): void {
+    let notice = this.made.get('closedNotice')
+    if (!notice && !on) return
+    if (!notice) {
+      notice = construct('.sheet.closedinfo', parent)
+      construct('p {Biginfo_closedclub}', notice)
+      construct('button.default.signin[data-execute=login] {Signin}', notice)
+      this.made.set('closedNotice', notice)
+    }
+    notice.hidden = !on
+    notice.querySelector<HTMLElement>('.signin')!.hidden = !isGuest()
+  }
+}

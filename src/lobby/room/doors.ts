@@ -1,0 +1,93 @@
+import { env } from '../../base/env'
+import { coreParams } from '../../base/params'
+import { isGuest } from '../../gate/session'
+import { construct } from '../../runtime/kit/elements'
+import { Door } from './door'
+import type { Room, Rooms } from './room'
+
+const SKELETONS = 6
+
+/** The doors of the hall in view. */
+export class Doors {
+  readonly area = construct('.doors')
+  private readonly doors = new Map<Room, Door>()
+  private readonly skeletons: HTMLElement[] = []
+  private hall: Room | undefined
+
+  constructor(
+    private readonly rooms: Rooms,
+    private readonly viewed: () => Room | undefined,
+    private readonly open: (room: Room) => void,
+  ) {}
+
+  isHall(room: Room): boolean {
+    return room === this.hall
+  }
+
+  /** Follows the doors of another hall. */
+  setHall(hall: Room): void {
+    if (hall === this.hall) return
+    this.hall?.unsubscribedoors()
+    this.hall = hall
+    hall.subscribedoors()
+  }
+
+  /** Shows a door for every room that the hall lists. */
+  check(): void {
+    const viewed = this.viewed()
+    this.keepPlaces(viewed)
+    if (!viewed || !this.hall?.doors) return
+    const listed = new Set(this.hall.doors.map(entry => this.rooms.set(entry)))
+    for (const room of listed) {
+      const door = this.doorOf(room)
+      if (door.element.parentElement !== this.area) this.area.append(door.element)
+    }
+    for (const [room, door] of this.doors) {
+      if (listed.has(room)) continue
+      door.show(false, viewed)
+      door.element.remove()
+    }
+    this.checkVisibility()
+  }
+
+  checkVisibility(): void {
+    const viewed = this.viewed()
+    if (!viewed) return
+    const viewer = {
+      uin: env.UIN,
+      isGuest: isGuest(),
+      closedRoomLimit: coreParams().closedRoomUidLimit ?? Number.POSITIVE_INFINITY,
+    }
+    for (const door of this.doors.values()) if (door.element.parentElement) door.check(viewed, viewer)
+  }
+
+  /** The room's record or count has changed. */
+  redraw(room: Room): void {
+    const door = this.doors.get(room)
+    door?.draw()
+    door?.count()
+  }
+
+  /** Nobody looks: the rooms behind the doors are not followed. */
+  close(): void {
+    for (const door of this.doors.values()) door.show(false, this.viewed())
+  }
+
+  get isEmpty(): boolean {
+    return this.hall?.doors?.length === 0
+  }
+
+  private doorOf(room: Room): Door {
+    let door = this.doors.get(room)
+    if (!door) this.doors.set(room, (door = new Door(room, this.open)))
+    return door
+  }
+
+  /** Until the doors have come, others stand in for them, so that the tables below do not jump. */
+  private keepPlaces(viewed: Room | undefined): void {
+    const isAwaited = viewed !== undefined && viewed.hall === viewed && !viewed.doors && viewed.type !== 'event'
+    while (isAwaited && this.skeletons.length < SKELETONS) this.skeletons.push(construct('.roomdoor.skeletondoor'))
+    if (isAwaited) this.area.append(...this.skeletons)
+    else for (const skeleton of this.skeletons) skeleton.remove()
+  }
+}

@@ -1,0 +1,69 @@
+import { flagOf, numberOf, recordOf, textOf } from '../../gate/read'
+
+const TEXTS = [
+  'id',
+  'title',
+  'short',
+  'location',
+  'back',
+  'lback',
+  'hall',
+  'baseroom',
+  'redirectto',
+  'tourid',
+  'tid',
+  'type',
+  'team',
+  'icon',
+  'picture',
+  'background',
+  'bgurl',
+  'gamephrase',
+  'currsymbol',
+  'addname',
+  'anonymous',
+  'chatid',
+  'chatchannel',
+  'ingame',
+  'room',
+  'game',
+  'games',
+] as const
+const FLAGS = [
+  'nobackground',
+  'dynamic',
+  'noad',
+  'noplay',
+  'playroom',
+  'autotables',
+  'mayplay',
+  'closed',
+  'notime',
+] as const
+/** In seconds or milliseconds. */
+const TIMES = ['sessiontime', 'plantime'] as const
+
+/** What the service says of a room, its main record. */
+export type RoomRecord = {
+  readonly [field in (typeof TEXTS)[number]]?: string
+} & { readonly [field in (typeof FLAGS)[number]]?: true } & { readonly [field in (typeof TIMES)[number]]?: number } & {
+  /** The record's own id, by which its name and picture are found. */
+  readonly itemid?: string
+}
+
+/** Reads the record {"id":"room_20","title":"{Prefgame}","back":"home","mayplay":1}; what is empty is left out. */
+export function readRoom(value: unknown): RoomRecord | undefined {
+  const given = recordOf(value)
+  if (Object.keys(given).length === 0) return undefined
+  const pick = <F extends string>(fields: readonly F[], read: (value: unknown) => unknown) =>
+    fields.flatMap(field => {
+      const found = read(given[field])
+      return found === undefined || found === '' || found === false ? [] : [[field, found] as const]
+    })
+  const fields = [...pick(TEXTS, textOf), ...pick(FLAGS, flagOf), ...pick(TIMES, numberOf)]
+  const itemid = textOf(given.id)
+  return Object.fromEntries(itemid ? [...fields, ['itemid', itemid]] : fields)
+}
+
+/** "{Prefgame}", or with what the room is called besides. */
+export const fullTitle = ({ title = '', addname }: RoomRecord): string => (addname ? `${title} ${addname}` : title)

@@ -1,0 +1,90 @@
+import { isTestAudience } from '../../base/audience'
+import { env } from '../../base/env'
+import { log } from '../../base/log'
+import { checkLocation } from '../../core/location'
+import { homeRoom } from '../../core/routes'
+import { toast } from '../../runtime/kit/windows'
+import { hasModule, loadModule } from '../../runtime/loader'
+import { isPlace, prefixMe } from './ids'
+
+declare module '../../runtime/loader' {
+  interface LazyModules {
+    'mods/mypages': MyPages
+  }
+}
+
+/** The pages that take the room's place: the user's own clubs and games, the shop, the messages. */
+export interface MyPages {
+  /** Shows the page of a place in the room's holder: "my-teams", "shop-12,13", "messages-17". False for none. */
+  show(place: string, holder: HTMLElement): Promise<boolean> | boolean
+  hide(): void
+  /** The place of the page shown now; empty when it is the room. */
+  shown(): string
+}
+
+/** Which of the new pages this visitor sees. */
+export interface Audience {
+  myPages: boolean
+  tester: boolean
+}
+
+export async function decideAudience(): Promise<Audience> {
+  const myPages = !env.OZVENA && (!env.ZENTOLA || (await isTestAudience(60)))
+  return { myPages, tester: myPages && (await isTestAudience(0)) }
+}
+
+/** Tells the pages of the user's own from rooms, and finds the room that a location means. */
+export class RoomRoad {
+  pages: MyPages | undefined
+  /** The last request; an earlier one that is still being resolved leads nowhere. */
+  private turn = 0
+  private resolving: { location: string; done: Promise<void> } | undefined
+
+  constructor(
+    private readonly holder: HTMLElement,
+    private readonly audience: Promise<Audience>,
+    private readonly showRoom: (id: string) => void,
+  ) {}
+
+  /** What was asked for before is no longer wanted. */
+  forget(): void {
+    this.turn++
+    this.resolving = undefined
+  }
+
+  /** Start and first showing ask for the same place: one answer serves both. */
+  go(location: string): Promise<void> {
+    if (this.resolving?.location !== location) this.resolving = { location, done: this.resolve(location, ++this.turn) }
+    return this.resolving.done
+  }
+
+  private async resolve(location: string, turn: number): Promise<void> {
+    if (await this.showPage(location)) {
+      if (turn === this.turn) this.resolving = undefined
+      return
+    }
+    const found = await checkLocation(location)
+    log(`Catched goroom ${location}, resolved as ${found}`)
+    if (turn !== this.turn) return
+    this.resolving = undefined
+    this.pages?.hide()
+    const room = prefixMe(isPlace(found) ? found : '9')
+    if (isLost(location, room)) toast('{Placenotfound}', 'long')
+    this.showRoom(room)
+  }
+
+  private async showPage(location: string): Promise<boolean> {
+    const place = /^(?:my[-/]\w|messages(?:[-/]|$)|shop(?:-[\w,]+)?$)/.test(location) && location.replace('/', '-')
+    if (!place || !hasModule('mods/mypages')) return false
+    if (place.startsWith('my-') && !(await this.audience).myPages) return false
+    if (place.startsWith('messages') && env.OZVENA) return false
+    this.pages = await loadModule('mods/mypages')
+    return (await this.pages?.show(place, this.holder)) ?? false
+  }
+}
+
+/** Nobody knew the place, and the user is home instead. */
+function isLost(location: string, room: string): boolean {
+  const asked = location.replace(/^\//, '')
+  return Boolean(asked) && room === homeRoom() && asked !== 'home' && prefixMe(asked.replace('.', '_')) !== room
+}

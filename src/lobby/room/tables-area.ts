@@ -1,0 +1,115 @@
+import { env } from '../../base/env'
+import { log } from '../../base/log'
+import { stored } from '../../base/storage'
+import { hasModule } from '../../runtime/loader'
+import type { OzuList } from '../tables/list'
+import type { Room } from './room'
+
+declare module '../../base/storage' {
+  interface StoredKeys {
+    /** "1": halls show their tables by the hall body; "0": never. */
+    ozuhall: string
+  }
+}
+
+const HOME = 'room_9'
+const MANY = 4
+const BODY_LIST = 'ozu-list[data-item="ozu-tableitem"]'
+
+/** A place where people only play: neither home nor club nor tournament. */
+export function isPlainHall({ full, isKnown, subId, team, tid, tournament, club }: Room): boolean {
+  if (!isKnown || !subId.startsWith('room_') || team || tid || club || tournament || full.bgurl) return false
+  return subId !== HOME && full.location !== 'home'
+}
+
+function wantsHallBody(): boolean {
+  if (env.OZVENA || !hasModule('custom/hall')) return false
+  const asked = env.GETparams.get('ozuhall')
+  if (asked === '1' || asked === '0') stored.set('ozuhall', asked)
+  const choice = stored.get('ozuhall')
+  return choice === '1' || (choice !== '0' && (env.LOCALTEST || location.hostname.startsWith('test.')))
+}
+
+/** The live tables of the room in view: in the list, or in the body of the hall. */
+export class TablesArea {
+  readonly list = document.createElement('ozu-list') as OzuList
+  private readonly hasHallBody = wantsHallBody()
+  private body: HTMLElement | undefined
+  private isMany: boolean | undefined
+  private isEmpty: boolean | undefined
+
+  constructor(private readonly holder: HTMLElement) {
+    this.list.className = 'room_tables fade visible'
+    Object.assign(this.list.dataset, {
+      item: 'ozu-tableitem',
+      itemtopic: 'gbrief_*',
+      itemtopicByvalue: '1',
+      tiles: 'tiles',
+      empty: '{Notables}',
+    })
+  }
+
+  /** The list in use. */
+  get active(): OzuList {
+    return (this.body?.parentElement && this.body.querySelector<OzuList>(BODY_LIST)) || this.list
+  }
+
+  get count(): number {
+    return this.active.count ?? 0
+  }
+
+  show(room: Room): void {
+    const prefix = room.full.room ?? room.postfix
+    const isInBody = this.showBody(room, prefix)
+    const { dataset } = this.list
+    dataset.numbervisible = room.tournament ? '1' : '0'
+    dataset.prefix = prefix
+    dataset.topic = prefix && !isInBody ? `games_${prefix}.list` : ''
+  }
+
+  /** Tells the page how full the room is. */
+  checkMany(room: Room): void {
+    const isMany = this.count >= MANY || room.full.playroom === true
+    if (isMany === this.isMany) return
+    this.isMany = isMany
+    this.holder.setAttribute('manytables', isMany ? '1' : '0')
+  }
+
+  /** What lies under an empty list can be clicked. */
+  checkPointer(): void {
+    const isEmpty = this.count === 0
+    if (isEmpty === this.isEmpty) return
+    this.isEmpty = isEmpty
+    this.active.style.pointerEvents = isEmpty ? 'none' : ''
+  }
+
+  private showBody(room: Room, prefix: string): boolean {
+    if (!this.hasHallBody) return false
+    if (!isPlainHall(room)) {
+      this.body?.remove()
+      return false
+    }
+    const body = (this.body ??= makeBody())
+    body.dataset.id = room.subId
+    if (prefix === room.postfix) delete body.dataset.tables
+    else body.dataset.tables = `room_${prefix}`
+    if (!body.parentElement) {
+      log(`room: ozu-hall body for ${room.subId}`)
+      this.list.after(body)
+      void customElements.whenDefined('ozu-hall').then(() => this.dressBody(body))
+    }
+    return true
+  }
+
+  private dressBody(body: HTMLElement): void {
+    body.querySelector(BODY_LIST)?.classList.add('room_tables')
+    const buttons = body.querySelector<HTMLElement>('ozu-hallbuttons')
+    if (buttons) buttons.hidden = true
+  }
+}
+
+function makeBody(): HTMLElement {
+  const body = document.createElement('ozu-hall')
+  Object.assign(body.dataset, { continue: 'none', help: 'hall' })
+  return body
+}

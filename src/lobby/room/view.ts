@@ -1,0 +1,420 @@
+import { Bus } from '../../base/bus'
+import { env } from '../../base/env'
+import { log, petitionUrls, reportFailure } from '../../base/log'
+import { fillSlot } from '../../base/slots'
+import { stored, tabStored } from '../../base/storage'
+import { setBack } from '../../core/back'
+import { setLocation } from '../../core/location'
+import { toRoute } from '../../core/routes'
+import { core } from '../../core/state'
+import { User } from '../../core/users'
+import { wsGate } from '../../gate/hub'
+import { construct, makeVisible } from '../../runtime/kit/elements'
+import { toast } from '../../runtime/kit/windows'
+import { getHiresIcon } from '../../runtime/pictures'
+import type { Page } from '../../runtime/shell/page'
+import type { Manager } from '../manager/manager'
+import { Clubs } from './clubs'
+import { Controls } from './controls'
+import { Doors } from './doors'
+import { Presence } from './presence'
+import type { RoomRecord } from './record'
+import { type Audience, decideAudience, RoomRoad } from './road'
+import { Room, type RoomListener, Rooms } from './room'
+import { Scenery } from './scenery'
+import { TablesArea } from './tables-area'
+import { timed } from './timing'
+import { TourLine } from './tour-line'
+
+declare module '../../base/bus' {
+  interface BusEvents {
+    /** The header shows this; undefined: what it showed before. */
+    settitle: RoomRecord | string | undefined
+    hallchanged: string
+    /** A step back from the room. */
+    roomback: undefined
+    /** The room in view is to be asked for anew. */
+    refreshroom: undefined
+    /** The landing page was scrolled, shown or hidden. */
+    landingscroll: Event | undefined
+  }
+}
+declare module '../../base/storage' {
+  interface StoredKeys {
+    lasttableview: string
+    lastitem: string
+  }
+  interface TabKeys {
+    tableview: string
+  }
+}
+declare module '../../base/env' {
+  interface Env {
+    /** What a header that is built later begins with. */
+    pendingHeaderTitle?: RoomRecord | string | undefined
+  }
+}
+
+const HOME = 'room_9'
+const CHECK_MS = 20_000
+const CHECK_SHARE = 0.1
+
+/** The one view of the lobby: it shows one room at a time. */
+export class RoomView implements RoomListener {
+  readonly holder = construct('.room.animatedroom')
+  readonly headersArea = construct('.headersarea', this.holder)
+  readonly hintArea = construct('#hints.hideempty', this.headersArea)
+  readonly myselfArea = construct('.myselfarea.hideempty', this.headersArea)
+  readonly doorsTableArea = construct('.doorstables', this.holder)
+  readonly promoArea = construct('.promo.hideempty')
+  readonly rooms = new Rooms()
+  readonly tables = new TablesArea(this.holder)
+  readonly doors: Doors
+  readonly clubs: Clubs
+  viewRoom: Room | undefined
+  manager: Manager | undefined
+
+  private readonly audience: Promise<Audience> = decideAudience()
+  private readonly presence = new Presence()
+  private readonly scenery: Scenery
+  private readonly tourLine = new TourLine(this.holder)
+  private readonly controls: Controls
+  private readonly road: RoomRoad
+  private isShown = false
+  private isRestored = false
+  /** Where the rooms begin, until they are first shown. */
+  private startPlace: string | undefined
+  private registration: ReturnType<NonNullable<Manager['rightpanel']>['register']>
+  private isChecking = env.LOCALTEST || Math.random() < CHECK_SHARE
+
+  constructor() {
+    this.rooms.listener = this
+    const open = (room: Room | string) => this.setViewRoom(room)
+    this.doors = new Doors(this.rooms, () => this.viewRoom, open)
+    this.clubs = new Clubs(this.doors.area, open)
+    this.doorsTableArea.append(this.clubs.area, this.doors.area, this.tables.list, this.promoArea)
+    this.scenery = new Scenery(this.holder, this.doorsTableArea, on => void makeVisible(this.tables.list, on))
+    this.controls = new Controls(this)
+    this.road = new RoomRoad(this.holder, this.audience, open)
+    this.follow()
+    setInterval(() => this.checkSubscription(), CHECK_MS)
+  }
+
+  /** Puts the view into the lobby's page. */
+  setHolder(page: Page, manager: Manager): void {
+    this.manager = manager
+    page.append(this.holder)
+    this.registration = manager.rightpanel?.register(page)
+    this.checkRightpanelChat()
+  }
+
+  get isTourFinished(): boolean {
+    return this.tourLine.isFinished
+  }
+
+  getName(): string {
+    return 'room'
+  }
+
+  /** The lobby has come to the front, or left it. */
+  onShow(on: boolean): void {
+    log(`Showing room ${on}`)
+    this.isShown = on
+    if (!on) {
+      this.dropSubscriptions(true)
+      this.presence.leaveHall()
+      return
+    }
+    tabStored.remove('view')
+    stored.set('lastitem', '')
+    const start = this.startPlace ?? ''
+    this.startPlace = undefined
+    if (!this.viewRoom) void this.goroom(start)
+    else if (this.viewRoom.notfoundReason) this.lost(this.viewRoom)
+    else {
+      this.setViewStyles()
+      this.restoreSubscriptions()
+    }
+  }
+
+  checkActive(): void {
+    if (this.viewRoom) this.viewRoom.subscribe()
+    else if (core.itemCode) Bus.fire('goroom', core.itemCode)
+  }
+
+  // ---- Going to rooms
+
+  async goroom(location: string): Promise<void> {
+    if (this.viewRoom && !location) {
+      this.manager?.bobUp('room', 'goroom')
+      this.updateObjects()
+      this.restoreSubscriptions()
+      return
+    }
+    await this.road.go(location)
+  }
+
+  setViewRoom(given: Room | string): void {
+    if (!given) return
+    this.road.forget()
+    const room = given instanceof Room ? given : this.rooms.set(given)
+    if (room === this.viewRoom) {
+      if (!room.notfoundReason) return
+      log('Resubscribe not found room')
+    }
+    this.dropSubscriptions(true)
+    log(`SetViewRoom: ${room.id}`)
+    const { hall, noad } = room.full
+    if (hall) Bus.fire('hallchanged', hall)
+    this.viewRoom = room
+    this.holder.scrollTop = 0
+    const playButton = document.getElementById('playbutton')
+    if (playButton) playButton.dataset.hall = hall ?? ''
+    Object.assign(this.holder.dataset, { noad: noad ? '1' : '', roomid: room.id })
+    delete this.holder.dataset.backpath
+    this.holder.classList.toggle('landing', room.id === HOME)
+    this.controls.showFooter(room.id === HOME)
+    timed('updateObjects', () => this.updateObjects())
+    this.restoreSubscriptions()
+    this.checkRightpanelChat()
+    void this.showClubOnline(room)
+    this.presence.enter(room)
+  }
+
+  // ---- Subscriptions
+
+  /** Follows the room in view no longer; with `all`, neither its hall and doors. */
+  dropSubscriptions(all = false): void {
+    if (!this.isRestored) return
+    if (all) this.doors.close()
+    this.viewRoom?.unsubscribe()
+  }
+
+  restoreSubscriptions(): void {
+    if (!this.isShown) return
+    this.viewRoom?.subscribe()
+    if (this.viewRoom?.isKnown) this.presence.setHall(this.viewRoom.full.hall)
+    this.isRestored = true
+  }
+
+  // ---- Drawing
+
+  /** Draws everything for the room in view. */
+  updateObjects(): void {
+    const room = this.viewRoom
+    if (!room || this.road.pages?.shown()) return
+    this.tourLine.setId(room.tournament)
+    timed('tables', () => this.tables.show(room))
+    timed('styles', () => this.setViewStyles())
+    tabStored.set('tableview', room.id)
+    stored.set('lasttableview', room.id)
+    this.tables.checkMany(room)
+    timed('controls', () => this.controls.check())
+    void makeVisible(this.clubs.area, !room.full.back && !room.team && !room.tournament)
+    log(`Update room objects with viewRoom: ${JSON.stringify(room.full)}`)
+  }
+
+  setViewStyles(): void {
+    const room = this.viewRoom
+    if (!room) return
+    room.subscribe()
+    if (room.team?.loading === 'LOADING' && !room.isKnown) return
+    const { full } = room
+    const hasBack = full.lback || full.back || full.hall || room.tournament
+    setBack(hasBack && !isHome(room) ? 'roomback' : undefined)
+    this.tellTitle(room)
+    this.doors.setHall(room.hall)
+    void this.markMonohall(room)
+    const hasOwnPage = this.scenery.show(room)
+    this.doors.area.hidden = hasOwnPage
+    if (hasOwnPage || !this.tourLine.isPreviewing) void makeVisible(this.tables.list, !hasOwnPage)
+    this.doors.check()
+    this.sendLocation()
+    this.tourLine.checkReg()
+  }
+
+  private tellTitle(room: Room): void {
+    env.pendingHeaderTitle = room.isKnown ? { ...room.full, itemid: room.id } : { itemid: room.id }
+    Bus.fire('settitle', env.pendingHeaderTitle)
+  }
+
+  private async markMonohall(room: Room): Promise<void> {
+    const isPref = [room, room.hall].some(({ full }) => full.location === 'pref')
+    const { tester } = await this.audience
+    if (room === this.viewRoom) this.holder.toggleAttribute('monohall', isPref && tester)
+  }
+
+  /** Writes the room's place into the address bar. */
+  private sendLocation(): void {
+    const room = this.viewRoom
+    if (!room || !this.isShown) return
+    setLocation(room.isRoot ? '' : toRoute(room.id, room.full.location ?? room.location), room.full.title)
+  }
+
+  // ---- The side panel
+
+  private checkRightpanelChat(): void {
+    const { registration, viewRoom: room } = this
+    if (!registration || !room) return
+    const { full } = room
+    const isClub = room.type === 'team' && !full.chatchannel
+    const key = isClub ? '' : (full.chatchannel ?? room.chatItem)
+    const title = full.title ?? ''
+    registration.setChat({
+      key,
+      recipient: full.chatid ?? room.subId,
+      title,
+      kind: 'room',
+      icon: full.icon && getHiresIcon(full.icon, 64),
+    })
+    this.manager?.rightpanel?.setRoomChannel(key, title, this.manager.mainArea)
+  }
+
+  private async showClubOnline(room: Room): Promise<void> {
+    if (room.tid && (await this.audience).tester) this.manager?.rightpanel?.selectGroup(room.tid)
+  }
+
+  // ---- What the rooms tell
+
+  described(room: Room): void {
+    this.doors.redraw(room)
+    if (room !== this.viewRoom) {
+      if (this.viewRoom) this.doors.checkVisibility()
+      return
+    }
+    const { full } = room
+    const { onehall } = core.params
+    const isStranger = env.EXTERNALDOMAIN && env.domainData?.root && !room.isRoot
+    if (isStranger || (onehall && full.hall !== onehall)) Bus.delay(goHome)
+    if (isStranger) return
+    if (full.hall) Bus.fire('hallchanged', full.hall)
+    this.presence.setHall(full.hall)
+    this.presence.followGames(room)
+    this.checkRightpanelChat()
+    if (room.tournament) petitionUrls.set('roomtour', `/tour/${room.tournament}`)
+    this.updateObjects()
+  }
+
+  counted(room: Room): void {
+    this.doors.redraw(room)
+  }
+
+  doorsCame(room: Room): void {
+    if (!this.doors.isHall(room)) return
+    this.doors.check()
+    this.controls.check()
+  }
+
+  easyReg(room: Room, value: unknown): void {
+    if (room === this.viewRoom) this.tourLine.setEasyReg(value)
+  }
+
+  /** The room does not exist. A number may still be a club's or a tournament's; anything else leads home. */
+  lost(room: Room): void {
+    if (room !== this.viewRoom || !this.isShown) return
+    if (room.type === 'room' && this.isAnotherKind(room)) this.controls.check()
+    else if (!room.tournament && room.id !== HOME) {
+      log('Switch to home')
+      toast('{Placenotfound}', 'long')
+      Bus.fire('golocation', '')
+    }
+  }
+
+  private isAnotherKind(room: Room): boolean {
+    const number = Number(room.postfix)
+    if (number >= (env.LOCALTEST ? 100 : 50_000)) {
+      log(`Showing preview for tournir ${number}`)
+      room.foundTour = room.postfix
+      this.tourLine.setId(room.postfix)
+      return true
+    }
+    if (User.getTeam(number)?.name) room.foundClub = room.postfix
+    return room.foundClub !== undefined
+  }
+
+  // ---- Events
+
+  private follow(): void {
+    Bus.dispatch('goroom', location => void this.goroom(location))
+    Bus.dispatch('setroomnow', location => {
+      this.startPlace = location
+    })
+    Bus.dispatch('roomback', () => this.back())
+    Bus.dispatch('connected', () => this.restoreSubscriptions())
+    Bus.dispatch('refreshroom', () => {
+      if (!this.viewRoom) return
+      this.dropSubscriptions()
+      this.updateObjects()
+      this.restoreSubscriptions()
+    })
+    Bus.dispatch('loggedin', () => this.controls.check())
+    Bus.dispatch(['loggedin', 'loggedout'], () => this.doors.checkVisibility())
+    Bus.dispatch('loggedout', () => this.clubs.empty())
+    Bus.dispatch('checkmyteams', () => this.clubsChanged())
+    Bus.dispatch('listchanged', list => {
+      const room = this.viewRoom
+      if (list !== this.tables.active || !room) return
+      this.tables.checkMany(room)
+      this.checkMyTables(room)
+      Bus.delay(this.checkPointer)
+    })
+    Bus.dispatch('firstloaded', id => {
+      if (id === this.viewRoom?.id) this.updateObjects()
+    })
+    Bus.dispatch('resolveorigin', question => {
+      if (question.origin === 'club') question.object = this.viewRoom?.team
+    })
+    fillSlot('roomTitleOf', id => this.rooms.get(`room_${id}`)?.full.title)
+  }
+
+  private readonly checkPointer = () => this.tables.checkPointer()
+
+  private back(): void {
+    const page = this.road.pages?.shown()
+    const room = this.viewRoom
+    if (page) Bus.fire('golocation', /^messages-/.test(page) ? 'messages' : '')
+    else if (room) {
+      const { lback, back, hall, team } = room.full
+      Bus.fire('golocation', lback ?? back ?? hall ?? (team && this.rooms.set(team).full.location) ?? '')
+    }
+  }
+
+  private clubsChanged(): void {
+    this.clubs.show()
+    if (this.viewRoom?.team && !this.viewRoom.team.isMember) this.updateObjects()
+    else this.controls.check()
+  }
+
+  /** The user's tables in this room stand in its list already. */
+  private checkMyTables({ id }: Room): void {
+    const room = id.split('_')[1]
+    for (const tile of this.manager?.myGames.querySelectorAll<HTMLElement>(':scope > .table') ?? []) {
+      void makeVisible(tile, tile.dataset.room !== room)
+    }
+  }
+
+  /** Catches a room that stands there but follows nothing; told once a page. */
+  private checkSubscription(): void {
+    const room = this.viewRoom
+    if (!this.isChecking || !this.isShown || !this.isRestored || !room || room.isFollowed) return
+    this.isChecking = false
+    const gate = JSON.stringify(wsGate.report())
+    reportFailure(new Error(`room: showed+subscribed but no live subscription (${room.id}) | gate: ${gate}`))
+  }
+}
+
+const goHome = () => Bus.fire('golocation', '')
+
+const isHome = ({ full, isRoot }: Room) => isRoot || full.location === 'home'
+
+let view: RoomView | undefined
+
+/** The lobby's view; undefined until the manager has made it. */
+export const kobrRoom = (): RoomView | undefined => view
+
+/** Builds the view into the lobby's page. */
+export function createRoom(page: Page, manager: Manager): RoomView {
+  view ??= new RoomView()
+  view.setHolder(page, manager)
+  return view
+}
