@@ -6,8 +6,8 @@ import { esc, Markup, markup } from '../base/markup'
 import { slot } from '../base/slots'
 import { stored } from '../base/storage'
 import { API } from '../core/api'
+import { followRecord } from '../core/follow-record'
 import { User } from '../core/users'
-import { wsGate } from '../gate/hub'
 import { listOf, mapOf, numberOf, recordOf } from '../gate/read'
 import { isGuest, myId } from '../gate/session'
 import { dropDownMenu } from '../runtime/kit/dropdown'
@@ -35,7 +35,7 @@ const identityNow = () => String(myId() ?? '')
 /** The panel's list of people online: the user's friends, or the members of one of the user's clubs. */
 export class Groups {
   readonly list = document.createElement('ozu-liveusers')
-  private clubs: ReadonlyMap<string, string> = new Map()
+  private clubs: ReadonlySet<string> = new Set()
   private readonly saved = new SavedGroup(stored, identityNow)
   private readonly online: OnlineCount
   private identity = identityNow()
@@ -72,7 +72,7 @@ export class Groups {
     this.groupChanged()
     Bus.dispatch(['sessionchanged', 'loggedout', 'loggedin'], () => this.identityChanged())
     Bus.dispatch('sessionchanged', () => this.groupChanged())
-    wsGate.subscribe('_me.myteams', value => this.takeClubs(mapOf(value)))
+    followRecord('_me.myteams', value => this.takeClubs(value))
     this.list.addEventListener('groupchat', () => this.openChat())
     this.list.addEventListener('emptyaction', () => (isGuest() ? Bus.fire('signin') : slot('inviteFriends')?.()))
     document.body.addEventListener('click', ({ target }) => {
@@ -123,7 +123,7 @@ export class Groups {
   /** The clubs to choose from, under the tab of the list. */
   openMenu(cell: HTMLElement): void {
     const { lastClub } = this.saved
-    const clubs = [...this.clubs.keys()].sort((a, b) => Number(b === lastClub) - Number(a === lastClub))
+    const clubs = [...this.clubs].sort((a, b) => Number(b === lastClub) - Number(a === lastClub))
     if (clubs.length === 0) {
       log('rightpanel: reclick friends/team tab — no teams (_me.myteams empty)')
       return
@@ -200,11 +200,13 @@ export class Groups {
     if (group && group !== FRIENDS) this.showClub(group, this.saved.name || group)
   }
 
-  private takeClubs(clubs: ReadonlyMap<string, string>): void {
-    this.clubs = new Map(clubs)
-    this.list.dataset.menu = clubs.size > 0 ? '1' : ''
-    this.clubsChanged(new Set(clubs.keys()))
-    if (!this.isChecked) this.checkClub()
+  private takeClubs(value: unknown): void {
+    const clubs = [...mapOf(value).keys()]
+    this.clubs = new Set(clubs)
+    this.list.dataset.menu = clubs.length > 0 ? '1' : ''
+    this.clubsChanged(this.clubs)
+    // Emptied records say nothing about the next user's clubs.
+    if (value !== undefined && !this.isChecked) this.checkClub()
   }
 
   /** Once for each identity: the club that was shown last may not be the user's any more. */

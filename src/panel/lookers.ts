@@ -3,6 +3,9 @@ import { env } from '../base/env'
 import type { PanelFrame } from './frame'
 import { OnlineCount } from './online-count'
 
+/** In a fuller hall the people are only listed: what each of them does would be hundreds of topics. */
+const MANY = 60
+
 /** Who else is in the hall in front. The list has a tab only while somebody is there. */
 export class Lookers {
   readonly list = document.createElement('ozu-liveusers')
@@ -17,13 +20,14 @@ export class Lookers {
       const { count } = this.online
       this.list.dataset.tabhidden = count > 0 ? '' : '1'
       this.list.dataset.count = String(count || '')
+      if (count > MANY) delete this.list.dataset.detailsub
+      else this.list.dataset.detailsub = '1'
       changed()
     })
     Object.assign(this.list.dataset, {
       caption: '{Lookers}',
       icon: 'eye',
       hideself: '1',
-      detailsub: '1',
       onclick: 'showchatnotempty',
       tabhidden: '1',
     })

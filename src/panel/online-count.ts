@@ -1,4 +1,4 @@
-import { wsGate } from '../gate/hub'
+import { followRecord } from '../core/follow-record'
 import { mapOf } from '../gate/read'
 import { myId } from '../gate/session'
 import type { Subscription } from '../gate/types'
@@ -15,7 +15,7 @@ export class OnlineCount {
     if (key === this.key) return
     this.key = key
     this.held?.release()
-    this.held = key ? wsGate.subscribe(key, value => this.take(mapOf(value))) : undefined
+    this.held = key ? followRecord(key, value => this.take(mapOf(value))) : undefined
     this.take(new Map())
   }
 

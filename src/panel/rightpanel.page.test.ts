@@ -117,8 +117,10 @@ test('shows the people of a club, until somebody else signs in', async () => {
   expect(asked.at(-1)).toMatch(/^to team_12,/)
 
   logout()
+  wsGate.dropLocal('_me')
   Bus.fire('sessionchanged')
   expect([panel.friends.dataset.key, stored.get('lastGroupKey')]).toEqual(['_me.friendsonline', undefined])
+  expect(panel.friends.dataset.menu).toBe('')
 })
 
 test('a club that the user has left gives way to friends', async () => {

@@ -48,6 +48,8 @@ test('lists who is in the record, less those who are left out', async () => {
   list.dataset.exclude = ''
   expect(shown()).toEqual(['Boris', 'Cecilia'])
   expect(list.querySelector('ozu-person')).toBe(entry)
+  wsGate.dropLocal('_people')
+  expect(shown()).toEqual([])
   list.remove()
   online('20')
   document.body.append(list)

@@ -2,7 +2,7 @@ import { Bus } from '../base/bus'
 import { log } from '../base/log'
 import type { End } from '../base/scope'
 import { slot } from '../base/slots'
-import { wsGate } from '../gate/hub'
+import { followRecord } from '../core/follow-record'
 import { mapOf } from '../gate/read'
 import { myId } from '../gate/session'
 import { localizePlain, setContent } from '../lang/phrases'
@@ -141,20 +141,27 @@ export class OzuLiveusers extends LiveComponent {
       return
     }
     this.bound = true
-    this.sub('record', () =>
-      wsGate.subscribe(key, (value, _, { type }) => {
-        if (type === 'done') return
-        this.value = value ?? ''
-        this.draw()
-      }),
-    )
+    this.sub('record', () => followRecord(key, value => this.take(value)))
+    this.awaitValue()
+    const assistant = assist ? slot('assistant')?.() : undefined
+    if (assistant) this.sub('assistant', () => ({ release: assistant.onChange(() => this.draw()) }))
+    this.draw()
+  }
+
+  private take(value: unknown): void {
+    if (value === undefined) this.awaitValue()
+    else this.value = value ?? ''
+    this.draw()
+  }
+
+  private awaitValue(): void {
+    clearTimeout(this.silence)
+    this.value = undefined
+    this.silent = false
     this.silence = setTimeout(() => {
       this.silent = true
       this.drawEmpty()
     }, EMPTY_AFTER)
-    const assistant = assist ? slot('assistant')?.() : undefined
-    if (assistant) this.sub('assistant', () => ({ release: assistant.onChange(() => this.draw()) }))
-    this.draw()
   }
 
   private unbind(): void {

@@ -71,6 +71,7 @@ export class OzuPerson extends LiveComponent {
     this.image.alt = ''
     this.image.dataset.magictype = 'avatar'
     this.image.draggable = false
+    this.image.loading = 'lazy'
     this.image.onerror = () => {
       this.missing = this.shown
       this.draw()

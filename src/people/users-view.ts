@@ -1,7 +1,6 @@
 import { User } from '../core/users'
 import { hasModule } from '../runtime/loader'
-import type { OzuPerson } from './person'
-import './person'
+import { OzuPerson } from './person'
 
 export interface UsersviewOptions {
   parent: Element
@@ -25,6 +24,9 @@ export class Usersview {
     this.holder.className = 'userlist'
     this.holder.classList.toggle('line', options.style === 'line')
     if (options.onclick?.includes('chat')) this.mainHolder.dataset.userclickparams = options.onclick
+    this.holder.onkeydown = ({ key, target }) => {
+      if (key === 'Enter' && target instanceof OzuPerson) target.click()
+    }
     this.mainHolder.append(this.holder)
     options.parent.append(this.mainHolder)
   }
@@ -58,7 +60,10 @@ export class Usersview {
     const entry = document.createElement('ozu-person')
     entry.className = 'viewelement visible'
     // Without a card or a chat to open, an entry only tells.
-    entry.classList.toggle('control', hasModule('mods/userinfo') || hasModule('custom/chat'))
+    if (hasModule('mods/userinfo') || hasModule('custom/chat')) {
+      entry.classList.add('control')
+      entry.tabIndex = 0
+    }
     Object.assign(entry.dataset, {
       id: user.id,
       vid: id,
