@@ -134,7 +134,7 @@ export class Myself {
     log(`myself: showing guest=${guest}`)
     const makesRoom = isClub && hasBack
     this.signin.hidden = !isReady || !guest || !slot('checkAuth')
-    this.signed.hidden = !isReady || !env.UIN || makesRoom
+    this.signed.hidden = !isReady || guest || makesRoom
     this.signed.classList.toggle('portrait_hidden', hasBack && isClub)
     this.signed.classList.toggle('clickable', slot('clickMyself') !== undefined)
     this.name.hidden = !this.isPaying || !this.name.textContent

@@ -27,7 +27,7 @@ class TablePage implements GameItem, OpenGame {
   readonly whenReady: Promise<OpenGame | undefined> = Promise.resolve(this)
   readonly isPlayer = false
   obsolete = false
-  private readonly title = construct('h1.skeleton')
+  private readonly title = construct('h1.title.skeleton')
   private readonly felt = construct('.felt')
   private readonly topic: Subscription | undefined
 
@@ -41,7 +41,7 @@ class TablePage implements GameItem, OpenGame {
     const back = construct('button.control', () => this.leave())
     back.ariaLabel = localizePlain('{Back}')
     setContent(back, icon('back'))
-    construct('header', this.holder).append(back, this.title)
+    construct('.bar', this.holder).append(back, this.title)
     this.holder.append(this.felt)
     this.holder.dataset.swipeid = item
     this.holder.classGame = this.holder.gameObject = this

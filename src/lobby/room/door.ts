@@ -13,7 +13,7 @@ const ICON = 192
 export class Door {
   readonly element = construct('a.roomdoor.grayhover.skeletondoor')
   private readonly icon = construct('span.sign', this.element)
-  private readonly picture = construct('img[alt=][draggable=false]', this.icon)
+  private readonly picture = construct('img.picture[alt=][draggable=false]', this.icon)
   private readonly text = construct('span.text', this.element)
   private readonly title = construct('span.title', this.text)
   private readonly counter = construct('span.counter', this.text)

@@ -5,7 +5,7 @@ import { construct } from '../../runtime/kit/elements'
 import { Door } from './door'
 import type { Room, Rooms } from './room'
 
-const SKELETONS = 6
+const SKELETONS = 10
 
 /** The doors of the hall in view. */
 export class Doors {

@@ -3,6 +3,9 @@ import { log } from '../../base/log'
 import { stored } from '../../base/storage'
 import { hasModule } from '../../runtime/loader'
 import type { OzuList } from '../tables/list'
+// The first thing that a visitor sees need not be looked for.
+import '../tables/list'
+import '../tables/table-item'
 import type { Room } from './room'
 
 declare module '../../base/storage' {
