@@ -124,7 +124,7 @@ export class Connection {
     this.tools.journal.events.emit('connecting', target)
     this.tools.phases.set('connecting', { url: target.url, attempt: this.attempts + 1 })
     const outcome = {
-      opened: (socket: GateSocket, _: Target, attempt: Attempt) => this.opened(socket, target, attempt),
+      opened: (socket: GateSocket, attempt: Attempt) => this.opened(socket, target, attempt),
       closed: (event: { code?: number }) => this.closed(event),
       failed: () => this.reconnect(),
     }

@@ -19,7 +19,7 @@ export interface Opening {
 const AFTER_ERROR = 300
 
 export interface DialOutcome {
-  opened(socket: GateSocket, target: Target, attempt: Attempt): void
+  opened(socket: GateSocket, attempt: Attempt): void
   /** The socket closed before it opened. */
   closed(event: { code?: number }): void
   failed(): void
@@ -69,7 +69,7 @@ export class Dial implements Opening {
   opened(openMs = 0): void {
     this.stopTimer()
     this.tools.timing.opened(this.attempt, openMs)
-    this.outcome.opened(this.socket, this.target, this.attempt)
+    this.outcome.opened(this.socket, this.attempt)
   }
 
   private failAfter(ms: number, why: 'timeout' | 'error'): void {

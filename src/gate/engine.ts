@@ -21,13 +21,16 @@ import { Wire } from './wire'
 /** A refusal may only mean that the sign-in is not through; after so long it is believed. */
 const LOGIN_GRACE = 10_000
 
+export interface ServiceInfo {
+  version: string | null
+  gateName: string | undefined
+  /** Seconds since the service started. */
+  gateUptime: number | undefined
+}
+
 /** The parts of a gate, and what happens between them when a socket opens, speaks and closes. */
 export class Engine {
-  /** The text of the service's last VERSION line. */
-  version: string | null = null
-  /** What the service last said of itself. */
-  gateName: string | undefined
-  gateUptime: number | undefined
+  readonly service: ServiceInfo = { version: null, gateName: undefined, gateUptime: undefined }
   readonly tools: Tools
   readonly mirror: Mirror
   readonly audience: Audience
@@ -176,12 +179,12 @@ export class Engine {
       time: ms => this.health.time(ms, this.isReplay),
       calltime: (tag, ms) => journal.events.emit('calltime', { tag, ms }),
       version: text => {
-        this.version = text
+        this.service.version = text
         journal.events.emit('version', text)
       },
       service: pairs => {
-        this.gateName = pairs.name
-        this.gateUptime = numberOf(pairs.uptime)
+        this.service.gateName = pairs.name
+        this.service.gateUptime = numberOf(pairs.uptime)
         journal.events.emit('service', pairs)
       },
     }

@@ -1,6 +1,6 @@
 import type { Clock } from '../base/clock'
 import type { End } from '../base/scope'
-import { Engine } from './engine'
+import { Engine, type ServiceInfo } from './engine'
 import { type HostedClient, hostedTokens } from './hosted'
 import type { GatePage } from './page'
 import { type GateReport, reportOf, summaryOf } from './report'
@@ -101,6 +101,11 @@ export class Gate {
 
   get deviceUuid(): string | null {
     return this.engine.tools.settings.uuid ?? null
+  }
+
+  /** What the service's last VERSION and SERVICE lines said of it. */
+  get service(): ServiceInfo {
+    return this.engine.service
   }
 
   /** The service's clock less ours, in ms. */

@@ -1,5 +1,6 @@
 import type { Calls } from './calls'
 import type { Connection } from './connection'
+import type { ServiceInfo } from './engine'
 import type { Health } from './health'
 import type { SignIn } from './signin'
 import type { TargetList } from './targets'
@@ -12,13 +13,13 @@ export interface ReportSources {
   readonly signIn: SignIn
   readonly calls: Calls
   readonly health: Health
-  readonly version: string | null
+  readonly service: ServiceInfo
 }
 
 export type GateReport = ReturnType<typeof reportOf>
 
 /** Everything that the gate knows about its own state, for bug reports. */
-export function reportOf({ tools, targets, connection, signIn, calls, health, version }: ReportSources) {
+export function reportOf({ tools, targets, connection, signIn, calls, health, service }: ReportSources) {
   const { wire, journal, timing, clock } = tools
   return {
     active: targets.current?.url,
@@ -31,7 +32,7 @@ export function reportOf({ tools, targets, connection, signIn, calls, health, ve
     authFailures: signIn.failures,
     loginsCancelled: signIn.cancelled,
     lastAuthError: signIn.lastError,
-    version,
+    version: service.version,
     clockOffset: Math.round(health.clockOffset),
     avgResponseMs: rounded(health.averageLatency),
     callAvgMs: calls.stats.count > 0 ? Math.round(calls.stats.averageMs) : null,
@@ -47,7 +48,7 @@ export function reportOf({ tools, targets, connection, signIn, calls, health, ve
 }
 
 /** The same in one line: "wss://m.site/_connect · up 3m5s · drops 0 · ping 41ms avg of 6 · no user calls · auth token" */
-export function summaryOf({ tools, targets, connection, signIn, calls, health, version }: ReportSources): string {
+export function summaryOf({ tools, targets, connection, signIn, calls, health, service }: ReportSources): string {
   const { wire, clock } = tools
   const now = clock.now()
   const { count, averageMs, longestMs } = calls.stats
@@ -55,7 +56,7 @@ export function summaryOf({ tools, targets, connection, signIn, calls, health, v
   const pending = signIn.sentAt ? ` (LOGIN pending ${duration(now - signIn.sentAt)}!)` : ''
   return [
     `${targets.current?.url ?? 'no connection'}${wire.connected ? '' : ' (down)'}`,
-    version,
+    service.version,
     wire.connected && `up ${duration(now - wire.openedAt)}`,
     `drops ${connection.drops}${health.forcedTotal > 0 ? ` (${health.forcedTotal} forced)` : ''}`,
     `ping ${shown(health.averageLatency)} avg of ${health.latencyCount}`,

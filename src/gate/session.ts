@@ -80,13 +80,17 @@ export const session: Session = {
   },
 }
 
-/** Takes the last user of this device, so that own records show before the sign-in is confirmed. Once, at start. */
-export function restoreSession(): void {
+/**
+ * Takes the last user of this device, with what is known of them, so that own records show before the sign-in is
+ * confirmed. Once, at start.
+ */
+export function restoreSession(known: Pick<SignedIn, 'uid' | 'info' | 'raw'> = {}): void {
   const lastUid = stored.get('lastUid')
   const uid = lastUid || stored.get('lastAnonUid')
   if (!uid) return
   session.uid = env.UIN = uid
   session.provider = 'cache'
+  if (uid === known.uid) Object.assign(session, { info: known.info, raw: known.raw })
   if (!lastUid) session.anonCached = true
 }
 

@@ -50,6 +50,12 @@ test.each(Array.from({ length: 40 }, (_, seed) => seed))('no command is lost or 
     socket.open()
   }
 
+  /** Nothing comes back any more, and nobody says that the line is dead. */
+  const die = (socket: FakeSocket) => {
+    socket.onLine = undefined
+    socket.time = undefined
+  }
+
   const commands: string[] = []
   const results: unknown[] = []
   gate.login('t').connect(URL_A)
@@ -58,6 +64,7 @@ test.each(Array.from({ length: 40 }, (_, seed) => seed))('no command is lost or 
     const lot = random()
     if (socket.readyState === 0 && lot < 0.6) serve(socket)
     else if (socket.readyState < 3 && lot < 0.2) socket.drop(lot < 0.05 ? 1001 : 1006)
+    else if (lot < 0.21) die(socket)
     else if (lot > 0.97) page.wake()
     else if (lot > 0.5) {
       const command = `type=move number=${step}`
@@ -66,11 +73,10 @@ test.each(Array.from({ length: 40 }, (_, seed) => seed))('no command is lost or 
     }
     await clock.advance(random() * 400)
   }
-  while (page.socket.readyState !== 1) {
+  for (let minutes = 0; minutes < 20 && results.length < commands.length; minutes += 1 / 60) {
     if (page.socket.readyState === 0) serve(page.socket)
-    else await clock.advance(500)
+    await clock.advance(1000)
   }
-  await clock.advance(30_000)
   expect(commands.length).toBeGreaterThan(20)
   expect([...service.done].sort()).toEqual([...commands].sort())
   expect(results).toHaveLength(commands.length)
