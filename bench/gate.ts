@@ -1,6 +1,7 @@
 import { log } from '../src/base/log'
 import { Engine } from '../src/gate/engine'
 import { FakePage, URL_A } from '../src/gate/gate.fixture'
+import { fastest, memory } from './measure'
 
 const LINES = 20_000
 const TOPICS = 10_000
@@ -8,7 +9,7 @@ const TOPICS = 10_000
 export async function bench(): Promise<string[]> {
   const [alone, logged] = [reading(() => {}), reading(line => log(line))]
   const times = `${alone} times as long as parsing its values, ${logged} times with the session log`
-  return [`Reading a message of 20,000 records takes ${times}`, await memory()]
+  return [`Reading a message of 20,000 records takes ${times}`, leftovers()]
 }
 
 function connected(logging: (line: string) => void) {
@@ -35,12 +36,12 @@ function reading(logging: (line: string) => void): string {
     for (const line of message.split('\n')) if (line) JSON.parse(line.slice(line.indexOf('{')))
   }
   const read = () => socket.onmessage?.({ data: message } as never)
-  const [parsing, mirroring] = fastest(parse, read)
+  const [parsing = 0, mirroring = 0] = fastest(parse, read)
   if (heard < LINES) throw new Error('the records did not arrive')
   return (mirroring / parsing).toFixed(1)
 }
 
-async function memory(): Promise<string> {
+function leftovers(): string {
   const { engine, socket } = connected(() => {})
   const visit = () => {
     for (let id = 0; id < TOPICS; id++) {
@@ -52,27 +53,8 @@ async function memory(): Promise<string> {
     socket.news()
   }
   visit()
-  const before = await heap()
+  const before = memory()
   visit()
-  const left = Math.max(0, (await heap()) - before)
+  const left = Math.max(0, memory() - before) * 2 ** 20
   return `Subscribing and releasing 10,000 topics leaves ${(left / TOPICS).toFixed(0)} bytes a topic`
-}
-
-async function heap(): Promise<number> {
-  for (let round = 0; round < 3; round++) {
-    globalThis.gc?.()
-    await new Promise(resolve => setTimeout(resolve, 20))
-  }
-  return process.memoryUsage().heapUsed
-}
-
-/** The best of many runs of both, in turns: what else the machine does only ever adds time. */
-function fastest(one: () => void, other: () => void): [one: number, other: number] {
-  const time = (run: () => void) => {
-    const start = performance.now()
-    run()
-    return performance.now() - start
-  }
-  const runs = Array.from({ length: 30 }, () => [time(one), time(other)] as const)
-  return [Math.min(...runs.map(([ms]) => ms)), Math.min(...runs.map(([, ms]) => ms))]
 }

@@ -8,6 +8,12 @@ export function time(run: () => unknown): number {
   return performance.now() - start
 }
 
+/** The best times of several tasks that take turns: what else the machine does only ever adds time. */
+export function fastest(...runs: (() => unknown)[]): number[] {
+  const rounds = Array.from({ length: 20 }, () => runs.map(time))
+  return runs.map((_, index) => Math.min(...rounds.map(times => times[index]!)))
+}
+
 export function summary(times: readonly number[]): string {
   const average = times.reduce((sum, ms) => sum + ms) / times.length
   return `${average.toFixed(2)} ms on average, ${Math.max(...times).toFixed(1)} ms at worst (${times.length} runs)`

@@ -1,6 +1,7 @@
 import { readPhraseTables } from '../scripts/phrase-tables'
 import { fill } from '../src/lang/dictionary'
 import { PhraseEngine } from '../src/lang/engine'
+import { fastest } from './measure'
 
 const TEXTS = 100_000
 
@@ -19,18 +20,7 @@ export async function bench(): Promise<string[]> {
 
   const replace = () => texts.map(text => text.replace(/\{(\w+)\}/g, (token, key) => plain.get(key) ?? token))
   const translate = () => texts.map(text => engine.translate(text))
-  const [replacing, translating] = [fastest(replace), fastest(translate)]
+  const [replacing = 0, translating = 0] = fastest(replace, translate)
   const ratio = (translating / replacing).toFixed(1)
   return [`Translating 100,000 texts takes ${ratio} times as long as plain replacement (${translating.toFixed(0)} ms)`]
-}
-
-/** The best of several runs: what else the machine does only ever adds time. */
-function fastest(run: () => unknown): number {
-  return Math.min(
-    ...Array.from({ length: 7 }, () => {
-      const start = performance.now()
-      run()
-      return performance.now() - start
-    }),
-  )
 }
