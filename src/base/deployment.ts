@@ -9,9 +9,13 @@ export interface Deployment {
   /** Host of pictures, sounds and styles, when it is not the static host of the page's domain. */
   imgHost?: string
   /** Sign-in with the outside provider is offered where its client ids are given. */
-  google?: { webClientId?: string; iOSClientId?: string }
+  google?: { webClientId?: string; iOSClientId?: string; authorizationAddress?: string }
   /** Id of the account with which app stores review the client. */
   reviewAccount?: string
+  /** Id of the staff account that gets the bug reports which the client files by itself. */
+  reportsAccount?: string
+  /** Host of the advertising network's files: errors that name it are not ours. */
+  advertiserHost?: string
   /** Gate and API of a developer's own machine, for pages opened on `localhost` itself. */
   developerGate?: string
   bridgeAPI?: string

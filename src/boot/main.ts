@@ -1,4 +1,5 @@
 import builtInPhrases from 'virtual:phrases'
+import { startAccounts } from '../accounts/start'
 import { bridge } from '../base/bridge'
 import { systemClock } from '../base/clock'
 import { DOMAINS, setMagicDomain } from '../base/domains'
@@ -51,6 +52,7 @@ function start(): void {
   startGate()
   startHub()
   startSignIn()
+  startAccounts()
   swiper().setParent(document.body)
   startCore()
   if (document.readyState === 'complete') afterLoad()

@@ -40,7 +40,8 @@ export function setAuth(reply: SignInReply): void {
 }
 
 function takeSignIn(reply: SignInReply): void {
-  if (env.UIN && env.UIN !== reply.uid) void sendCommand('type=logout')
+  // A user who is only remembered has no connection to sign out of; the command would reach the new one's.
+  if (wsGate.uid && wsGate.uid !== reply.uid) void sendCommand('type=logout')
   setAuth(reply)
   core.loginPending = Boolean(reply.token)
   if (!reply.token) {

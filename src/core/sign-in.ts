@@ -5,13 +5,16 @@ import { env } from '../base/env'
 import { coreParams } from '../base/params'
 import { slot } from '../base/slots'
 import { wsGate } from '../gate/hub'
-import { isAnon } from '../gate/session'
+import { isAnon, isGuest } from '../gate/session'
 import { API } from './api'
 
 declare module '../base/slots' {
   interface Slots {
-    /** Makes sure that a person is signed in: offers the sign-in window, resolves when the chain is done. */
-    checkAuth(complete: 'complete'): Promise<unknown>
+    /**
+     * Makes sure that somebody is signed in: offers the sign-in window, resolves when the chain is done.
+     * "person": a guest asks for it too, to be somebody with a name.
+     */
+    checkAuth(reason: 'complete' | 'person'): Promise<unknown>
     /** Makes an anonymous hosted session where the edition has them. */
     ensureAnonymous(): Promise<void>
     clearAuthorization(reason: string): Promise<void> | void
@@ -75,6 +78,9 @@ export async function signout(): Promise<void> {
 export const mayReview = (): boolean =>
   (env.UIN !== undefined && env.UIN === deployment.reviewAccount) || (bridge() !== null && !env.UIN)
 
+/** A wish to sign in, or a reply that guests get: who plays as a guest wants to be somebody with a name. */
+const signIn = () => (isGuest() ? slot('checkAuth')?.('person') : checkAuth())
+
 export function startSignIn(): void {
-  Bus.dispatch(['signin', 'login'], () => void checkAuth())
+  Bus.dispatch(['signin', 'login'], () => void signIn())
 }

@@ -40,7 +40,7 @@ export function readStartAddress(page: Location, body: HTMLElement): void {
 }
 
 /** What the start page adds to the edition's parameters: `data-kobrina-land` is `land`. */
-function bodyParams(body: HTMLElement): Record<string, string> {
+export function bodyParams(body: HTMLElement): Record<string, string> {
   const given = [...body.attributes].flatMap(({ name, value }) => {
     const key = /^data-kobrina-(.+)$/.exec(name)?.[1]
     return key ? [[key.replaceAll('-', '').toLowerCase(), value]] : []

@@ -1,0 +1,328 @@
+import { Bus } from '../base/bus'
+import { env } from '../base/env'
+import { log } from '../base/log'
+import type { End } from '../base/scope'
+import { core, type SignInReply } from '../core/state'
+import { flagOf, numberOf, recordOf, textOf } from '../gate/read'
+import { isGuest, login, logout, session } from '../gate/session'
+import type { AuthEvent } from '../gate/types'
+import { KeptSignIn } from './kept'
+import { RenewalLimits } from './renewal'
+import { isDeviceGuest, readReply } from './reply'
+import type { SignInWorld, StartPage } from './world'
+
+declare module '../base/storage' {
+  interface TabKeys {
+    /** "1" once the service was asked where this tab begins. */
+    startplacedone: string
+  }
+}
+
+/** The error of a request that got no answer. */
+export const NO_ANSWER = 'Network error'
+
+const RETRY_PAUSE = 15_000
+
+/**
+ * How the page comes to know who the user is: the HTTP API gives tokens for a password, a stored sign-in or the device
+ * itself, and the gate takes the token. Whoever signs in takes the place of the one before.
+ */
+export class SignInChain {
+  /** The service takes no new people here; as it last said. */
+  isSignupClosed = false
+  private readonly kept: KeptSignIn
+  private readonly limits: RenewalLimits
+  /** Requests that are sent and not answered. */
+  private asking = 0
+  /** Raised by each change of the account: answers to what the client asked by itself before it are void. */
+  private changes = 0
+  /** The token that the gate was last asked to sign in with; `isStored` when it came from this device's store. */
+  private asked: { token: string | undefined; isStored: boolean } | undefined
+  /** The token that the gate last accepted: it does not answer the same one twice. */
+  private held: string | undefined
+  /** Whose private records the gate mirrors. */
+  private mirrored: string | undefined
+  private stopWaiting: End | undefined
+  private hasBegun = false
+  private takesGuests = true
+
+  constructor(private readonly world: SignInWorld) {
+    this.kept = new KeptSignIn(world)
+    this.limits = new RenewalLimits(world.clock)
+  }
+
+  /** Who signed in last on this device, before anything is confirmed. */
+  get stored(): SignInReply | undefined {
+    return this.kept.read()
+  }
+
+  /** An answer is on its way that may sign somebody in. */
+  get isAsking(): boolean {
+    return this.asking > 0
+  }
+
+  /** Signs in with what the page brings, else with what this device knows. Once a page. */
+  async begin({ confirmkey, provided, cookie, params }: StartPage): Promise<void> {
+    if (this.hasBegun) return
+    this.hasBegun = true
+    this.takesGuests = !params.autologin
+    if (confirmkey && !(await this.request({ confirmkey })).error) return
+    if (provided && !(await this.request(provided, 'sign_social')).error) return
+    if (cookie === 'unlog') {
+      const known = this.kept.read()
+      if (!known || !isDeviceGuest(known)) this.drop('Unlog cookie')
+      this.world.writeCookie()
+      await this.enterAsGuest()
+      return
+    }
+    if (cookie) {
+      const known = this.kept.read()
+      if (known && cookie.startsWith(`${known.uid}:`)) this.world.keep(known)
+      if ((await this.renew({ cookauthorization: cookie })) !== NO_ANSWER) return
+      // The gate may answer while the API does not.
+    }
+    await this.enterAsStored(params)
+  }
+
+  /**
+   * Sends what a person asks for, {id, password}, and makes the account of the reply the current one. A refusal leaves
+   * whoever is signed in alone: a mistyped password must not take a guest from the table.
+   */
+  async request(fields: object, action = 'signin'): Promise<SignInReply> {
+    const reply = await this.ask(fields, action)
+    return reply.error ? reply : this.take(reply)
+  }
+
+  /** Makes the account of a reply the current one, wherever the reply comes from. */
+  take(reply: SignInReply): SignInReply {
+    if (!reply.token && !reply.long_token) {
+      log(`Auth: a reply without tokens: ${Object.keys(reply).join(' ')}`)
+      return reply
+    }
+    reply.server = true
+    this.accountChanges()
+    this.asked = { token: reply.token, isStored: false }
+    this.world.accept(reply)
+    this.kept.keep(reply)
+    this.enter('SIGNIN')
+    if (reply.token && reply.token === this.held) this.settled()
+    return reply
+  }
+
+  /** Follows the gate's answers to the sign-ins. */
+  onAuth(event: AuthEvent): void {
+    const isOther = event.uid !== this.mirrored
+    if (isOther) this.world.gate.dropLocal('_me')
+    this.mirrored = event.uid
+    this.held = event.token
+    if (event.error === 'signed out') return
+    if (event.ok && this.asked && event.token !== this.asked.token) {
+      log(`Auth: ${event.uid} was signed in on the gate, and another sign-in is on its way`)
+    } else if (event.uid) this.accepted(event.uid, isOther)
+    else this.refused()
+  }
+
+  /** Signs out, here and at once; the device's guest goes on. */
+  async signOut(): Promise<void> {
+    if (isDeviceGuest(core.auth)) return log('WARN: Trying to log out as guest. Keeping guest')
+    void this.world.command('type=logout')
+    this.clear('loggedout')
+    await this.enterAsGuest()
+  }
+
+  /** Forgets the stored sign-in of a person; a guest is known by the device and stays. */
+  forget(reason: string): void {
+    if (!isGuest()) this.drop(reason)
+  }
+
+  /** Renews the tokens of the current account without asking the person. */
+  async restore(): Promise<boolean> {
+    const { uid, long_token } = core.auth
+    if (!uid || !long_token) return false
+    const error = await this.renew({ id: uid, long_token })
+    if (error === NO_ANSWER) this.wait(RETRY_PAUSE, () => void this.restore())
+    return !error && Boolean(core.auth.token)
+  }
+
+  /** Signs in as the guest of this device. `more` makes one where there is none: {create: true, force: true}. */
+  async enterAsGuest(more?: object): Promise<void> {
+    if (!this.takesGuests && !more) return
+    const error = await this.renew({ type: 'uuid', create: false, ...more })
+    if (!error) log('auth: server succes by UUID')
+    else if (error === NO_ANSWER) this.wait(RETRY_PAUSE, () => void this.enterAsGuest(more))
+  }
+
+  /** A person is asked to sign in: what is stored is not tried behind their back any more. */
+  stopRenewing(): void {
+    this.limits.giveUp()
+  }
+
+  /** Keeps changes of the current account for the next page. */
+  store(): void {
+    if (core.auth.uid) this.kept.update(core.auth)
+  }
+
+  private async ask(fields: object, action = 'signin'): Promise<SignInReply> {
+    log(`Auth: ${action} with ${Object.keys(fields).join(', ')}`)
+    this.asking++
+    const given = await this.world.api(`/${action}`, fields)
+    this.asking--
+    const reply = given ? readReply(given) : { error: NO_ANSWER }
+    if (given) this.isSignupClosed = flagOf(reply.signup_impossible)
+    if (reply.error) {
+      log(`Auth: ${action} refused, ${reply.error}`)
+      this.world.completed()
+    }
+    return reply
+  }
+
+  /** What the client asks by itself, with something that it has stored. Gives the error, if any. */
+  private async renew(fields: Readonly<Record<string, unknown>>): Promise<string | undefined> {
+    const { changes } = this
+    const reply = await this.ask(fields)
+    if (changes !== this.changes) return 'overtaken'
+    const { error } = reply
+    if (!error) this.take(reply)
+    else if (error !== NO_ANSWER) {
+      this.clear('Signin error')
+      // Ids of guests are negative: "-1001:<long token>".
+      const isGuestsOwn = String(fields.id ?? fields.cookauthorization ?? '').startsWith('-')
+      if (isGuestsOwn) await this.enterAsGuest()
+    }
+    return error
+  }
+
+  private async enterAsStored(params: StartPage['params']): Promise<void> {
+    const { nostoretoken, autologin, showname, crells } = params
+    if (flagOf(nostoretoken) || (autologin !== undefined && !flagOf(autologin))) return
+    const token = textOf(params.token)
+    const known = token
+      ? readReply({ token, info: { showname: textOf(showname), crells: numberOf(crells) } })
+      : this.kept.read()
+    if (!known) return this.enterAsGuest()
+    this.world.keep(known)
+    this.kept.authorize(env.AUTH)
+    if (known.token) this.login(known.token, !token)
+    else await this.restore()
+  }
+
+  private login(token: string, isStored = false): void {
+    core.loginPending = true
+    this.asked = { token, isStored }
+    this.world.gate.login(token)
+  }
+
+  private accepted(uid: string, isOther: boolean): void {
+    const { auth } = core
+    if (auth.uid && auth.uid !== uid) {
+      this.clear(`Wrong UID (${uid}) in AUTH. Old: ${auth.uid}`)
+      this.world.offer()
+      return
+    }
+    this.limits.renew()
+    if (!auth.server || uid !== env.UIN) {
+      Object.assign(auth, { uid, server: true })
+      this.enter('AUTH')
+      log(`Logged as ${uid}: ${env.MYNAME}`)
+    }
+    if (isOther) {
+      const crells = auth.info?.crells
+      this.world.gate.setLocal('_me', { auth, ...(crells !== undefined && { crells }) })
+    }
+    this.settled()
+    void this.askStartPlace()
+  }
+
+  private refused(): void {
+    const { auth } = core
+    log('Failed token authorization')
+    if (auth.alttoken) {
+      const token = auth.alttoken
+      Object.assign(auth, { alttoken: '', alttokenused: true })
+      this.login(token)
+      return
+    }
+    core.loginPending = false
+    auth.server = false
+    if (auth.long_token) {
+      this.renewLater()
+      return
+    }
+    const wasStoredGuest = this.asked?.isStored && isDeviceGuest(auth)
+    this.clear('AUTH error')
+    if (wasStoredGuest) void this.enterAsGuest()
+    else if (!env.OZVENA) this.world.offer()
+  }
+
+  /** The long token gives a new one for the gate: at once, or when the last time is long enough ago. */
+  private renewLater(): void {
+    const wait = this.limits.next()
+    if (wait === undefined) this.clear('Dont try long_token', true)
+    else if (wait === 0) void this.restore()
+    else this.wait(wait, () => void this.restore())
+  }
+
+  /** Plans the one thing that the chain waits for. */
+  private wait(ms: number, task: () => void): void {
+    this.stopWaiting?.()
+    this.stopWaiting = this.world.clock.after(ms, task)
+  }
+
+  /** Tells the page who the user is now. */
+  private enter(reason: string): void {
+    const { auth } = core
+    const { uid, info } = auth
+    login({ uid, info, provider: 'socket', raw: auth })
+    env.myself = { _reason: reason, uin: uid, info }
+    env.MYNAME = info?.showname || uid || ''
+    if (uid && Number(uid) < 0) {
+      env.GUESTUIN = uid
+      this.world.tab.set('GUESTUIN', uid)
+    }
+    tellChange()
+  }
+
+  /** Nobody is signed in any more. */
+  private clear(reason: string, keepCookie = false): void {
+    this.accountChanges()
+    this.drop(reason, keepCookie)
+    core.auth = { uid: '', server: false }
+    this.asked = undefined
+    this.world.gate.logout()
+    this.settled()
+    tellChange()
+  }
+
+  private drop(reason: string, keepCookie = false): void {
+    log(`clearAuthorization ${reason}`)
+    if (session.provider !== 'supa') logout()
+    this.kept.forget({ cookieToo: !keepCookie })
+    env.myself = { _reason: 'CLEAR' }
+  }
+
+  /** No answer is awaited any more, whatever it was. */
+  private settled(): void {
+    core.loginPending = false
+    this.world.completed()
+  }
+
+  private accountChanges(): void {
+    this.changes++
+    this.stopWaiting?.()
+  }
+
+  /** The service may want the user somewhere, a tournament that begins: asked once in a tab, and not from a game. */
+  private async askStartPlace(): Promise<void> {
+    const { tab } = this.world
+    if (tab.get('startplacedone')) return
+    tab.set('startplacedone', '1')
+    const place = textOf(recordOf(await this.world.command('type=getstartplace')).go)
+    if (place && core.myGames.size === 0) Bus.fire('goroom', place)
+  }
+}
+
+/** Listeners look at `env.UIN`: it may be empty. */
+function tellChange(): void {
+  Bus.delay('loggedin')
+  Bus.delay('sessionchanged')
+}

@@ -1,0 +1,230 @@
+import { bridge } from '../../base/bridge'
+import { systemClock } from '../../base/clock'
+import { env } from '../../base/env'
+import { log } from '../../base/log'
+import { type Markup, markup } from '../../base/markup'
+import { coreParams } from '../../base/params'
+import { slot } from '../../base/slots'
+import { stored, tabStored } from '../../base/storage'
+import { localizePlain, setContent } from '../../lang/phrases'
+import { icon } from '../../runtime/icons'
+import { type BigWindow, bigInfo, makeBigWindow, toast } from '../../runtime/kit/windows'
+import { cssInject } from '../../runtime/styles'
+import { setSpinner } from '../../runtime/waiting'
+import { signInChain } from '../live'
+import { providerAddress } from '../provider'
+import type { RememberedAccount } from '../remembered'
+import { LoginForm, type Texts } from './form'
+import { type Field, STEPS, type StepName } from './steps'
+
+/** Controls of the window by the name in their `data-go`. */
+type Go = StepName | 'google' | 'other'
+
+/** The one window for signing in, signing up and forgotten passwords: it draws the form and tells it what was typed. */
+class LoginWindow {
+  private readonly form: LoginForm
+  private readonly window: BigWindow
+  private readonly element = document.createElement('form')
+  /** The step that the window shows, to tell a new one from a change within it. */
+  private drawn = ''
+
+  constructor() {
+    this.window = makeBigWindow({ repeatid: 'loginform', title: '{Authorization}', simple: true, compact: true })
+    this.form = new LoginForm({
+      clock: systemClock,
+      stored,
+      ask: (request, action) => signInChain.request(request, action),
+      changed: () => this.draw(),
+      done: () => this.window.close(),
+      tell: text => toast(text, 'long'),
+    })
+    this.element.className = 'login'
+    this.element.noValidate = true
+    this.element.addEventListener('submit', () => void this.form.submit(this.texts()))
+    this.element.addEventListener('input', ({ target }) => {
+      if (target instanceof HTMLInputElement) this.form.edit(target.name, target.value)
+    })
+    this.element.addEventListener('keydown', event => {
+      if (event.key === ' ' && event.target instanceof HTMLInputElement) event.preventDefault()
+    })
+    this.element.addEventListener('click', event => this.clicked(event))
+  }
+
+  get isSigningUp(): boolean {
+    return this.form.isSigningUp
+  }
+
+  /** Resolves when the window is closed, by a person who has signed in or by one who would rather not. */
+  async open(signup = false): Promise<void> {
+    if (signup && this.refusesNewPeople()) return
+    await cssInject('login')
+    this.drawn = ''
+    this.form.open(signup)
+    await this.window.promiseShow()
+    this.form.closed()
+    // No password stays behind in a closed window.
+    this.element.replaceChildren()
+  }
+
+  private clicked({ target }: Event): void {
+    const control = target instanceof Element ? target.closest<HTMLElement>('[data-go], [data-account]') : null
+    if (!control) return
+    const { go, account } = control.dataset as { go?: Go; account?: string }
+    if (account) this.form.choose(account)
+    else if (go === 'google') signInWithGoogle()
+    else if (go === 'other') this.form.go('signin')
+    else if (go && !(go === 'selectid' && this.refusesNewPeople())) {
+      const { userid = '' } = this.texts()
+      if (go === 'remind' && userid.includes('@')) this.form.email = userid
+      this.form.go(go)
+    }
+  }
+
+  /** Where people come by invitation only, the window tells them so. */
+  private refusesNewPeople(): boolean {
+    if (!env.EXTERNALDOMAIN || !signInChain.isSignupClosed) return false
+    bigInfo('{Biginfo_needaninvitationcodetoregister}')
+    return true
+  }
+
+  private texts(): Texts {
+    return Object.fromEntries([...new FormData(this.element)].map(([name, value]) => [name, String(value)]))
+  }
+
+  private draw(): void {
+    const { step, account } = this.form
+    const shown = `${step} ${account?.uid}`
+    if (shown !== this.drawn) {
+      this.drawn = shown
+      this.window.setWinBody({ title: STEPS[step].title })
+      this.element.dataset.signmode = step
+      setContent(this.element, this.markup())
+      this.window.querySelector('.winbody')?.replaceChildren(this.element)
+    }
+    this.drawState()
+    if (this.window.open) this.focus()
+  }
+
+  /** What changes within a step: words at the fields, and whether an answer is awaited. */
+  private drawState(): void {
+    const { faults, isSending } = this.form
+    for (const field of this.element.querySelectorAll<HTMLElement>('.field')) {
+      const fault = faults[field.dataset.field ?? '']
+      field.querySelector('input')?.setAttribute('aria-invalid', String(Boolean(fault)))
+      setContent(field.querySelector('.fault')!, fault)
+    }
+    const ok = this.element.querySelector<HTMLButtonElement>('button.default')
+    if (!ok) return
+    setSpinner(ok, isSending)
+    ok.disabled = isSending
+  }
+
+  /** To the field that is wrong, else to the first empty one. */
+  private focus(): void {
+    if (this.form.isSending) return
+    const fields = [...this.element.querySelectorAll('input')]
+    const wrong = fields.find(field => field.ariaInvalid === 'true')
+    if (wrong) wrong.select()
+    const target = wrong ?? (fields.includes(document.activeElement as never) ? undefined : fields.find(f => !f.value))
+    target?.focus()
+  }
+
+  private markup(): Markup {
+    const { step, account, accounts, email } = this.form
+    if (step === 'choose') return markup`${accounts.map(accountButton)}${otherWays()}`
+    if (env.VIZIDOVOVADI && step === 'selectid') return markup`<p>{Signupclosed}</p>${links(step)}`
+    const { fields, ok } = STEPS[step]
+    const values: Texts = { userid: email || stored.get('lastlogin') || '', email, newemail: email }
+    return markup`${account && chosenAccount(account)}
+      ${step === 'confirmcode' && markup`<p class="sentto">{Confirmcodesentto} <b>${email}</b></p>`}
+      ${fields.filter(({ name }) => name !== 'userid' || !account).map(field => fieldMarkup(field, values[field.name]))}
+      <button type="submit" class="default">${ok}</button>
+      ${step === 'signin' && googleLine()}${links(step)}`
+  }
+}
+
+function fieldMarkup({ name, label, type, autocomplete, inputmode, maxlength }: Field, value = ''): Markup {
+  const input = markup`<input id="login_${name}" name="${name}" type="${type}" autocomplete="${autocomplete}"
+    maxlength="${maxlength}" inputmode="${inputmode ?? 'text'}" autocapitalize="none" spellcheck="false"
+    value="${value}" aria-describedby="login_${name}_fault">`
+  const eye = markup`<button type="button" class="control" aria-label="${localizePlain('{Showpassword}')}">
+    ${icon('eye')}${icon('eyeOff')}</button>`
+  return markup`<div class="field" data-field="${name}">
+    <label for="login_${name}">${label}</label>
+    ${type === 'password' ? markup`<div class="password">${input}${eye}</div>` : input}
+    <p class="fault" id="login_${name}_fault" role="alert"></p>
+  </div>`
+}
+
+const accountLine = ({ uid, showname, subname }: RememberedAccount): Markup =>
+  markup`<ozu-person data-id="${uid}" data-size="40" data-caption="none" data-noinfo="1"></ozu-person>
+    <span class="who"><b class="ellipsis">${showname ?? subname}</b><span class="ellipsis soft small">${subname}</span></span>`
+
+const accountButton = (account: RememberedAccount): Markup =>
+  markup`<button type="button" class="account" data-account="${account.uid}">${accountLine(account)}${icon('right')}</button>`
+
+/** The account whose password is asked; password managers find its name in the hidden field. */
+const chosenAccount = (account: RememberedAccount): Markup =>
+  markup`<div class="account chosen">${accountLine(account)}</div>
+    <input type="text" name="hiddenid" autocomplete="username" value="${account.showname ?? account.uid}" hidden>`
+
+const otherWays = (): Markup =>
+  markup`<button type="button" class="control other" data-go="other">{Anotheraccount}</button>${googleLine()}
+    ${links('choose')}`
+
+const link = (go: Go, text: string): Markup =>
+  markup`<button type="button" class="control link" data-go="${go}">${text}</button>`
+
+/** The ways out of a step, under everything else. */
+function links(step: StepName): Markup {
+  const takesNewPeople = !signInChain.isSignupClosed || env.EXTERNALDOMAIN
+  const shown = {
+    choose: [takesNewPeople && link('selectid', '{Iamnewuser}')],
+    signin: [link('remind', '{Forgotpassword}'), takesNewPeople && link('selectid', '{Iamnewuser}')],
+    remind: [link('signin', '{Back}')],
+    selectid: [link('signin', '{Ihaveanaccount}')],
+    confirmcode: [link('selectid', '{Back}')],
+  }[step]
+  const bug =
+    slot('callBugReport') &&
+    markup`<button type="button" class="control bug" data-action="bugreport"
+    aria-label="${localizePlain('{Bugreport}')}">${icon('bug')}</button>`
+  return markup`<div class="ways">${shown}${bug}</div>`
+}
+
+/** The provider's mark: four arcs of its colours, and the bar. */
+const GOOGLE = markup`<svg viewBox="0 0 24 24" width="20" height="20" fill="none" stroke-width="4" aria-hidden="true">
+  <path stroke="#ea4335" d="M18.4 6.6A9 9 0 0 0 4.2 7.5"/><path stroke="#fbbc05" d="M4.2 7.5a9 9 0 0 0 0 9"/>
+  <path stroke="#34a853" d="M4.2 16.5a9 9 0 0 0 13.6 2.4"/><path stroke="#4285f4" d="M17.8 18.9A9 9 0 0 0 21 12h-9"/>
+</svg>`
+
+const googleLine = (): Markup | false =>
+  !env.isTauri &&
+  Boolean(coreParams().webClientId) &&
+  markup`<button type="button" class="google" data-go="google">${GOOGLE}{Signinwithgoogle}</button>`
+
+function signInWithGoogle(): void {
+  log('Auth: to the sign-in of Google')
+  const native = bridge()?.signInWithGoogle
+  const address = native ? undefined : providerAddress(tabStored, location.origin)
+  if (address) location.assign(address)
+  else native?.()
+}
+
+declare module '../../base/bridge' {
+  interface PhoneBridge {
+    /** The phone's own sign-in with the provider; its reply comes to the sign-in by itself. */
+    signInWithGoogle?(): void
+  }
+}
+declare module '../../base/storage' {
+  interface StoredKeys {
+    /** What to offer as the id; pages around the client may write it. */
+    lastlogin: string
+  }
+}
+
+let only: LoginWindow | undefined
+
+/** The window is made on first use and kept. */
+export const loginForm = (): LoginWindow => (only ??= new LoginWindow())

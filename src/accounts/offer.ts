@@ -1,0 +1,63 @@
+import { env } from '../base/env'
+import { coreParams } from '../base/params'
+import { stored } from '../base/storage'
+import { dropWaitAuth, forceWaitAuth } from '../core/sign-in'
+import { core } from '../core/state'
+import { isGuest } from '../gate/session'
+
+import { importTry } from '../runtime/loader'
+import { signInChain } from './live'
+import { isDeviceGuest } from './reply'
+
+declare module '../base/slots' {
+  interface Slots {
+    /** Makes a guest of this device where nobody is signed in; {force: true} comes from those who cannot do without. */
+    checkAuthGuest(more?: object): Promise<void>
+  }
+}
+
+const loadWindow = () => import('./login/window')
+const loadForm = async () => (await importTry(loadWindow, 'sign-in window')).loginForm()
+const loadAccount = () => import('./account')
+
+/**
+ * Makes sure that somebody is signed in; "person" also offers it to a guest, who then asks to be somebody with a name.
+ * Callers look at `env.UIN` afterwards: a window can be closed.
+ */
+export async function offerSignIn(reason: 'complete' | 'person'): Promise<void> {
+  dropWaitAuth()
+  if (reason === 'complete') {
+    const { auth } = core
+    const isNamed = auth.uid && !isDeviceGuest(auth) && auth.info?.showname
+    if (signInChain.isAsking || (isNamed && !auth.server)) {
+      await forceWaitAuth()
+      if (env.UIN) return
+    } else if (isNamed || (env.UIN && env.AUTH)) return
+  }
+  signInChain.stopRenewing()
+  await (await loadForm()).open()
+}
+
+/** Signs in as the guest of this device where nobody is signed in yet, else offers to sign in. */
+export async function checkAuthGuest(more?: object): Promise<void> {
+  if (env.UIN) return
+  await signInChain.enterAsGuest({ create: true, ...more })
+  if (!env.UIN) await offerSignIn('complete')
+}
+
+/** A click on the own picture: the sign-up that is under way, the account, or the way to sign in. */
+export async function clickMyself(): Promise<void> {
+  if (isGuest() && stored.get('signingUP')) return offerSignIn('person')
+  if (!core.auth.server) return offerSignIn('complete')
+  const { showAccount } = await importTry(loadAccount, 'account window')
+  await showAccount()
+}
+
+/** A page that was opened to sign up does so once it is known that nobody with a name is signed in. */
+export async function checkStartAction(): Promise<void> {
+  const params = coreParams()
+  if (params.startAction !== 'register') return
+  params.startAction = undefined
+  if (!isGuest()) return
+  await (await loadForm()).open(true)
+}

@@ -1,0 +1,50 @@
+import { Bus } from '../base/bus'
+import { env } from '../base/env'
+import { coreParams } from '../base/params'
+import { fillSlot } from '../base/slots'
+import { tabStored } from '../base/storage'
+import { core } from '../core/state'
+import { wsGate } from '../gate/hub'
+import { isGuest, restoreSession } from '../gate/session'
+import { signInChain } from './live'
+import { checkAuthGuest, checkStartAction, clickMyself, offerSignIn } from './offer'
+import { readStartPage } from './page'
+
+declare module '../base/bus' {
+  interface BusEvents {
+    /** A feature needs a person who is signed in. */
+    checkauth: undefined
+  }
+}
+
+/**
+ * The sign-in by name or device. Called once, before the core starts, which then begins it; editions with the hosted
+ * sign-in have theirs.
+ */
+export function startAccounts(): void {
+  if (coreParams().supa?.auth) return
+  const page = readStartPage()
+  const known = signInChain.stored
+  if (known) restoreSession({ uid: known.uid, info: known.info, raw: known })
+  // Here the gate gets its tokens from this chain alone: the one that the tab has kept may be a former user's.
+  tabStored.remove('gate:token')
+
+  fillSlot('ME', () => core.auth)
+  fillSlot('checkAuth', offerSignIn)
+  fillSlot('checkAuthGuest', checkAuthGuest)
+  fillSlot('clickMyself', clickMyself)
+  fillSlot('clearAuthorization', reason => signInChain.forget(reason))
+  fillSlot('restoreAuthorization', () => signInChain.restore())
+  fillSlot('firstAuth', () => {
+    wsGate.on('auth', event => signInChain.onAuth(event))
+    void signInChain.begin(page)
+  })
+
+  Bus.dispatch('signout', () => void signInChain.signOut())
+  Bus.dispatch('checkauth', () => void offerSignIn('complete'))
+  Bus.dispatch('saveauthinfo', () => signInChain.store())
+  Bus.dispatch('loggedin', () => void checkStartAction())
+  Bus.dispatch('sessionchanged', () => {
+    document.body.classList.toggle('loggedin', env.UIN !== undefined && !isGuest())
+  })
+}
