@@ -60,7 +60,7 @@ export async function API(
   if (!env.AUTH && !internal && !isOpen(endpoint)) return undefined
 
   const request = { ...fields, ...commonFields() }
-  log(`API: ${endpoint}/${JSON.stringify(request)}`)
+  log(`API: ${endpoint}/${JSON.stringify(request, endpoint === '/signup' ? withoutCode : undefined)}`)
   const reply = await post(endpoint, request, mode instanceof FormData ? mode : undefined)
   if (!reply) return undefined
 
@@ -73,6 +73,9 @@ export async function API(
   for (const [origin, record] of Object.entries(recordOf(reply.updatedata))) updateOrigin(origin, recordOf(record))
   return { ...reply, data: reply.data || reply.result || reply.payload }
 }
+
+/** The code of a confirmation letter signs in like a password; elsewhere codes are no secrets. */
+const withoutCode = (name: string, value: unknown) => (name === 'code' ? '[redacted]' : value)
 
 /** Editions with the hosted sign-in have no such API; a feature that still calls it is told on. */
 function isRefusedHere(endpoint: string): boolean {

@@ -29,6 +29,9 @@ export function forgetFormerUser(): void {
     Object.assign(core, { [member]: empty[member] })
     owners.delete(member)
   }
+  // The page around the client looks at these.
+  env.ADMIN = core.ADMIN
+  env.MYCRELLS = core.mycrells
 }
 
 /** Follows the gate's sign-ins; before any record is heard. */

@@ -46,31 +46,27 @@ export interface ChatModule {
 
 /** The user's private records, as the service sends them. */
 const handlers: RecordHandlers = {
-  plays: value => {
-    core.plays = recordOf(value)
-  },
+  plays: value => fillMine('plays', recordOf(value)),
   noad: value => {
     core.noAdUin = flagOf(value) ? env.UIN : undefined
     Bus.fire('checkads')
   },
   iamavailable: value => fillMine('expert', { available: flagOf(value) }),
   admin: value => {
-    core.ADMIN = env.ADMIN = flagOf(value)
+    fillMine('ADMIN', (env.ADMIN = flagOf(value)))
     if (core.ADMIN) Bus.fire('sessionchanged')
   },
   crells: value => {
     core.crellsTime = Date.now()
-    core.mycrells = env.MYCRELLS = readCrells(value)
+    fillMine('mycrells', (env.MYCRELLS = readCrells(value)))
   },
   loots: value => {
     const loots = readLoots(value)
     const gone = goneLoots(core.myloots, loots)
-    core.myloots = loots
+    fillMine('myloots', loots)
     tellWindow('myloots', { gone })
   },
-  canpayids: value => {
-    core.canpayids = textOf(value)
-  },
+  canpayids: value => fillMine('canpayids', textOf(value)),
   crellschange: value => {
     const { change, comment } = recordOf(value)
     const amount = numberOf(change)

@@ -49,7 +49,7 @@ const mirrorMyPublicTopic: RecordHandler = (value, record, { postfix }) => {
   else if (record === 'regers') Bus.fire('regerschanged', undefined)
   else if (record === 'games') openMyGames(value)
   else if (record === 'tourplacing') {
-    core.tourPlacing = new Map(mapOf(value))
+    fillMine('tourPlacing', new Map(mapOf(value)))
     Bus.fire('tourplacingchanged')
   } else if (record.startsWith('event_')) Bus.fire('regerschanged', record)
 }
