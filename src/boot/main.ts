@@ -15,6 +15,7 @@ import { startHub } from '../gate/hub'
 import { startPhrases } from '../lang/start'
 import { startTypingHelp } from '../lang/typing'
 import { startActions } from '../runtime/actions/start'
+import { startAnimation } from '../runtime/animation/animate'
 import { followDays } from '../runtime/badges/days'
 import { startErrorLog } from '../runtime/error-log'
 import { startGate } from '../runtime/gate-start'
@@ -26,10 +27,12 @@ import { startKeyboard } from '../runtime/keyboard/start'
 import { startResize } from '../runtime/kit/resize'
 import { startAfterTransition } from '../runtime/kit/visibility'
 import { startLanguagePicker } from '../runtime/language-picker'
+import { startLayout } from '../runtime/layout/layout'
 import { startLazyElements } from '../runtime/lazy-elements'
 import { startMessages } from '../runtime/messages'
 import { checkFastDomain, raceMagicDomains, storedMirror } from '../runtime/mirrors'
 import { startPerformanceLog } from '../runtime/performance'
+import { startReports } from '../runtime/reports/start'
 import { startSettings } from '../runtime/settings'
 import { swiper } from '../runtime/shell/swiper'
 import { startVersionCheck } from '../runtime/version-check'
@@ -43,6 +46,7 @@ function start(): void {
   answerSlots()
   readPage()
   startErrorLog()
+  startReports()
   startPhrases(builtInPhrases)
   startSettings()
   startModules()
@@ -63,6 +67,8 @@ function start(): void {
 function startKit(): void {
   readGates(env.GETparams)
   startResize()
+  startAnimation()
+  startLayout(env.GETparams)
   startKeyboard()
   startAfterTransition()
   startMessages()

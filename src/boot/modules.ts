@@ -11,6 +11,7 @@ export function startModules(): void {
     'custom/person': () => import('../people/person'),
     'custom/tableitem': () => import('../lobby/tables/table-item'),
     'custom/tabs': () => import('../runtime/tabs/tabs'),
+    'mods/bugreport': () => import('../runtime/reports/bugreport'),
     'mods/manager': () => import('../lobby/manager/manager'),
     'mods/vgame': () => import('../lobby/manager/table-page'),
   })

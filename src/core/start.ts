@@ -65,6 +65,7 @@ const PROPOSE_MS = 20_000
 export function answerSlots(): void {
   fillSlot('API', API)
   fillSlot('showResponse', showResponse)
+  fillSlot('coreState', () => core)
   fillSlot('countPlayTables', countPlayTables)
   fillSlot('goBackInCore', goBack)
   fillSlot('signout', signout)

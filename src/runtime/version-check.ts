@@ -55,7 +55,8 @@ export function startVersionCheck(clock: Clock): void {
   clock.every(PERIOD, () => void checkMyVersion(page))
 }
 
-async function readDeployed(): Promise<string | undefined> {
+/** The folder of the deployed build; undefined when the host does not say. */
+export async function readDeployed(): Promise<string | undefined> {
   const address = `${webAddress(`s.${env.DOMAIN}`)}/halvex/stablefoldername.txt?${Date.now()}`
   try {
     const answer = await fetch(address)

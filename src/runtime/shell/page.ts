@@ -10,6 +10,8 @@ export interface TableOnPage {
   waitAction?: boolean
   /** Carries out what a control names in `data-gameaction`. */
   externalAction?(action: string, event: Event): void
+  /** Adds what a bug report should tell of the table. */
+  bugReportData?(form: FormData): void
 }
 
 /** A full-screen page of the client: the lobby, a table, a phone page of the side panel. */
