@@ -29,6 +29,7 @@ import { startAfterTransition } from '../runtime/kit/visibility'
 import { startLanguagePicker } from '../runtime/language-picker'
 import { startLayout } from '../runtime/layout/layout'
 import { startLazyElements } from '../runtime/lazy-elements'
+import { loadModule } from '../runtime/loader'
 import { startMessages } from '../runtime/messages'
 import { checkFastDomain, raceMagicDomains, storedMirror } from '../runtime/mirrors'
 import { startPerformanceLog } from '../runtime/performance'
@@ -50,6 +51,8 @@ function start(): void {
   startPhrases(builtInPhrases)
   startSettings()
   startModules()
+  // The lobby opens once the page has loaded: by then its code is here.
+  if (!env.ROUTING) void loadModule('mods/manager')
   setCatalog(gamesTable)
   setCoreParams({ ...edition, ...(location.pathname === '/register' && { startAction: 'register' }) })
   startKit()
