@@ -2,6 +2,7 @@ import { isTestAudience } from '../base/audience'
 import { env } from '../base/env'
 import type { PanelFrame } from './frame'
 import { OnlineCount } from './online-count'
+import type { PageChat } from './registration'
 
 /** In a fuller hall the people are only listed: what each of them does would be hundreds of topics. */
 const MANY = 60
@@ -10,6 +11,7 @@ const MANY = 60
 export class Lookers {
   readonly list = document.createElement('ozu-liveusers')
   private readonly online: OnlineCount
+  private chat: PageChat = {}
   private isAllowed = !env.OZVENA
 
   constructor(
@@ -39,19 +41,23 @@ export class Lookers {
     return this.online.count
   }
 
-  /** Follows the hall of the page in front; `title` is what the place is called. */
-  update(title: string | undefined): void {
+  /** Follows the place in front: the hall on the page, else the room that the page's chat belongs to. */
+  update(chat: PageChat = {}): void {
+    this.chat = chat
+    const { kind, recipient, title } = chat
     const { page, isPhone } = this.panel
-    const hall = this.isAllowed && !isPhone ? page?.querySelector<HTMLElement>('ozu-hall')?.dataset.id : undefined
+    const room = kind === 'room' && recipient?.startsWith('room_') ? recipient : undefined
+    const place = page?.querySelector<HTMLElement>('ozu-hall')?.dataset.id ?? room
+    const hall = this.isAllowed && !isPhone ? place : undefined
     const key = hall && `${hall}.online`
     this.online.follow(key)
     if (key) this.list.dataset.key = key
     else delete this.list.dataset.key
-    if (hall) this.list.dataset.caption = title || '{Lookers}'
+    this.list.dataset.caption = title || '{Lookers}'
   }
 
   private async askAudience(): Promise<void> {
     this.isAllowed = await isTestAudience()
-    this.update(undefined)
+    this.update(this.chat)
   }
 }

@@ -2,7 +2,6 @@ import { media } from '../base/environment'
 import { log } from '../base/log'
 import { fillSlot } from '../base/slots'
 import { User } from '../core/users'
-import { localizePlain } from '../lang/phrases'
 import { hasModule } from '../runtime/loader'
 import type { Page } from '../runtime/shell/page'
 import type { Sheets } from '../runtime/shell/sheets'
@@ -163,8 +162,7 @@ export class Rightpanel implements PanelFrame {
   }
 
   private updateLookers(): void {
-    const title = this.serving.of(this.page)?.chat.title
-    this.lookers.update(title && localizePlain(title))
+    this.lookers.update(this.serving.of(this.page)?.chat)
   }
 
   // ---- Where the parts stand

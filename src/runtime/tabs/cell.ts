@@ -41,6 +41,12 @@ export class TabCell {
     return localizePlain(this.caption)
   }
 
+  /** A text as wide as all that the tab tells in words. */
+  get measure(): string {
+    const { count = '', menu } = this.page.dataset
+    return `${this.label} ${count}${menu === '1' ? '\u2003\u2003' : ''}`
+  }
+
   get hasPicture(): boolean {
     return this.picture.childElementCount > 0
   }

@@ -243,11 +243,7 @@ export class OzuTabs extends HTMLElement {
     const width = this.bar.clientWidth
     if (!width) return true
     const font = Number.parseFloat(getComputedStyle(this.bar).fontSize) || 16
-    this.ruler.replaceChildren(
-      ...cells.map(cell =>
-        Object.assign(part('', 'span'), { textContent: `${cell.label} ${cell.page.dataset.count ?? ''}` }),
-      ),
-    )
+    this.ruler.replaceChildren(...cells.map(cell => Object.assign(part('', 'span'), { textContent: cell.measure })))
     const texts = [...this.ruler.children].reduce((sum, text) => sum + text.getBoundingClientRect().width, 0)
     this.ruler.replaceChildren()
     return texts + cells.length * font + (cells.length - 1) * 0.2 * font <= width
