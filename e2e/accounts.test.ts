@@ -1,0 +1,77 @@
+import type { Page } from 'playwright-core'
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { type House, openHouse } from './harness'
+
+let house: House
+
+beforeAll(async () => {
+  house = await openHouse()
+})
+afterEach(async () => {
+  await house.service({ refuseLogin: '', authDelay: 0 })
+  await Promise.all(house.browser.contexts().map(context => context.close()))
+  expect(house.errors.splice(0)).toEqual([])
+})
+afterAll(async () => {
+  expect((await house.service()).faults).toEqual([])
+  await house.close()
+})
+
+const signInButton = (page: Page) => page.locator('#myself .signin')
+const me = (page: Page, id: string) => page.locator(`#myself .signed ozu-person[data-id="${id}"]`)
+const friend = (page: Page, name: string) => page.locator('.rightpanel, [data-panel], ozu-liveusers').getByText(name)
+const field = (page: Page, label: string) => page.getByLabel(label, { exact: true })
+
+async function typePassword(page: Page, password: string): Promise<void> {
+  await field(page, 'Password').fill(password)
+  await page.keyboard.press('Enter')
+}
+
+/** Everything that the browser keeps of the site. */
+const kept = (page: Page) =>
+  page.evaluate(() => JSON.stringify([{ ...localStorage }, { ...sessionStorage }, document.cookie]))
+
+test('a visitor plays as a guest, signs in, stays signed in, signs out, and becomes somebody else', async () => {
+  const page = await house.visit()
+  await signInButton(page).click()
+  await field(page, 'Email').fill('anna@site.example')
+  await typePassword(page, 'boris')
+  await page.getByText('Wrong password').waitFor()
+  await typePassword(page, 'anna')
+  await me(page, '17').waitFor()
+  await friend(page, 'Bob Miller').waitFor()
+
+  await page.reload()
+  await me(page, '17').click()
+  await page.getByRole('button', { name: 'Sign out' }).click()
+  await signInButton(page).waitFor()
+  expect(await friend(page, 'Bob Miller').count()).toBe(0)
+  expect(await kept(page)).not.toMatch(/[lt]17\b/)
+
+  await signInButton(page).click()
+  await page.getByRole('button', { name: 'Another account' }).click()
+  await field(page, 'Email').fill('oksana@site.example')
+  await typePassword(page, 'oksana')
+  await page.locator('#myself .signed ozu-person img[title^="Оксана"]').waitFor()
+  expect(await friend(page, 'Bob Miller').count()).toBe(0)
+})
+
+test('an account of this device needs its password only', async () => {
+  const page = await house.visit()
+  await signInButton(page).click()
+  await field(page, 'Email').fill('anna@site.example')
+  await typePassword(page, 'anna')
+  await me(page, '17').click()
+  await page.getByRole('button', { name: 'Sign out' }).click()
+  await signInButton(page).click()
+  await page.getByRole('button', { name: 'Anna Ivanova' }).click()
+  await typePassword(page, 'anna')
+  await me(page, '17').waitFor()
+})
+
+test('whom the gate refuses reads on', async () => {
+  await house.service({ refuseLogin: 'busy' })
+  const page = await house.visit('/pref')
+  await page.locator('ozu-tableitem:not(.loading)').first().waitFor()
+  await signInButton(page).waitFor()
+})

@@ -1,0 +1,54 @@
+import type { AddressInfo } from 'node:net'
+import { type Browser, type BrowserContext, type BrowserContextOptions, chromium, type Page } from 'playwright-core'
+import { preview } from 'vite'
+import { findChromium } from '../scripts/chromium.mjs'
+
+/** The built client with its local service, and a browser to look at it. */
+export interface House {
+  /** http://www.ludrano.localhost:<port> */
+  address: string
+  browser: Browser
+  /** A visitor whom the site does not know, on the page that the path names. What fails in the page fails the test. */
+  visit(path?: string, options?: BrowserContextOptions): Promise<Page>
+  /** Another tab of the same visitor. */
+  openTab(context: BrowserContext, path: string): Promise<Page>
+  /** Works the switches of the local service, and tells what clients did wrong. */
+  service(wishes?: Record<string, unknown>): Promise<{ connected: number; faults: string[] }>
+  /** What went wrong in the pages. */
+  errors: string[]
+  close(): Promise<void>
+}
+
+export async function openHouse(): Promise<House> {
+  process.env.VITE_CONFIG_NATIVE_IGNORE_WARNING = 'true'
+  const server = await preview({ logLevel: 'silent', preview: { port: 0, host: '127.0.0.1' } })
+  const { port } = server.httpServer.address() as AddressInfo
+  const address = `http://www.ludrano.localhost:${port}`
+  const browser = await chromium.launch({ executablePath: findChromium() ?? '' })
+  const errors: string[] = []
+
+  const openTab = async (context: BrowserContext, path: string) => {
+    const page = await context.newPage()
+    page.on('pageerror', error => errors.push(error.stack ?? error.message))
+    await page.goto(address + path)
+    return page
+  }
+  return {
+    address,
+    browser,
+    errors,
+    openTab,
+    visit: async (path = '/', options = {}) =>
+      openTab(await browser.newContext({ locale: 'en-US', viewport: { width: 1440, height: 900 }, ...options }), path),
+    async service(wishes) {
+      const answer = await fetch(`http://127.0.0.1:${port}/_service`, {
+        ...(wishes && { method: 'POST', body: JSON.stringify(wishes) }),
+      })
+      return (await answer.json()) as { connected: number; faults: string[] }
+    },
+    async close() {
+      await browser.close()
+      await server.close()
+    },
+  }
+}

@@ -1,0 +1,97 @@
+import type { Page } from 'playwright-core'
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { type House, openHouse } from './harness'
+
+let house: House
+
+beforeAll(async () => {
+  house = await openHouse()
+})
+afterEach(async () => {
+  await Promise.all(house.browser.contexts().map(context => context.close()))
+  expect(house.errors.splice(0)).toEqual([])
+})
+afterAll(async () => {
+  expect((await house.service()).faults).toEqual([])
+  await house.close()
+})
+
+const title = (page: Page) => page.locator('ozu-header .username')
+const door = (page: Page, name: string) => page.locator('.roomdoor', { hasText: name })
+const tiles = (page: Page) => page.locator('ozu-tableitem:not(.loading)')
+const hasTitle = (page: Page, text: string) => title(page).getByText(text, { exact: true }).waitFor()
+
+test('home shows its doors and live tables; a door leads on, Back leads home', async () => {
+  const page = await house.visit()
+  await hasTitle(page, 'Home')
+  await tiles(page).nth(3).waitFor()
+
+  await door(page, 'Preferans').click()
+  await hasTitle(page, 'Preferans')
+  await tiles(page).first().waitFor()
+  expect(new URL(page.url()).pathname).toBe('/pref')
+
+  await page.goBack()
+  await hasTitle(page, 'Home')
+  await door(page, 'Chess').click()
+  await hasTitle(page, 'Chess')
+  await page.locator('ozu-header .back').click()
+  await hasTitle(page, 'Home')
+})
+
+test.each([
+  ['/pref', 'Preferans'],
+  ['/pref#common', 'For everyone'],
+  ['/bridgeschool', 'Bridge school'],
+])('a link to %s works in a fresh tab, in the reader’s language', async (path, name) => {
+  const page = await house.visit(path)
+  await hasTitle(page, name)
+  expect(page.url()).toBe(house.address + path)
+})
+
+test('an unknown address leads home with a word of explanation', async () => {
+  const page = await house.visit('/nowhere')
+  await page.getByText('There is no such place here').waitFor()
+  await hasTitle(page, 'Home')
+})
+
+test('a table opens on a click, has an address of its own, and leads back', async () => {
+  const page = await house.visit('/pref')
+  const tile = tiles(page).first()
+  const name = await tile.locator('.title').textContent()
+  await tile.click()
+  await page.locator('.tablepage .title', { hasText: name ?? '-' }).waitFor()
+  expect(new URL(page.url()).pathname).toMatch(/^\/g\/\d+$/)
+
+  const other = await house.openTab(page.context(), new URL(page.url()).pathname)
+  await other.locator('.tablepage .title', { hasText: name ?? '-' }).waitFor()
+
+  await page.goBack()
+  await hasTitle(page, 'Preferans')
+  expect(new URL(page.url()).pathname).toBe('/pref')
+})
+
+test('what users write is text', async () => {
+  const attack = '<img src=x onerror=alert(1)>'
+  const page = await house.visit('/pref')
+  await hasTitle(page, 'Preferans')
+  const full = { id: 'room_20', title: attack, location: 'pref', hall: 'pref', back: 'home', icon: attack }
+  await house.service({ set: { topic: 'room_20', record: 'full', value: full } })
+  await hasTitle(page, attack)
+  await page.locator('ozu-header .back').click()
+  await door(page, attack).waitFor()
+  expect(await page.locator('img[src="x"]').count()).toBe(0)
+})
+
+test('a dropped connection leaves the page as it is, and brings it up to date', async () => {
+  const page = await house.visit('/bridge')
+  await tiles(page).nth(5).waitFor()
+  const before = await tiles(page).count()
+  await house.service({ drop: true })
+  expect(await tiles(page).count()).toBeGreaterThan(before - 3)
+  const full = { id: 'room_3', title: 'Bridge tonight', location: 'bridge', hall: 'bridge', back: 'home' }
+  await house.service({ set: { topic: 'room_3', record: 'full', value: full } })
+  await hasTitle(page, 'Bridge tonight')
+  const ids = await page.locator('ozu-tableitem').evaluateAll(all => all.map(tile => (tile as HTMLElement).dataset.id))
+  expect(new Set(ids).size).toBe(ids.length)
+})
