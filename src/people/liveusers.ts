@@ -5,9 +5,10 @@ import { slot } from '../base/slots'
 import { followRecord } from '../core/follow-record'
 import { mapOf } from '../gate/read'
 import { myId } from '../gate/session'
-import { localizePlain, setContent } from '../lang/phrases'
+import { localizePlain } from '../lang/phrases'
 import { icon } from '../runtime/icons'
 import { cssInject } from '../runtime/styles'
+import { EmptyCover, type EmptyOffer } from './empty-cover'
 import { LiveComponent } from './live-component'
 import type { LiveChange, OzuPerson } from './person'
 import { NOWHERE, PlaceOrder } from './place-order'
@@ -70,7 +71,7 @@ export class OzuLiveusers extends LiveComponent {
   private loading = 0
   private watched: ReadonlySet<string> = new Set()
   private readonly order = new PlaceOrder()
-  private cover: HTMLElement | undefined
+  private readonly cover = new EmptyCover(this)
   private chatButton: HTMLElement | undefined
 
   get count(): number {
@@ -234,32 +235,33 @@ export class OzuLiveusers extends LiveComponent {
   }
 
   private drawEmpty(): void {
-    const { empty, emptyAction, allcount, showoffline } = this.dataset
+    const { empty, emptyAction } = this.dataset
     const isEmpty = this.count === 0
     if (this.chatButton) this.chatButton.hidden = isEmpty
-    this.cover?.remove()
-    this.cover = undefined
-    if (!empty || !isEmpty || !this.bound || (this.value === undefined && !this.silent)) return
-    const cover = make('div', 'emptylist')
-    cover.insertAdjacentHTML('afterbegin', icon('users').html)
-    cover.append(make('p', 'soft', empty))
-    if (emptyAction) cover.append(make('button', 'primary', emptyAction, () => this.tell('emptyaction')))
-    const members = Number(allcount)
-    if (members > 0 && members < SMALL_GROUP && this.loadAll && showoffline !== '1') {
-      const showEveryone = () => {
-        this.dataset.showoffline = '1'
-      }
-      cover.append(make('button', 'control blue', `{Showeveryone} (${members})`, showEveryone))
+    const isKnown = this.bound && (this.value !== undefined || this.silent)
+    const offer: EmptyOffer = {
+      text: empty ?? '',
+      main: emptyAction ? [emptyAction, () => this.tell('emptyaction')] : undefined,
+      other: this.everyone(),
     }
-    this.cover = cover
-    this.append(cover)
+    this.cover.show(isEmpty && isKnown && empty ? offer : undefined)
+  }
+
+  /** Small groups offer to show their absent members. */
+  private everyone(): EmptyOffer['other'] {
+    const { allcount, showoffline } = this.dataset
+    const members = Number(allcount)
+    if (!(members > 0 && members < SMALL_GROUP) || !this.loadAll || showoffline === '1') return undefined
+    return [`{Showeveryone} (${members})`, () => this.setAttribute('data-showoffline', '1')]
   }
 
   private makeChatButton(): void {
     this.chatButton?.remove()
     this.chatButton = undefined
     if (this.dataset.chat !== 'byicon') return
-    const button = make('button', 'groupchat', '', () => this.tell('groupchat'))
+    const button = document.createElement('button')
+    button.className = 'groupchat'
+    button.onclick = () => this.tell('groupchat')
     button.title = localizePlain('{Chat}')
     button.innerHTML = icon('chat').html
     button.hidden = this.count === 0
@@ -301,14 +303,6 @@ export class OzuLiveusers extends LiveComponent {
       }
     }
   }
-}
-
-function make(tag: 'p' | 'div' | 'button', name: string, text = '', press?: () => void): HTMLElement {
-  const element = document.createElement(tag)
-  element.className = name
-  setContent(element, text)
-  if (press) element.onclick = press
-  return element
 }
 
 customElements.define('ozu-liveusers', OzuLiveusers)
