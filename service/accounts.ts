@@ -12,6 +12,7 @@ export interface Account {
   /** Clubs of the person: number to role, currency and balance. */
   teams?: Record<string, string>
   friends?: string[]
+  hasPremium?: boolean
 }
 
 const ANIMALS = ['owl', 'fox', 'bear', 'cat', 'frog', 'hare', 'panda', 'tiger']
@@ -34,13 +35,13 @@ export class Accounts {
     return this.accounts.get(uid)
   }
 
-  /** The account of a sign-in id (a name or an e-mail address) and its password. */
+  /** The account of a sign-in id (an e-mail address, a name or the account's number) and its password. */
   byPassword(id: string, password: string): Account | undefined {
     const typed = id.trim().toLowerCase()
     return [...this.accounts.values()].find(
       account =>
         account.signInId &&
-        [account.signInId, account.name.toLowerCase()].includes(typed) &&
+        [account.signInId, account.name.toLowerCase(), account.uid].includes(typed) &&
         account.password === password,
     )
   }

@@ -29,6 +29,8 @@ const PRESENCE = /^(?:hall|marker|ingame|chat|reger|user)_[\w-]+$|^user$/
 /** Answers to commands that carry a mark are kept, so that a repeated one is not done twice. */
 const KEPT_ANSWERS = 1000
 
+const MONTH = 30 * 86_400_000
+
 /** The whole game service of one machine, in memory: gate, HTTP answers and the world behind them. */
 export class Service {
   readonly topics = new Topics()
@@ -128,10 +130,10 @@ export class Service {
   }
 
   /** Fills the private and public records of a person who has just signed in. */
-  welcome({ uid, crells, teams = {}, friends = [] }: Account): void {
+  welcome({ uid, crells, teams = {}, friends = [], hasPremium }: Account): void {
     const mine = `user#${uid}`
     this.topics.set(mine, 'crells', crells)
-    this.topics.set(mine, 'pays', { premium: 0, halls: [] })
+    this.topics.set(mine, 'pays', { premium: hasPremium ? this.clock.now() + MONTH : 0, halls: [] })
     this.topics.set(mine, 'allfriends', friends.join(' '))
     this.topics.set(mine, 'allmutes', '')
     this.topics.setMap(mine, 'myteams', teams)

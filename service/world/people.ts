@@ -61,6 +61,7 @@ const ACCOUNTS: Record<string, Person['account']> = {
     signInId: 'anna@site.example',
     password: 'anna',
     crells: 150,
+    hasPremium: true,
     teams: { 12: 'D$USD-12.5', 14: 'C' },
     friends: ['5', '6', '18', '19', '33'],
   },
