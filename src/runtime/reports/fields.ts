@@ -120,7 +120,7 @@ function putTable(fields: Fields): void {
 }
 
 function putUser(fields: Fields, { isForced }: ReportStart, core: Readonly<CoreState> | undefined): void {
-  fields.text('vt_uname', nameOfUser)
+  fields.text('vt_uname', () => nameOfUser(core))
   if (!isForced && env.UIN) fields.text('vt_uid', () => env.UIN)
   fields.json('vt_auth', () => core?.auth)
   fields.json('vt_params', () => core?.params)
@@ -173,10 +173,8 @@ function putBuild(fields: Fields): void {
   })
 }
 
-function nameOfUser(): string {
-  if (env.UIN) {
-    return slot('namedRecord')?.(env.UIN)?.getShowName || document.body.dataset.showname || env.UIN
-  }
+function nameOfUser(core: Readonly<CoreState> | undefined): string {
+  if (env.UIN) return core?.auth.info?.showname || document.body.dataset.showname || env.UIN
   if (env.LOCALTEST) return 'WEB debug'
   return env.DEBUG ? 'WEB test' : 'WebGuest'
 }

@@ -19,7 +19,7 @@ export class ReportForm {
     const cancel = markup`<button type="button" name="cancel" data-nonplay data-closeselect="cancel" data-closebyescape>{Cancel}</button>`
     this.window = makeBigWindow(
       { id: 'bugreport', title: '{Bugreport}', compact: true },
-      markup`<textarea name="text" rows="${env.OZVENA ? 4 : 3}" minlength="${SHORTEST}" required mytouch="1"
+      markup`<textarea name="text" rows="${env.OZVENA ? 4 : 3}" minlength="${SHORTEST}" required autofocus mytouch="1"
           data-kbkeep="button[name=ok]" placeholder="${localizePlain('{Briefmessage}')}"
           aria-label="${localizePlain('{Briefmessage}')}"></textarea>
         <div class="buttons">
@@ -39,9 +39,7 @@ export class ReportForm {
     const asking = new Scope()
     asking.listen<KeyboardEvent>(window, 'keydown', event => this.onKey(event), { capture: true })
     this.update()
-    const closed = this.window.promiseShow()
-    this.area.focus()
-    const answer = await closed
+    const answer = await this.window.promiseShow()
     asking.end()
     return answer === 'ok' ? this.text : undefined
   }

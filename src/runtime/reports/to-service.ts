@@ -37,11 +37,11 @@ export async function sendToService(gather: () => Promise<ReportRecord>): Promis
     body: form,
     signal: AbortSignal.timeout(LIMIT),
   })
-  if (!answer.ok) return FAILED
   const { ok, error, pid, id, petition } = recordOf(await answer.json().catch(() => undefined))
-  // A refusal comes with a good status too.
-  if (error || ok === false) return FAILED
-  return { sent: true, number: textOf(pid ?? id ?? petition) }
+  const number = textOf(pid ?? id ?? petition)
+  // A refusal and a page of some proxy come with a good status too.
+  return answer.ok && !error && (number || flagOf(ok)) ? { sent: true, number } : FAILED
+}
 }
 
 /** Gives the picture to the picture store. What it refuses goes with the report itself. */
