@@ -156,22 +156,21 @@ test('a tap on a person turns the chat to them', async () => {
 test('the chat stands under the lists where there is room, else among the tabs', async () => {
   expect(panel.chat?.parentElement).toBe(panel.holder)
   panel.holder.style.height = '400px'
-  await turn(50)
-  expect(captions()).toEqual(['{Friends}', '{Chat}'])
+  await expect.poll(captions).toEqual(['{Friends}', '{Chat}'])
   panel.holder.style.height = '700px'
-  await turn(50)
-  expect([panel.chat?.parentElement, captions()]).toEqual([panel.holder, ['{Friends}']])
+  await expect.poll(captions).toEqual(['{Friends}'])
+  expect(panel.chat?.parentElement).toBe(panel.holder)
 })
 
 test('on phones lists and chat are pages behind the tab bar', async () => {
+  const homes = () => [panel.tabs.parentElement, panel.chat?.parentElement]
   await browser.viewport(400, 800)
-  await turn(50)
-  expect(stack.shell.tabbed).toBe(true)
-  expect([panel.tabs.parentElement, panel.chat?.parentElement]).toEqual([panel.peoplePage, panel.chatPage])
+  await expect.poll(() => stack.shell.tabbed).toBe(true)
+  expect(homes()).toEqual([panel.peoplePage, panel.chatPage])
   expect([stack.shell.goto('people'), stack.current]).toEqual([true, panel.peoplePage])
   await browser.viewport(1200, 800)
-  await turn(50)
-  expect([panel.tabs.parentElement, panel.chat?.parentElement]).toEqual([panel.holder, panel.holder])
+  await expect.poll(() => stack.shell.wide).toBe(true)
+  expect(homes()).toEqual([panel.holder, panel.holder])
 })
 
 test('lines of the client itself go to the chat', () => {

@@ -61,17 +61,15 @@ test('one that may come back keeps its things for a while', async () => {
 })
 
 test('is hidden only after a while out of view', async () => {
-  const element = document.createElement('ozu-probe')
+  const element = document.createElement('ozu-probe') as Probe
   element.style.cssText = 'display: block; height: 10px'
   document.body.append(element)
-  await wait(50)
+  await expect.poll(() => told).toContain('visible')
   told = []
-  element.style.display = 'none'
-  await wait(40)
-  element.style.display = 'block'
-  await wait(120)
+  element.viewChanged(false)
+  element.viewChanged(true)
+  await wait(100)
   expect(told).toEqual(['visible'])
   element.style.display = 'none'
-  await wait(150)
-  expect(told).toEqual(['visible', 'hidden'])
+  await expect.poll(() => told).toEqual(['visible', 'hidden'])
 })

@@ -117,6 +117,6 @@ test('pictures take the place of captions that do not fit', async () => {
   expect(cell.title).toBe('')
   document.getElementById('club')!.dataset.caption = 'A club whose name is longer than all the room there is'
   tabs.style.width = '200px'
-  await settled()
-  expect([cell.title, cell.querySelector('svg')?.getClientRects().length]).toEqual(['friends', 1])
+  await expect.poll(() => cell.title).toBe('friends')
+  expect(cell.querySelector('svg')?.getClientRects()).toHaveLength(1)
 })
