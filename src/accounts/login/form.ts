@@ -82,8 +82,8 @@ export class LoginForm {
     this.world.changed()
   }
 
-  /** Signs in with an account of this device: only its password is asked. */
-  choose(uid: string): void {
+  /** Signs in with an account of this device, of which only the password is asked, or with any other. */
+  choose(uid?: string): void {
     this.account = this.accounts.find(account => account.uid === uid)
     this.go('signin')
   }

@@ -72,7 +72,7 @@ class LoginWindow {
     const { go, account } = control.dataset as { go?: Go; account?: string }
     if (account) this.form.choose(account)
     else if (go === 'google') signInWithGoogle()
-    else if (go === 'other') this.form.go('signin')
+    else if (go === 'other') this.form.choose()
     else if (go && !(go === 'selectid' && this.refusesNewPeople())) {
       const { userid = '' } = this.texts()
       if (go === 'remind' && userid.includes('@')) this.form.email = userid
@@ -139,7 +139,7 @@ class LoginWindow {
       ${step === 'confirmcode' && markup`<p class="sentto">{Confirmcodesentto} <b>${email}</b></p>`}
       ${fields.filter(({ name }) => name !== 'userid' || !account).map(field => fieldMarkup(field, values[field.name]))}
       <button type="submit" class="default">${ok}</button>
-      ${step === 'signin' && googleLine()}${links(step)}`
+      ${step === 'signin' && googleLine()}${links(step, account)}`
   }
 }
 
@@ -176,11 +176,14 @@ const link = (go: Go, text: string): Markup =>
   markup`<button type="button" class="control link" data-go="${go}">${text}</button>`
 
 /** The ways out of a step, under everything else. */
-function links(step: StepName): Markup {
+function links(step: StepName, account?: RememberedAccount): Markup {
   const takesNewPeople = !signInChain.isSignupClosed || env.EXTERNALDOMAIN
   const shown = {
     choose: [takesNewPeople && link('selectid', '{Iamnewuser}')],
-    signin: [link('remind', '{Forgotpassword}'), takesNewPeople && link('selectid', '{Iamnewuser}')],
+    signin: [
+      link('remind', '{Forgotpassword}'),
+      account ? link('other', '{Anotheraccount}') : takesNewPeople && link('selectid', '{Iamnewuser}'),
+    ],
     remind: [link('signin', '{Back}')],
     selectid: [link('signin', '{Ihaveanaccount}')],
     confirmcode: [link('selectid', '{Back}')],
