@@ -42,7 +42,6 @@ export async function sendToService(gather: () => Promise<ReportRecord>): Promis
   // A refusal and a page of some proxy come with a good status too.
   return answer.ok && !error && (number || flagOf(ok)) ? { sent: true, number } : FAILED
 }
-}
 
 /** Gives the picture to the picture store. What it refuses goes with the report itself. */
 async function uploaded(shot: string): Promise<[name: string, value: string][]> {
