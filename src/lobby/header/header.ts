@@ -87,16 +87,18 @@ export class OzuHeader extends HTMLElement {
     const planned = plannedTime(title)
     const club = planned ? undefined : User.get(title.itemid)
     const name = title.titleFull ?? title.title
+    const picture = club?.getPicture || title.picture || title.icon
     setContent(
       parts.title,
       fillPlayerHTML(
         {
           itemid: title.itemid,
           title: club?.getShowName || name,
-          picture: club?.getPicture || title.picture || title.icon,
+          picture,
         },
         {
           type: 'logo',
+          nopicture: !picture,
           size: TITLE_SIZE,
           noinfo: true,
           nozoom: true,

@@ -126,8 +126,8 @@ export class Room {
 
   subscribedoors(): void {
     if (this.type !== 'room' && this.type !== 'team') return
-    this.subd ??= wsGate.subscribe(`roomdoors_${this.postfix}`, (value, record) => {
-      if (record !== 'doors') return
+    this.subd ??= wsGate.subscribe(`roomdoors_${this.postfix}`, (value, record, { type }) => {
+      if (record !== 'doors' && type !== 'done') return
       this.doors = listOf(value).flatMap(entry => {
         const id = textOf(entry)
         return id ? [/^\d+$/.test(id) ? `room_${id}` : id] : []

@@ -1,0 +1,97 @@
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { Bus } from '../../base/bus'
+import { env } from '../../base/env'
+import { installCoreParams } from '../../base/params'
+import { followMyRecords } from '../../core/my-records'
+import { wsGate } from '../../gate/hub'
+import type { Page } from '../../runtime/shell/page'
+import type { Manager } from '../manager/manager'
+import { createRoom, type RoomView } from './view'
+
+const page: Page = document.createElement('div')
+const places: string[] = []
+let view: RoomView
+
+/** Records as the service sends them; topics that the view follows are then heard. */
+const tell = async (...lines: string[]) => {
+  wsGate.feed(`${lines.map(line => `SET ${line}`).join('\n')}\n`)
+  await turn()
+}
+const turn = () => new Promise(resolve => setTimeout(resolve, 20))
+const full = (id: string, more: object) => `${id}.full ${JSON.stringify({ id, hall: 'x', ...more })}`
+const shown = (selector: string) =>
+  [...view.holder.querySelectorAll<HTMLElement>(selector)].filter(element => element.checkVisibility())
+const doors = () => shown('.roomdoor').map(door => door.querySelector('.title')?.textContent)
+
+beforeAll(async () => {
+  env.IMGPATH = env.IMGEMBEDPATH = env.MAGICSTORAGE = '/pics'
+  installCoreParams({ id: 'ludr', tableviewstart: 'room_9' })
+  followMyRecords()
+  Bus.dispatch('golocation', place => places.push(place))
+  const style = document.createElement('style')
+  style.textContent = '[hidden], .display_none:not(.visible), .fade:not(.visible) { display: none }'
+  document.head.append(style)
+  document.body.append(page)
+  view = createRoom(page, { mainArea: page, bobUp: vi.fn() } as unknown as Manager)
+  view.setViewRoom('9')
+  view.onShow(true)
+  await tell(full('room_9', { title: 'Home', location: 'home' }), 'roomdoors_9.doors [3,20]')
+  await tell(
+    full('room_3', { title: 'Bridge', location: 'bridge', back: 'home' }),
+    full('room_20', { title: 'Pref', location: 'pref', back: 'home', baseroom: 'room_9' }),
+    'room_20.plrs 17',
+  )
+})
+beforeEach(async () => {
+  places.length = 0
+  view.setViewRoom('room_9')
+  await turn()
+})
+
+test('a hall shows its rooms as doors, and follows them only while they are seen', async () => {
+  expect(doors()).toEqual(['Bridge', 'Pref'])
+  expect(shown('.counter').map(counter => counter.textContent)).toEqual(['', '17'])
+  shown('.roomdoor')[1]?.click()
+  expect(view.viewRoom?.id).toBe('room_20')
+  expect(doors()).toEqual([])
+  expect(view.rooms.set('3').isFollowed).toBe(false)
+  view.onShow(false)
+  expect(view.viewRoom?.isFollowed).toBe(false)
+  view.onShow(true)
+  expect(view.viewRoom?.isFollowed).toBe(true)
+})
+
+test('a room with a page of its own shows only that, and leaves the tables to the next room', async () => {
+  view.setViewRoom('room_50')
+  await tell(full('room_50', { title: 'Page', bgurl: '/pics/page.html' }))
+  const frame = view.holder.querySelector('iframe')
+  expect([shown('iframe').length, shown('ozu-list').length, shown('.doors').length]).toEqual([1, 0, 0])
+  expect(frame?.getAttribute('src')).toBe(`${location.origin}/pics/page.html`)
+  view.setViewRoom('room_9')
+  expect([shown('iframe').length, shown('ozu-list').length, shown('.doors').length]).toEqual([0, 1, 1])
+  view.setViewRoom('room_51')
+  await tell(full('room_51', { title: 'Page', bgurl: 'javascript:top.done=1' }))
+  expect([shown('iframe').length, shown('ozu-list').length]).toEqual([0, 1])
+})
+
+test.each([
+  ['has ended', 'TOPIC room_52 DONE'],
+  ['is no place', `SET room_52.full {"id":"room_52","title":"Old"}`],
+])('a room that %s leads home, the home room nowhere', async (_, line) => {
+  view.setViewRoom('room_52')
+  wsGate.feed(`${line}\n`)
+  await vi.waitFor(() => expect(places).toEqual(['']))
+  view.setViewRoom('room_9')
+  wsGate.feed('TOPIC room_9 DONE\n')
+  await turn()
+  expect(places).toEqual([''])
+  wsGate.feed(`SET ${full('room_9', { title: 'Home', location: 'home' })}\n`)
+})
+
+test('the clubs that the user runs stand in the home room', async () => {
+  wsGate.feed('MSET _me.myteams - 12=cD$USD-12.5 14=C\n')
+  await turn()
+  expect(view.clubs.area.childElementCount).toBe(1)
+  ;(view.clubs.area.firstElementChild as HTMLElement).click()
+  expect(view.viewRoom?.id).toBe('team_12')
+})
