@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest'
+import type { GameItem, OpenGame } from '../../core/game-items'
+import type { Page } from '../../runtime/shell/page'
+import { countWaiting, nextWaiting } from './open-tables'
+
+const items = (text: string): GameItem[] =>
+  [...text].map(letter => {
+    const game = { holder: letter.toLowerCase() as unknown as Page, waitAction: letter !== letter.toLowerCase() }
+    return { game: game as OpenGame, whenReady: Promise.resolve(undefined) }
+  })
+
+/** Tables that wait are written large; the second text is the one in front. */
+test.each([
+  ['aBcD', 'c', 2, 'd'],
+  ['aBcD', 'd', 1, 'b'],
+  ['aBcD', 'lobby', 2, 'b'],
+  ['aBc', 'b', 0, 'b'],
+  ['abc', 'a', 0, undefined],
+])('%s with %s in front: %i wait elsewhere, next comes %s', (text, front, count, next) => {
+  const open = items(text)
+  expect(countWaiting(open, front as unknown as Page)).toBe(count)
+  expect(nextWaiting(open, front as unknown as Page)?.holder).toBe(next)
+})
