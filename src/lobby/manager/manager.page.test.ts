@@ -1,0 +1,124 @@
+import { afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { Bus } from '../../base/bus'
+import { env } from '../../base/env'
+import { fillSlot } from '../../base/slots'
+import type { GameItem, GameItems, OpenGame } from '../../core/game-items'
+import { wsGate } from '../../gate/hub'
+import { session } from '../../gate/session'
+import { construct } from '../../runtime/kit/elements'
+import { defineModules } from '../../runtime/loader'
+import type { Page } from '../../runtime/shell/page'
+import { Sheets } from '../../runtime/shell/sheets'
+import { MoveNotifier } from './move-notifier'
+import { MyGames, type MyTable } from './my-games'
+import { Tables } from './tables'
+
+/** Game items that are tables at once. */
+class Item implements GameItem {
+  static readonly open: Item[] = []
+  readonly game: OpenGame
+  readonly whenReady: Promise<OpenGame>
+
+  constructor({ id }: { id: string }) {
+    this.game = { holder: construct('.tablepage') as Page, isPlayer: false }
+    this.game.holder.classGame = this.game
+    this.game.holder.dataset.swipeid = id
+    this.whenReady = Promise.resolve(this.game)
+    Item.open.push(this)
+  }
+  static find = (id: string) => Item.open.find(({ game }) => game.holder.dataset.swipeid === id)
+  static findGame = (id: string) => Item.find(id)?.game
+  static all = () => Item.open
+  static set = (id: string) => Item.find(id) ?? new Item({ id })
+}
+
+const released: string[] = []
+class Tile implements MyTable {
+  readonly holder = construct('.table')
+  readonly id = 'tile'
+  module = ''
+  setItem(item: string): void {
+    this.holder.id = item
+  }
+  release(): void {
+    released.push(this.holder.id)
+    this.holder.remove()
+  }
+}
+
+const stack = new Sheets()
+const lobby: Page = construct('.mainarea')
+const asked = vi.spyOn(wsGate, 'do')
+const signIn = vi.fn()
+let games: MyGames
+
+const turn = () => new Promise(resolve => setTimeout(resolve, 20))
+const click = async (item: string, more: object = {}) => {
+  const tile = { gameItem: item, module: 'cards', isbridge: false, freeKibi: false, askCome: true, ...more }
+  Bus.fireNamed('userasktable', tile)
+  await turn()
+  return stack.current?.dataset.swipeid ?? 'lobby'
+}
+
+beforeAll(() => {
+  defineModules({
+    'mods/vgame': async () => ({ Vgame: Item satisfies GameItems }),
+    'mods/table': async () => ({ Table: Tile }),
+  })
+  fillSlot('checkAuth', signIn)
+  document.body.append(stack.holder)
+  stack.addPage(lobby)
+  const moves = new MoveNotifier(stack)
+  const tables = new Tables(stack, lobby, moves)
+  moves.show = game => tables.bobUp(game)
+  games = new MyGames(lobby)
+})
+afterEach(() => {
+  stack.act(lobby)
+  asked.mockReset()
+  signIn.mockReset()
+  env.UIN = undefined
+})
+
+test('a table opens when the service allows it, and only once', async () => {
+  env.UIN = '17'
+  asked.mockResolvedValue({ ok: true })
+  expect(await click('game_1')).toBe('lobby')
+  asked.mockResolvedValue({ ok: true, allow: 1 })
+  expect(await click('game_1')).toBe('game_1')
+  stack.act(lobby)
+  asked.mockClear()
+  expect(await click('game_1')).toBe('game_1')
+  expect(asked).not.toHaveBeenCalled()
+  stack.act(lobby)
+  expect(await click('game_2')).toBe('game_2')
+  expect(stack.allPages().map(page => page.dataset.swipeid)).toEqual([undefined, 'game_2'])
+})
+
+test('whoever has no name may watch bridge where watching is free, and is asked for one elsewhere', async () => {
+  expect(await click('game_3', { isbridge: true, freeKibi: true })).toBe('game_3')
+  expect([signIn.mock.calls.length, asked.mock.calls.length]).toEqual([0, 0])
+  stack.act(lobby)
+  asked.mockResolvedValue(null)
+  expect(await click('game_4', { isbridge: true })).toBe('game_4')
+  expect([signIn.mock.calls.length, asked.mock.calls.length]).toEqual([1, 1])
+})
+
+test('the user’s games stand above the rooms until another user signs in', async () => {
+  const plays = (value: object) => wsGate.setLocal('_me', { plays: value })
+  const shown = () => Array.from(games.element.children, tile => tile.id)
+  plays({ game_7: { module: 'cards', room: '9' }, game_8: { withrobots: true }, game_9: {} })
+  await turn()
+  expect(shown()).toEqual(['game_7', 'game_9'])
+  plays({ game_9: {} })
+  await turn()
+  expect([shown(), released]).toEqual([['game_9'], ['game_7']])
+
+  // The next user's records come before the word that the former one left.
+  plays({ game_10: {} })
+  session.dynamic.plays = { game_10: {} }
+  Bus.fire('loggedout')
+  await turn()
+  expect(shown()).toEqual(['game_10'])
+  expect(lobby.classList.contains('mygames')).toBe(true)
+})
