@@ -39,6 +39,7 @@ import { swiper } from '../runtime/shell/swiper'
 import { startVersionCheck } from '../runtime/version-check'
 import { setCoreParams } from './core-params'
 import { edition } from './edition'
+import { installGlobals } from './globals'
 import { startModules } from './modules'
 import { startDomain } from './start-domain'
 
@@ -48,6 +49,7 @@ function start(): void {
   readPage()
   startErrorLog()
   startReports()
+  installGlobals()
   startPhrases(builtInPhrases)
   startSettings()
   startModules()
