@@ -92,7 +92,7 @@ export class Controls {
     put('newGame', this.gamePanel, '{Game}', makeNewGame)
     put('newTournament', this.gamePanel, '{Tournament}', createTournament)
     put('playersChat', this.gamePanel, icon('users'), showPlayers)
-    this.made.get('newGame')?.classList.toggle('default', this.view.tables.count === 0)
+    this.checkEmptiness()
     void makeVisible(this.gamePanel, offers.newGame)
     this.showClosed(offers.closedNotice, headersArea)
     slot('updateHints')?.(team)
@@ -100,6 +100,13 @@ export class Controls {
     const hasLanding = this.landing.check(!room.full.back && (!env.UIN || this.view.clubs.isEmpty))
     this.view.doorsTableArea.hidden = hasLanding || this.view.isTourFinished
     promoArea.hidden = hasLanding || !offers.promotion
+  }
+
+  /** In an empty room a new game is the thing to do. */
+  checkEmptiness(): void {
+    const isEmpty = this.view.tables.count === 0
+    this.made.get('newGame')?.classList.toggle('default', isEmpty)
+    this.gamePanel.classList.toggle('rem2', isEmpty)
   }
 
   /** Shows or hides one control; its text follows the room. */

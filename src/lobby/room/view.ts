@@ -1,17 +1,14 @@
 import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
-import { log, petitionUrls, reportFailure } from '../../base/log'
-import { fillSlot } from '../../base/slots'
+import { log, petitionUrls } from '../../base/log'
 import { stored, tabStored } from '../../base/storage'
 import { setBack } from '../../core/back'
 import { setLocation } from '../../core/location'
 import { toRoute } from '../../core/routes'
 import { core } from '../../core/state'
 import { User } from '../../core/users'
-import { wsGate } from '../../gate/hub'
 import { construct, makeVisible } from '../../runtime/kit/elements'
 import { toast } from '../../runtime/kit/windows'
-import { getHiresIcon } from '../../runtime/pictures'
 import type { Page } from '../../runtime/shell/page'
 import type { Manager } from '../manager/manager'
 import { Clubs } from './clubs'
@@ -22,9 +19,11 @@ import type { RoomRecord } from './record'
 import { type Audience, decideAudience, RoomRoad } from './road'
 import { Room, type RoomListener, Rooms } from './room'
 import { Scenery } from './scenery'
+import { SidePanel } from './side-panel'
 import { TablesArea } from './tables-area'
 import { timed } from './timing'
 import { TourLine } from './tour-line'
+import { followEvents } from './view-events'
 
 declare module '../../base/bus' {
   interface BusEvents {
@@ -56,8 +55,6 @@ declare module '../../base/env' {
 }
 
 const HOME = 'room_9'
-const CHECK_MS = 20_000
-const CHECK_SHARE = 0.1
 
 /** The one view of the lobby: it shows one room at a time. */
 export class RoomView implements RoomListener {
@@ -71,6 +68,8 @@ export class RoomView implements RoomListener {
   readonly tables = new TablesArea(this.holder)
   readonly doors: Doors
   readonly clubs: Clubs
+  readonly controls: Controls
+  readonly road: RoomRoad
   viewRoom: Room | undefined
   manager: Manager | undefined
 
@@ -78,14 +77,11 @@ export class RoomView implements RoomListener {
   private readonly presence = new Presence()
   private readonly scenery: Scenery
   private readonly tourLine = new TourLine(this.holder)
-  private readonly controls: Controls
-  private readonly road: RoomRoad
   private isShown = false
   private isRestored = false
   /** Where the rooms begin, until they are first shown. */
   private startPlace: string | undefined
-  private registration: ReturnType<NonNullable<Manager['rightpanel']>['register']>
-  private isChecking = env.LOCALTEST || Math.random() < CHECK_SHARE
+  private panel: SidePanel | undefined
 
   constructor() {
     this.rooms.listener = this
@@ -96,24 +92,26 @@ export class RoomView implements RoomListener {
     this.scenery = new Scenery(this.holder, this.doorsTableArea, on => void makeVisible(this.tables.list, on))
     this.controls = new Controls(this)
     this.road = new RoomRoad(this.holder, this.audience, open)
-    this.follow()
-    setInterval(() => this.checkSubscription(), CHECK_MS)
+    Bus.dispatch('setroomnow', location => {
+      this.startPlace = location
+    })
+    followEvents(this)
   }
 
   /** Puts the view into the lobby's page. */
   setHolder(page: Page, manager: Manager): void {
     this.manager = manager
     page.append(this.holder)
-    this.registration = manager.rightpanel?.register(page)
-    this.checkRightpanelChat()
+    this.panel = new SidePanel(manager)
+  }
+
+  /** The room in view is seen, and should follow its topic. */
+  get isLive(): boolean {
+    return this.isShown && this.isRestored
   }
 
   get isTourFinished(): boolean {
     return this.tourLine.isFinished
-  }
-
-  getName(): string {
-    return 'room'
   }
 
   /** The lobby has come to the front, or left it. */
@@ -176,8 +174,8 @@ export class RoomView implements RoomListener {
     this.controls.showFooter(room.id === HOME)
     timed('updateObjects', () => this.updateObjects())
     this.restoreSubscriptions()
-    this.checkRightpanelChat()
-    void this.showClubOnline(room)
+    this.panel?.showChat(room)
+    void this.audience.then(({ tester }) => tester && room.tid && this.panel?.showClub(room.tid))
     this.presence.enter(room)
   }
 
@@ -233,6 +231,13 @@ export class RoomView implements RoomListener {
     this.tourLine.checkReg()
   }
 
+  /** The user's clubs have changed; what a club's room shows depends on whether the user is in it. */
+  showClubs(): void {
+    this.clubs.show()
+    if (this.viewRoom?.team && !this.viewRoom.team.isMember) this.updateObjects()
+    else this.controls.check()
+  }
+
   private tellTitle(room: Room): void {
     env.pendingHeaderTitle = room.isKnown ? { ...room.full, itemid: room.id } : { itemid: room.id }
     Bus.fire('settitle', env.pendingHeaderTitle)
@@ -251,29 +256,6 @@ export class RoomView implements RoomListener {
     setLocation(room.isRoot ? '' : toRoute(room.id, room.full.location ?? room.location), room.full.title)
   }
 
-  // ---- The side panel
-
-  private checkRightpanelChat(): void {
-    const { registration, viewRoom: room } = this
-    if (!registration || !room) return
-    const { full } = room
-    const isClub = room.type === 'team' && !full.chatchannel
-    const key = isClub ? '' : (full.chatchannel ?? room.chatItem)
-    const title = full.title ?? ''
-    registration.setChat({
-      key,
-      recipient: full.chatid ?? room.subId,
-      title,
-      kind: 'room',
-      icon: full.icon && getHiresIcon(full.icon, 64),
-    })
-    this.manager?.rightpanel?.setRoomChannel(key, title, this.manager.mainArea)
-  }
-
-  private async showClubOnline(room: Room): Promise<void> {
-    if (room.tid && (await this.audience).tester) this.manager?.rightpanel?.selectGroup(room.tid)
-  }
-
   // ---- What the rooms tell
 
   described(room: Room): void {
@@ -290,7 +272,7 @@ export class RoomView implements RoomListener {
     if (full.hall) Bus.fire('hallchanged', full.hall)
     this.presence.setHall(full.hall)
     this.presence.followGames(room)
-    this.checkRightpanelChat()
+    this.panel?.showChat(room)
     if (room.tournament) petitionUrls.set('roomtour', `/tour/${room.tournament}`)
     this.updateObjects()
   }
@@ -330,76 +312,6 @@ export class RoomView implements RoomListener {
     }
     if (User.getTeam(number)?.name) room.foundClub = room.postfix
     return room.foundClub !== undefined
-  }
-
-  // ---- Events
-
-  private follow(): void {
-    Bus.dispatch('goroom', location => void this.goroom(location))
-    Bus.dispatch('setroomnow', location => {
-      this.startPlace = location
-    })
-    Bus.dispatch('roomback', () => this.back())
-    Bus.dispatch('connected', () => this.restoreSubscriptions())
-    Bus.dispatch('refreshroom', () => {
-      if (!this.viewRoom) return
-      this.dropSubscriptions()
-      this.updateObjects()
-      this.restoreSubscriptions()
-    })
-    Bus.dispatch('loggedin', () => this.controls.check())
-    Bus.dispatch(['loggedin', 'loggedout'], () => this.doors.checkVisibility())
-    Bus.dispatch('loggedout', () => this.clubs.empty())
-    Bus.dispatch('checkmyteams', () => this.clubsChanged())
-    Bus.dispatch('listchanged', list => {
-      const room = this.viewRoom
-      if (list !== this.tables.active || !room) return
-      this.tables.checkMany(room)
-      this.checkMyTables(room)
-      Bus.delay(this.checkPointer)
-    })
-    Bus.dispatch('firstloaded', id => {
-      if (id === this.viewRoom?.id) this.updateObjects()
-    })
-    Bus.dispatch('resolveorigin', question => {
-      if (question.origin === 'club') question.object = this.viewRoom?.team
-    })
-    fillSlot('roomTitleOf', id => this.rooms.get(`room_${id}`)?.full.title)
-  }
-
-  private readonly checkPointer = () => this.tables.checkPointer()
-
-  private back(): void {
-    const page = this.road.pages?.shown()
-    const room = this.viewRoom
-    if (page) Bus.fire('golocation', /^messages-/.test(page) ? 'messages' : '')
-    else if (room) {
-      const { lback, back, hall, team } = room.full
-      Bus.fire('golocation', lback ?? back ?? hall ?? (team && this.rooms.set(team).full.location) ?? '')
-    }
-  }
-
-  private clubsChanged(): void {
-    this.clubs.show()
-    if (this.viewRoom?.team && !this.viewRoom.team.isMember) this.updateObjects()
-    else this.controls.check()
-  }
-
-  /** The user's tables in this room stand in its list already. */
-  private checkMyTables({ id }: Room): void {
-    const room = id.split('_')[1]
-    for (const tile of this.manager?.myGames.querySelectorAll<HTMLElement>(':scope > .table') ?? []) {
-      void makeVisible(tile, tile.dataset.room !== room)
-    }
-  }
-
-  /** Catches a room that stands there but follows nothing; told once a page. */
-  private checkSubscription(): void {
-    const room = this.viewRoom
-    if (!this.isChecking || !this.isShown || !this.isRestored || !room || room.isFollowed) return
-    this.isChecking = false
-    const gate = JSON.stringify(wsGate.report())
-    reportFailure(new Error(`room: showed+subscribed but no live subscription (${room.id}) | gate: ${gate}`))
   }
 }
 

@@ -1,0 +1,73 @@
+import { Bus } from '../../base/bus'
+import { env } from '../../base/env'
+import { reportFailure } from '../../base/log'
+import { fillSlot } from '../../base/slots'
+import { wsGate } from '../../gate/hub'
+import { makeVisible } from '../../runtime/kit/elements'
+import type { RoomView } from './view'
+
+const CHECK_MS = 20_000
+const CHECK_SHARE = 0.1
+
+/** Lets the view follow what happens to the user, the connection and the lists. */
+export function followEvents(view: RoomView): void {
+  const { doors, controls, clubs, tables, rooms } = view
+  Bus.dispatch('goroom', location => void view.goroom(location))
+  Bus.dispatch('roomback', () => goBack(view))
+  Bus.dispatch('connected', () => view.restoreSubscriptions())
+  Bus.dispatch('refreshroom', () => {
+    if (!view.viewRoom) return
+    view.dropSubscriptions()
+    view.updateObjects()
+    view.restoreSubscriptions()
+  })
+  Bus.dispatch('loggedin', () => controls.check())
+  Bus.dispatch(['loggedin', 'loggedout'], () => doors.checkVisibility())
+  Bus.dispatch('loggedout', () => clubs.empty())
+  Bus.dispatch('checkmyteams', () => view.showClubs())
+  const checkPointer = () => tables.checkPointer()
+  Bus.dispatch('listchanged', list => {
+    if (list !== tables.active || !view.viewRoom) return
+    tables.checkMany(view.viewRoom)
+    controls.checkEmptiness()
+    hideMyTables(view)
+    Bus.delay(checkPointer)
+  })
+  Bus.dispatch('firstloaded', id => {
+    if (id === view.viewRoom?.id) view.updateObjects()
+  })
+  Bus.dispatch('resolveorigin', question => {
+    if (question.origin === 'club') question.object = view.viewRoom?.team
+  })
+  fillSlot('roomTitleOf', id => rooms.get(`room_${id}`)?.full.title)
+  watchSubscription(view)
+}
+
+/** A step back from the room, or from the page that stands in its place. */
+function goBack({ road, viewRoom, rooms }: RoomView): void {
+  const page = road.pages?.shown()
+  if (page) Bus.fire('golocation', /^messages-/.test(page) ? 'messages' : '')
+  else if (viewRoom) {
+    const { lback, back, hall, team } = viewRoom.full
+    Bus.fire('golocation', lback ?? back ?? hall ?? (team && rooms.set(team).full.location) ?? '')
+  }
+}
+
+/** The user's tables in this room stand in its list already. */
+function hideMyTables({ manager, viewRoom }: RoomView): void {
+  const room = viewRoom?.id.split('_')[1]
+  for (const tile of manager?.myGames.querySelectorAll<HTMLElement>(':scope > .table') ?? []) {
+    void makeVisible(tile, tile.dataset.room !== room)
+  }
+}
+
+/** Catches a room that stands there but follows nothing. Some pages look, and tell it once. */
+function watchSubscription(view: RoomView): void {
+  if (!env.LOCALTEST && Math.random() >= CHECK_SHARE) return
+  const looking = setInterval(() => {
+    if (!view.isLive || view.viewRoom?.isFollowed !== false) return
+    clearInterval(looking)
+    const gate = JSON.stringify(wsGate.report())
+    reportFailure(new Error(`room: showed+subscribed but no live subscription (${view.viewRoom.id}) | gate: ${gate}`))
+  }, CHECK_MS)
+}
