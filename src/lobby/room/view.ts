@@ -9,6 +9,7 @@ import { core } from '../../core/state'
 import { User } from '../../core/users'
 import { construct, makeVisible } from '../../runtime/kit/elements'
 import { toast } from '../../runtime/kit/windows'
+import { tellReports } from '../../runtime/reports/facts'
 import type { Page } from '../../runtime/shell/page'
 import type { Manager } from '../manager/manager'
 import { Clubs } from './clubs'
@@ -328,5 +329,6 @@ export const kobrRoom = (): RoomView | undefined => view
 export function createRoom(page: Page, manager: Manager): RoomView {
   view ??= new RoomView()
   view.setHolder(page, manager)
+  tellReports('viewRoom', () => view?.viewRoom?.full)
   return view
 }
