@@ -8,6 +8,7 @@ import { AnimationQueue } from './queue'
 import { checkCardFacade } from './watchdog'
 
 export type { CardElement, CardPosition } from './card-move'
+export { FLIGHT_ID } from './flights'
 export type { Position } from './placement'
 export type { Appearance, HideOptions, Move } from './queue'
 

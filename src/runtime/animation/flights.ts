@@ -78,10 +78,6 @@ export class Flights {
     })
   }
 
-  isFlying(element: Movable): boolean {
-    return this.running.has(element)
-  }
-
   stop(element: Movable): void {
     const running = [...(this.running.get(element) ?? [])]
     for (const flight of running) flight.land()

@@ -2,11 +2,13 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { env } from '../../base/env'
 import { historyStr, log } from '../../base/log'
 import { fillSlot } from '../../base/slots'
-import { stored } from '../../base/storage'
+import { stored, tabStored } from '../../base/storage'
 import { supabaseLoaded } from '../../gate/hosted'
 import { phrases } from '../../lang/active'
 import { fill } from '../../lang/dictionary'
+import { defineModules } from '../loader'
 import callbugreport from './bugreport'
+import { onUncaught } from './start'
 
 interface Posted {
   address: string
@@ -104,6 +106,30 @@ test('the client files one report by itself, and none while nobody is signed in'
     expect.stringMatching(/^FORCED first\. error TypeError, x is undefined:/),
   ])
   expect(historyStr()).toContain('Maximum forced bugreports reached, canceled')
+})
+
+test('an uncaught error reports itself: the first of a tab, and one a minute across tabs', async () => {
+  const filed = vi.fn(async () => {})
+  defineModules({ 'mods/bugreport': async () => ({ default: filed, callbydropdown: () => {} }) })
+  env.DOMAIN = 'site.example'
+  const filename = 'https://s.site.example/main.js'
+  const fail = (message: string) => onUncaught(new ErrorEvent('error', { filename, error: new Error(message) }))
+  const openTab = () => tabStored.remove('bugreportforced')
+  openTab()
+  stored.remove('nextforcetime')
+  fail('first')
+  fail('second')
+  openTab()
+  fail('in another tab')
+  stored.set('nextforcetime', String(Date.now() - 1))
+  fail('later there')
+  openTab()
+  fail('in a third tab')
+  await vi.waitFor(() => expect(filed).toHaveBeenCalledTimes(2))
+  expect(filed.mock.calls.map(([text]: unknown[]) => String(text).split('\n')[0])).toEqual([
+    '--JS-- Error: first',
+    '--JS-- Error: in a third tab',
+  ])
 })
 
 test('the hosted service gets neither the stores nor the sign-in', async () => {

@@ -34,7 +34,7 @@ export function startReports(): void {
   fillSlot('bugReport', bugReport)
   fillSlot('callBugReport', callBugReport)
   if (env.LOCALTEST) return
-  window.addEventListener('error', onError)
+  window.addEventListener('error', onUncaught)
   window.addEventListener('unhandledrejection', ({ reason }) => noteRejection(reason))
 }
 
@@ -49,7 +49,8 @@ export function bugReport(text?: unknown, failure?: unknown): void {
 
 export const callBugReport = (): void => bugReport()
 
-function onError(event: ErrorEvent): void {
+/** The first uncaught error of a tab is reported, unless another tab has reported one just now. */
+export function onUncaught(event: ErrorEvent): void {
   const failure: unknown = event.error
   if (!failure) return
   const verdict = judgeError({
