@@ -42,7 +42,7 @@ afterEach(() => {
 
 async function click(html: string, selector = '#x'): Promise<unknown[]> {
   document.body.innerHTML = html
-  document.querySelector<HTMLElement>(selector)?.click()
+  document.querySelector(selector)?.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true }))
   await turn()
   return done
 }
@@ -59,6 +59,12 @@ test.each([
   ['a person in a club', '<p data-insideclub="12"><b id="x" data-origin="user_17"></b></p>', 'teamMember'],
   ['no card where none is wanted', '<p data-noinfo="1"><b id="x" data-origin="user_17"></b></p>', undefined],
   ['a link stays in the client', `<a href="${http}/t/7"><b id="x" data-execute="team.member"></b></a>`, 'navigate'],
+  ['a link around a drawing', `<a href="${http}/t/7"><svg><path id="x"></path></svg></a>`, 'navigate'],
+  [
+    'the editor of what a label holds',
+    '<label id="x"><i data-datatype="x" data-editable="1"></i></label>',
+    'editElement',
+  ],
   ['signing out', '<b id="x" class="logout"></b>', 'signout'],
   ['the editor only on its own element', '<p data-datatype="x" data-editable="1"><i id="x"></i></p>', undefined],
   ['the editor', '<p id="x" data-datatype="x" data-editable="1"></p>', 'editElement'],

@@ -1,7 +1,7 @@
 import { env } from '../../base/env'
 import { log } from '../../base/log'
 import type { Click, Outcome, Step } from './step'
-import { TARGET_STEPS } from './target-steps'
+import { EDIT_STEPS, TARGET_STEPS } from './target-steps'
 import { WALK_STEPS } from './walk-steps'
 
 /**
@@ -10,16 +10,24 @@ import { WALK_STEPS } from './walk-steps'
  */
 export function onClick(event: MouseEvent): void {
   env.lastInteractTime = Date.now()
-  const { target } = event
-  if (!(target instanceof Element)) return
-  log(`event.click ${target.tagName} ${JSON.stringify({ ...(target as HTMLElement).dataset })}`)
+  const target = pageElement(event.target)
+  if (!target) return
+  log(`event.click ${target.tagName} ${JSON.stringify({ ...target.dataset })}`)
   const click: Click = { event, handled: false }
-  if (target instanceof HTMLElement && take(TARGET_STEPS, target, click)) return
+  if (take(TARGET_STEPS, target, click)) return
   // A label stands for the field inside it.
-  const first = target instanceof HTMLLabelElement ? (target.firstElementChild ?? target) : target
-  for (let element: Element | null = first; element; element = element.parentElement) {
-    if (element instanceof HTMLElement && take(WALK_STEPS, element, click)) return
+  const first = (target instanceof HTMLLabelElement && pageElement(target.firstElementChild)) || target
+  if (take(EDIT_STEPS, first, click)) return
+  for (let element: HTMLElement | null = first; element; element = element.parentElement) {
+    if (take(WALK_STEPS, element, click)) return
   }
+}
+
+/** A part of a drawing means the element that the drawing stands in. */
+function pageElement(target: EventTarget | null): HTMLElement | undefined {
+  let element = target instanceof Element ? target : null
+  while (element && !(element instanceof HTMLElement)) element = element.parentElement
+  return element ?? undefined
 }
 
 function take(steps: readonly Step[], element: HTMLElement, click: Click): Outcome {

@@ -70,7 +70,10 @@ export const TARGET_STEPS: readonly Step[] = [
     closeTopBigwindow(element)
     return 'end'
   },
+]
 
+/** The same, where a label stands for what it holds. */
+export const EDIT_STEPS: readonly Step[] = [
   function uploadPicture(element, click) {
     const { magictype, canedit } = element.dataset
     if (!magictype || !isEditable(element)) return undefined
