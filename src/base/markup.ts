@@ -27,6 +27,9 @@ export class Markup {
   }
 }
 
+/** What a user wrote, as markup that shows exactly that: "{Home}" as a name stays "{Home}". */
+export const asWritten = (text: string): Markup => Markup.unchecked(esc(text))
+
 export type MarkupPart = string | number | Markup | readonly MarkupPart[] | null | undefined | false
 
 /** Markup from a template: markup`<b>${name}</b>` escapes the name; nested markup and lists of it go in as they are. */
