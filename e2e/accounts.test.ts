@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { Accounts } from '../service/accounts'
 import { type House, openHouse } from './harness'
 
 let house: House
@@ -19,7 +20,7 @@ afterAll(async () => {
 
 const signInButton = (page: Page) => page.locator('#myself .signin')
 const me = (page: Page, id: string) => page.locator(`#myself .signed ozu-person[data-id="${id}"]`)
-const friend = (page: Page, name: string) => page.locator('.rightpanel, [data-panel], ozu-liveusers').getByText(name)
+const friend = (page: Page, name: string) => page.locator('ozu-liveusers[data-key="_me.friendsonline"]').getByText(name)
 const field = (page: Page, label: string) => page.getByLabel(label, { exact: true })
 
 async function typePassword(page: Page, password: string): Promise<void> {
@@ -52,7 +53,8 @@ test('a visitor plays as a guest, signs in, stays signed in, signs out, and beco
   await page.getByRole('button', { name: 'Another account' }).click()
   await field(page, 'Email').fill('oksana@site.example')
   await typePassword(page, 'oksana')
-  await page.locator('#myself .signed ozu-person img[title^="Оксана"]').waitFor()
+  await page.locator('#myself .signed').click()
+  await page.locator('dialog').getByText('Оксана Шевченко').waitFor()
   expect(await friend(page, 'Bob Miller').count()).toBe(0)
 })
 
@@ -67,6 +69,25 @@ test('an account of this device needs its password only', async () => {
   await page.getByRole('button', { name: 'Anna Ivanova' }).click()
   await typePassword(page, 'anna')
   await me(page, '17').waitFor()
+})
+
+test('a new person signs up with the code of a letter, and chooses a password and a name', async () => {
+  const page = await house.visit('/register')
+  const address = `new${Date.now()}@site.example`
+  await field(page, 'Email').fill('anna@site.example')
+  await page.keyboard.press('Enter')
+  await page.getByText('This address has an account already').waitFor()
+  await field(page, 'Email').fill(address)
+  await page.keyboard.press('Enter')
+  await field(page, 'Code').fill(new Accounts([]).invite(address))
+  await field(page, 'New password').fill('secret')
+  await page.keyboard.press('Enter')
+  await field(page, 'Your name').fill('{Home} <b>Neo</b>')
+  await page.keyboard.press('Enter')
+  await page.locator('dialog[open]').waitFor({ state: 'detached' })
+  await page.reload()
+  await page.locator('#myself .signed').click()
+  await page.locator('dialog').getByText('{Home} <b>Neo</b>', { exact: true }).waitFor()
 })
 
 test('whom the gate refuses reads on', async () => {

@@ -9,12 +9,16 @@ export interface Account {
   /** What the person types to sign in. */
   signInId?: string
   password?: string
+  /** What the person still has to choose. */
+  needselect?: Record<string, boolean>
   /** Clubs of the person: number to role, currency and balance. */
   teams?: Record<string, string>
   friends?: string[]
   hasPremium?: boolean
 }
 
+/** People of the world and robots have smaller numbers. */
+const FIRST_NEW_ID = 1000
 const ANIMALS = ['owl', 'fox', 'bear', 'cat', 'frog', 'hare', 'panda', 'tiger']
 
 /**
@@ -23,6 +27,8 @@ const ANIMALS = ['owl', 'fox', 'bear', 'cat', 'frog', 'hare', 'panda', 'tiger']
  */
 export class Accounts {
   private readonly accounts = new Map<string, Account>()
+  /** The codes of letters to new people, by address. */
+  private readonly codes = new Map<string, string>()
 
   constructor(people: Iterable<Person>) {
     for (const person of people) {
@@ -44,6 +50,35 @@ export class Accounts {
         [account.signInId, account.name.toLowerCase(), account.uid].includes(typed) &&
         account.password === password,
     )
+  }
+
+  bySignInId(id: string): Account | undefined {
+    return [...this.accounts.values()].find(({ signInId }) => signInId === id.trim().toLowerCase())
+  }
+
+  /** The code for a letter to somebody new: always the same for an address, as everything here. */
+  invite(address: string): string {
+    const code = String(1000 + ([...address].reduce((sum, letter) => sum * 31 + letter.charCodeAt(0), 7) % 9000))
+    this.codes.set(address, code)
+    return code
+  }
+
+  /** The account of whoever knows the code of the letter. */
+  confirm(address: string, code: string): Account | undefined {
+    if (this.codes.get(address) !== code) return undefined
+    this.codes.delete(address)
+    const uid = String(FIRST_NEW_ID + this.accounts.size)
+    const needselect = { password: true, showname: true }
+    const account = { uid, name: address.split('@')[0]!, crells: 100, isGuest: false, signInId: address, needselect }
+    this.accounts.set(uid, account)
+    return account
+  }
+
+  /** Takes what a person has chosen: a password, a name. */
+  choose(account: Account, { password, showname }: Record<string, unknown>): void {
+    if (typeof password === 'string') account.password = password
+    if (typeof showname === 'string') account.name = showname
+    account.needselect = { password: !account.password, showname: account.needselect?.showname === true && !showname }
   }
 
   byLongToken(uid: string, token: string, device: string): Account | undefined {
@@ -74,7 +109,7 @@ const guestId = (device: string) => String(-1000 - (Number.parseInt(device.slice
 
 /** The reply to a sign-in, as the client keeps it. */
 export function signInReply(account: Account): Record<string, unknown> {
-  const { uid, name, crells, isGuest, signInId } = account
+  const { uid, name, crells, isGuest, signInId, needselect } = account
   return {
     ok: true,
     uid,
@@ -82,5 +117,6 @@ export function signInReply(account: Account): Record<string, unknown> {
     token: `t${uid}`,
     long_token: `l${uid}`,
     info: { showname: name, crells },
+    ...(needselect && { needselect }),
   }
 }

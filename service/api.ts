@@ -16,6 +16,29 @@ const ANSWERS: Record<string, (service: Service, question: Question) => object> 
     return account ? signInReply(account) : { error: '{Wrongpassword}' }
   },
   '/signout': () => ({ ok: true }),
+  '/signup'(service, { fields }) {
+    const { accounts } = service
+    const address = String(fields.id).trim().toLowerCase()
+    if (fields.phase === 'selectid') {
+      if (accounts.bySignInId(address)) return { errors: { id: '{Addressistaken}' } }
+      service.say(`a letter to ${address}: your code is ${accounts.invite(address)}`)
+      return { ok: true }
+    }
+    if (fields.periodiccheck) return { ok: true }
+    const account = accounts.confirm(address, String(fields.code))
+    return account ? { ...signInReply(account), newphase: 'registered' } : { error: '{Wrongcode}' }
+  },
+  '/remind': ({ accounts }, { fields }) =>
+    accounts.bySignInId(String(fields.id)) ? { ok: true } : { errors: { id: '{Notfound}' } },
+  '/setmydata'({ accounts, world }, { fields }) {
+    const uid = String(fields.authorization).split(':')[0]!
+    const account = accounts.get(uid)
+    if (!account) return { error: 'notauthorized' }
+    accounts.choose(account, fields.data as Record<string, unknown>)
+    const { name } = account
+    world.people.set(uid, { country: '', face: '', fio: name, ...world.people.get(uid), id: uid, name })
+    return { ok: true, uid, info: { showname: account.name }, needselect: account.needselect }
+  },
   '/get_head'({ world }, { fields }) {
     const ids = Array.isArray(fields.ids) ? fields.ids.map(String) : []
     const heads = new Map(ids.map(id => [id, headOf(world.people, id)]))

@@ -98,6 +98,11 @@ export class Service {
     )
   }
 
+  /** Tells whoever runs the service something that a person would get in another way. */
+  say(text: string): void {
+    this.options.log?.(text)
+  }
+
   fault(text: string): void {
     this.faults.push(text)
     this.options.log?.(`fault of the client: ${text}`)

@@ -1,6 +1,6 @@
 import { Bus } from '../base/bus'
 import { env } from '../base/env'
-import { markup } from '../base/markup'
+import { asWritten, markup } from '../base/markup'
 import { core } from '../core/state'
 import { User } from '../core/users'
 import { isGuest } from '../gate/session'
@@ -19,7 +19,7 @@ export async function showAccount(): Promise<void> {
     { repeatid: 'myaccount', title: guest ? '{Guest}' : '{Myprofile}', simple: true, compact: true },
     markup`<div class="myaccount">
       <ozu-person data-id="${env.UIN}" data-size="96" data-caption="none" data-noinfo="1"></ozu-person>
-      <div class="who"><b>${name}</b><span class="soft">${guest ? '{Guesthint}' : id}</span></div>
+      <div class="who"><b>${asWritten(name)}</b><span class="soft">${guest ? '{Guesthint}' : asWritten(id ?? '')}</span></div>
       ${guest && markup`<button type="button" class="default" data-closeselect="signin">{Signin}</button>`}
       ${hasModule('mods/customize') && markup`<button type="button" data-closeselect="options">{Settings}</button>`}
       ${!guest && markup`<button type="button" data-closeselect="signout">{Signout}</button>`}

@@ -19,6 +19,7 @@ declare module '../base/slots' {
 const loadWindow = () => import('./login/window')
 const loadForm = async () => (await importTry(loadWindow, 'sign-in window')).loginForm()
 const loadAccount = () => import('./account')
+const loadCompletion = () => import('./complete')
 
 /**
  * Makes sure that somebody is signed in; "person" also offers it to a guest, who then asks to be somebody with a name.
@@ -26,6 +27,7 @@ const loadAccount = () => import('./account')
  */
 export async function offerSignIn(reason: 'complete' | 'person'): Promise<void> {
   dropWaitAuth()
+  if (await completeAccount()) return
   if (reason === 'complete') {
     const { auth } = core
     const isNamed = auth.uid && !isDeviceGuest(auth) && auth.info?.showname
@@ -45,10 +47,20 @@ export async function checkAuthGuest(more?: object): Promise<void> {
   if (!env.UIN) await offerSignIn('complete')
 }
 
+/** Asks for what the account still has to choose; whether there was anything. */
+export async function completeAccount(mayLeave = false): Promise<boolean> {
+  if (!core.auth.needselect) return false
+  const completion = await importTry(loadCompletion, 'account completion')
+  if (!completion.isIncomplete()) return false
+  await completion.completeAccount(mayLeave)
+  return true
+}
+
 /** A click on the own picture: the sign-up that is under way, the account, or the way to sign in. */
 export async function clickMyself(): Promise<void> {
   if (isGuest() && stored.get('signingUP')) return offerSignIn('person')
   if (!core.auth.server) return offerSignIn('complete')
+  if (await completeAccount(true)) return
   const { showAccount } = await importTry(loadAccount, 'account window')
   await showAccount()
 }

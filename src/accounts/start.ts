@@ -7,7 +7,7 @@ import { core } from '../core/state'
 import { wsGate } from '../gate/hub'
 import { isGuest, restoreSession } from '../gate/session'
 import { signInChain } from './live'
-import { checkAuthGuest, checkStartAction, clickMyself, offerSignIn } from './offer'
+import { checkAuthGuest, checkStartAction, clickMyself, completeAccount, offerSignIn } from './offer'
 import { readStartPage } from './page'
 
 declare module '../base/bus' {
@@ -43,7 +43,10 @@ export function startAccounts(): void {
   Bus.dispatch('signout', () => void signInChain.signOut())
   Bus.dispatch('checkauth', () => void offerSignIn('complete'))
   Bus.dispatch('saveauthinfo', () => signInChain.store())
-  Bus.dispatch('loggedin', () => void checkStartAction())
+  Bus.dispatch('loggedin', () => {
+    void checkStartAction()
+    void completeAccount()
+  })
   Bus.dispatch('sessionchanged', () => {
     document.body.classList.toggle('loggedin', env.UIN !== undefined && !isGuest())
   })

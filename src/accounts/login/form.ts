@@ -6,6 +6,7 @@ import type { SignInReply } from '../../core/state'
 import { recordOf, textOf } from '../../gate/read'
 import { NO_ANSWER } from '../chain'
 import { type RememberedAccount, rememberedAccounts } from '../remembered'
+import type { Texts } from './fields'
 import { STEPS, type StepName } from './steps'
 
 /** What the form needs of the client around it. */
@@ -20,9 +21,6 @@ export interface LoginWorld {
   done(): void
   tell(text: string): void
 }
-
-/** Texts by field name. */
-export type Texts = Readonly<Record<string, string>>
 
 const CODE_CHECK = 10_000
 
@@ -101,10 +99,9 @@ export class LoginForm {
     if (isCode) void this.submit({ confirmcode: text })
   }
 
-  async submit(given: Texts): Promise<void> {
+  async submit(texts: Texts): Promise<void> {
     if (this.isSending) return
     const { step } = this
-    const texts = Object.fromEntries(Object.entries(given).map(([name, text]) => [name, text.trim()]))
     this.faults = this.faultsOf(texts)
     if (Object.keys(this.faults).length > 0) return this.world.changed()
 

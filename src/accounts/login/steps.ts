@@ -1,16 +1,7 @@
+import type { Field } from './fields'
+
 /** What the sign-in window asks for at one time. */
 export type StepName = 'choose' | 'signin' | 'remind' | 'selectid' | 'confirmcode'
-
-export interface Field {
-  name: string
-  label: string
-  type: 'text' | 'password' | 'email'
-  autocomplete: AutoFill
-  inputmode?: 'email' | 'numeric'
-  maxlength: number
-  /** What is wrong with a text, as a phrase; undefined when it will do. */
-  fault(text: string): string | undefined
-}
 
 export interface Step {
   title: string

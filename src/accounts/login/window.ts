@@ -2,7 +2,7 @@ import { bridge } from '../../base/bridge'
 import { systemClock } from '../../base/clock'
 import { env } from '../../base/env'
 import { log } from '../../base/log'
-import { type Markup, markup } from '../../base/markup'
+import { asWritten, type Markup, markup } from '../../base/markup'
 import { coreParams } from '../../base/params'
 import { slot } from '../../base/slots'
 import { stored, tabStored } from '../../base/storage'
@@ -14,8 +14,9 @@ import { setSpinner } from '../../runtime/waiting'
 import { signInChain } from '../live'
 import { providerAddress } from '../provider'
 import type { RememberedAccount } from '../remembered'
-import { LoginForm, type Texts } from './form'
-import { type Field, STEPS, type StepName } from './steps'
+import { fieldMarkup, focusField, readFields, showFaults, type Texts } from './fields'
+import { LoginForm } from './form'
+import { STEPS, type StepName } from './steps'
 
 /** Controls of the window by the name in their `data-go`. */
 type Go = StepName | 'google' | 'other'
@@ -40,7 +41,7 @@ class LoginWindow {
     })
     this.element.className = 'login'
     this.element.noValidate = true
-    this.element.addEventListener('submit', () => void this.form.submit(this.texts()))
+    this.element.addEventListener('submit', () => void this.form.submit(readFields(this.element)))
     this.element.addEventListener('input', ({ target }) => {
       if (target instanceof HTMLInputElement) this.form.edit(target.name, target.value)
     })
@@ -74,7 +75,7 @@ class LoginWindow {
     else if (go === 'google') signInWithGoogle()
     else if (go === 'other') this.form.choose()
     else if (go && !(go === 'selectid' && this.refusesNewPeople())) {
-      const { userid = '' } = this.texts()
+      const { userid = '' } = readFields(this.element)
       if (go === 'remind' && userid.includes('@')) this.form.email = userid
       this.form.go(go)
     }
@@ -85,10 +86,6 @@ class LoginWindow {
     if (!env.EXTERNALDOMAIN || !signInChain.isSignupClosed) return false
     bigInfo('{Biginfo_needaninvitationcodetoregister}')
     return true
-  }
-
-  private texts(): Texts {
-    return Object.fromEntries([...new FormData(this.element)].map(([name, value]) => [name, String(value)]))
   }
 
   private draw(): void {
@@ -102,31 +99,17 @@ class LoginWindow {
       this.window.querySelector('.winbody')?.replaceChildren(this.element)
     }
     this.drawState()
-    if (this.window.open) this.focus()
+    if (this.window.open && !this.form.isSending) focusField(this.element)
   }
 
   /** What changes within a step: words at the fields, and whether an answer is awaited. */
   private drawState(): void {
     const { faults, isSending } = this.form
-    for (const field of this.element.querySelectorAll<HTMLElement>('.field')) {
-      const fault = faults[field.dataset.field ?? '']
-      field.querySelector('input')?.setAttribute('aria-invalid', String(Boolean(fault)))
-      setContent(field.querySelector('.fault')!, fault)
-    }
+    showFaults(this.element, faults)
     const ok = this.element.querySelector<HTMLButtonElement>('button.default')
     if (!ok) return
     setSpinner(ok, isSending)
     ok.disabled = isSending
-  }
-
-  /** To the field that is wrong, else to the first empty one. */
-  private focus(): void {
-    if (this.form.isSending) return
-    const fields = [...this.element.querySelectorAll('input')]
-    const wrong = fields.find(field => field.ariaInvalid === 'true')
-    if (wrong) wrong.select()
-    const target = wrong ?? (fields.includes(document.activeElement as never) ? undefined : fields.find(f => !f.value))
-    target?.focus()
   }
 
   private markup(): Markup {
@@ -136,29 +119,16 @@ class LoginWindow {
     const { fields, ok } = STEPS[step]
     const values: Texts = { userid: email || stored.get('lastlogin') || '', email, newemail: email }
     return markup`${account && chosenAccount(account)}
-      ${step === 'confirmcode' && markup`<p class="sentto">{Confirmcodesentto} <b>${email}</b></p>`}
+      ${step === 'confirmcode' && markup`<p class="sentto">{Confirmcodesentto} <b>${asWritten(email)}</b></p>`}
       ${fields.filter(({ name }) => name !== 'userid' || !account).map(field => fieldMarkup(field, values[field.name]))}
       <button type="submit" class="default">${ok}</button>
       ${step === 'signin' && googleLine()}${links(step, account)}`
   }
 }
 
-function fieldMarkup({ name, label, type, autocomplete, inputmode, maxlength }: Field, value = ''): Markup {
-  const input = markup`<input id="login_${name}" name="${name}" type="${type}" autocomplete="${autocomplete}"
-    maxlength="${maxlength}" inputmode="${inputmode ?? 'text'}" autocapitalize="none" spellcheck="false"
-    value="${value}" aria-describedby="login_${name}_fault">`
-  const eye = markup`<button type="button" class="control" aria-label="${localizePlain('{Showpassword}')}">
-    ${icon('eye')}${icon('eyeOff')}</button>`
-  return markup`<div class="field" data-field="${name}">
-    <label for="login_${name}">${label}</label>
-    ${type === 'password' ? markup`<div class="password">${input}${eye}</div>` : input}
-    <p class="fault" id="login_${name}_fault" role="alert"></p>
-  </div>`
-}
-
 const accountLine = ({ uid, showname, subname }: RememberedAccount): Markup =>
   markup`<ozu-person data-id="${uid}" data-size="40" data-caption="none" data-noinfo="1"></ozu-person>
-    <span class="who"><b class="ellipsis">${showname ?? subname}</b><span class="ellipsis soft small">${subname}</span></span>`
+    <span class="who"><b class="ellipsis">${asWritten(showname ?? subname)}</b><span class="ellipsis soft small">${asWritten(subname)}</span></span>`
 
 const accountButton = (account: RememberedAccount): Markup =>
   markup`<button type="button" class="account" data-account="${account.uid}">${accountLine(account)}${icon('right')}</button>`
@@ -166,7 +136,7 @@ const accountButton = (account: RememberedAccount): Markup =>
 /** The account whose password is asked; password managers find its name in the hidden field. */
 const chosenAccount = (account: RememberedAccount): Markup =>
   markup`<div class="account chosen">${accountLine(account)}</div>
-    <input type="text" name="hiddenid" autocomplete="username" value="${account.showname ?? account.uid}" hidden>`
+    <input type="text" name="hiddenid" autocomplete="username" value="${asWritten(account.showname ?? account.uid)}" hidden>`
 
 const otherWays = (): Markup =>
   markup`<button type="button" class="control other" data-go="other">{Anotheraccount}</button>${googleLine()}

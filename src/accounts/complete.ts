@@ -1,0 +1,96 @@
+import { Bus } from '../base/bus'
+import { env } from '../base/env'
+import { asWritten, markup } from '../base/markup'
+import { API } from '../core/api'
+import { core, type SignInInfo } from '../core/state'
+import { User } from '../core/users'
+import { flagOf, recordOf, textOf } from '../gate/read'
+import { localizePlain } from '../lang/phrases'
+import { makeBigWindow } from '../runtime/kit/windows'
+import { cssInject } from '../runtime/styles'
+import { setSpinner } from '../runtime/waiting'
+import { signInChain } from './live'
+import { type Field, fieldMarkup, focusField, readFields, showFaults } from './login/fields'
+
+type Choice = 'nick' | 'password' | 'showname'
+
+const FORMS: Readonly<Record<Choice, RegExp>> = {
+  nick: /^[a-z\dа-я_]{4,12}$/i,
+  password: /^\S{6,30}$/,
+  showname: /^[^'"`]{2,32}$/,
+}
+
+const field = (name: Choice, label: string, rules: string, autocomplete: AutoFill, maxlength: number): Field => ({
+  name,
+  label,
+  autocomplete,
+  maxlength,
+  type: name === 'password' ? 'password' : 'text',
+  fault: text => (FORMS[name].test(text) ? undefined : rules),
+})
+
+/** What a new account may still have to choose, in the order in which it is asked. */
+const CHOICES: readonly Field[] = [
+  field('nick', '{Yournick}', '{Nickrules}', 'username', 12),
+  field('password', '{Newpassword}', '{Passwordrules}', 'new-password', 30),
+  field('showname', '{Yourname}', '{Namerules}', 'name', 32),
+]
+
+let isAsking = false
+
+export const isIncomplete = (): boolean => missing() !== undefined
+
+const missing = () => CHOICES.find(({ name }) => flagOf(recordOf(core.auth.needselect)[name]))
+
+/** Asks for what the account lacks, one thing after the other, until it is complete or the person has had enough. */
+export async function completeAccount(mayLeave = false): Promise<void> {
+  if (isAsking) return
+  isAsking = true
+  await cssInject('login')
+  for (let choice = missing(); choice; choice = missing()) if (!(await ask(choice, mayLeave))) break
+  isAsking = false
+}
+
+/** Whether the choice was made. */
+async function ask(choice: Field, mayLeave: boolean): Promise<boolean> {
+  const { id, uid = '' } = core.auth
+  const window = makeBigWindow(
+    { repeatid: `select${choice.name}`, title: '{Pleasecompleteregistration}', simple: true, compact: true },
+    markup`<form class="login" novalidate>
+      <input type="text" autocomplete="username" value="${asWritten(id ?? uid)}" hidden>
+      ${fieldMarkup(choice)}<button type="submit" class="default">{Ok}</button>
+      ${mayLeave && markup`<button type="button" class="control link" data-closeselect="signout">{Signout}</button>`}
+    </form>`,
+  )
+  const form = window.querySelector('form')!
+  form.onsubmit = async () => {
+    const text = readFields(form)[choice.name] ?? ''
+    const fault = choice.fault(text) ?? (await store(choice.name, text, form.querySelector('button.default')!))
+    showFaults(form, fault ? { [choice.name]: fault } : {})
+    if (fault) focusField(form)
+    else window.close('chosen')
+  }
+  form.oninput = () => showFaults(form, {})
+  const answer = await window.promiseShow()
+  if (answer === 'signout') Bus.fire('signout')
+  return answer === 'chosen'
+}
+
+/** Gives what is wrong, in words. */
+async function store(name: string, text: string, button: HTMLButtonElement): Promise<string | undefined> {
+  setSpinner(button, true)
+  button.disabled = true
+  const reply = await API('/setmydata', { data: { [name]: text } }, 'internal')
+  setSpinner(button, false)
+  if (!reply?.ok) return textOf(reply?.error) || localizePlain('{Noanswertryagain}')
+  const uid = textOf(reply.uid) ?? env.UIN
+  const info = recordOf(reply.info)
+  void User.update({ ...info, uid })
+  const { auth } = core
+  if (uid !== auth.uid) return undefined
+  auth.needselect = reply.needselect ?? { ...recordOf(auth.needselect), [name]: false }
+  auth.info = { ...auth.info, ...info } as SignInInfo
+  signInChain.store()
+  Bus.delay('checkmyself')
+  return undefined
+}
