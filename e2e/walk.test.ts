@@ -49,9 +49,14 @@ test.each([
   expect(page.url()).toBe(house.address + path)
 })
 
-test('an unknown address leads home with a word of explanation', async () => {
-  const page = await house.visit('/nowhere')
-  await page.getByText('There is no such place here').waitFor()
+test.each([
+  ['/nowhere', 'There is no such place here'],
+  ['/no/where', 'There is no such place here'],
+  ['/room_77', 'There is no such place here'],
+  ['/g/99999', 'There is no such game'],
+])('the unknown address %s leads home with a word of explanation', async (path, words) => {
+  const page = await house.visit(path)
+  await page.getByText(words).waitFor()
   await hasTitle(page, 'Home')
 })
 

@@ -19,6 +19,8 @@ export interface Env {
   ADMIN: boolean
   /** The page opens a local solo table. */
   SOLO: boolean
+  /** The page was opened at an address that leads nowhere. */
+  STRAYED: boolean
   /** The page of this edition does the routing itself; it says so before the client starts. */
   ROUTING: boolean
   isTauri: boolean
@@ -98,6 +100,7 @@ export const env: Env = {
   STANDALONE: false,
   ADMIN: false,
   SOLO: false,
+  STRAYED: false,
   ROUTING: false,
   isTauri: false,
   POPOVER: false,

@@ -67,7 +67,8 @@ export function cleanAddress(url: URL, deployed: boolean): string | undefined {
 
 const hasSecrets = (url: URL) => SECRET_PARAMETERS.some(name => url.searchParams.has(name))
 
-function isUnknownPath(url: URL): boolean {
+/** Whether the path leads nowhere: the page then shows another, and says so. */
+export function isUnknownPath(url: URL): boolean {
   if (!url.protocol.startsWith('http') || /^(localhost|127\.|192\.168\.)/.test(url.hostname)) return false
   if (url.hostname.includes('ozvena') || url.pathname.endsWith('.html')) return false
   const pieces = url.pathname.slice(1).split('/')

@@ -4,7 +4,7 @@ import { bridge } from '../base/bridge'
 import { systemClock } from '../base/clock'
 import { DOMAINS, setMagicDomain } from '../base/domains'
 import { env } from '../base/env'
-import { cleanAddress, startEnvironment } from '../base/environment'
+import { cleanAddress, isUnknownPath, startEnvironment } from '../base/environment'
 import { readIdentity } from '../base/identity'
 import { stored, tabStored } from '../base/storage'
 import { setCatalog } from '../core/catalog'
@@ -98,7 +98,9 @@ function readPage(): void {
     popoverSelector: CSS.supports('selector(:popover-open)'),
     scripts: Array.from(document.head.querySelectorAll('script'), script => script.src),
   })
-  const shown = cleanAddress(url, import.meta.url.includes('/halvex/'))
+  const isDeployed = import.meta.url.includes('/halvex/')
+  env.STRAYED = isDeployed && isUnknownPath(url)
+  const shown = cleanAddress(url, isDeployed)
   if (shown !== undefined) history.replaceState(history.state, '', shown)
 
   const mirror = storedMirror()

@@ -1,6 +1,7 @@
 import { env } from '../base/env'
 import { log } from '../base/log'
 import { textOf } from '../gate/read'
+import { phrases } from '../lang/active'
 import { localizePlain } from '../lang/phrases'
 import { setMyLocation } from '../runtime/history'
 import { API } from './api'
@@ -43,7 +44,7 @@ function readLocation(text: string): string | undefined {
 export function setLocation(code: string, title?: string): void {
   log(`setLocation ${code}`)
   if (core.config.nolocation || window.kbConfig?.fixedLocation) return
-  if (title) document.title = localizePlain(title).replace(/[{}]/g, '')
+  if (title) document.title = windowTitle(title)
   const place = tidy(core.backAlias.get(code) ?? code)
     .replace('t-.', '')
     .replace('team.', '')
@@ -57,6 +58,12 @@ export function setLocation(code: string, title?: string): void {
     log(`Failed to set location ${address}`)
   }
   document.body.dataset.location = address
+}
+
+/** While the first phrases are on their way, the title keeps its keys: they are filled in with the rest of the page. */
+function windowTitle(title: string): string {
+  const text = localizePlain(title)
+  return phrases.missed === 'loading' ? text : text.replace(/[{}]/g, '')
 }
 
 const tidy = (address: string): string => address.replace('??', '?').replace(/\/$/, '')

@@ -1,7 +1,9 @@
 import { Bus } from '../../base/bus'
+import { env } from '../../base/env'
 import { tabStored } from '../../base/storage'
 import { core } from '../../core/state'
 import { callFeature } from '../../runtime/actions/features'
+import { toast } from '../../runtime/kit/windows'
 import { hasModule } from '../../runtime/loader'
 import type { Page } from '../../runtime/shell/page'
 import type { Sheets } from '../../runtime/shell/sheets'
@@ -37,4 +39,5 @@ export function startLocate(stack: Sheets, lobby: Page, road: LocationRoad): voi
     road.go(code)
   }
   stack.addPage(lobby, isGame)
+  if (env.STRAYED) toast('{Placenotfound}', 'long')
 }

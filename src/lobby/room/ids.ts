@@ -18,5 +18,8 @@ export type RoomType = 'team' | 'room' | 'event'
 export const typeOf = (topic: string): RoomType | undefined =>
   /^(team|room|event)_/.exec(topic)?.[1] as RoomType | undefined
 
-/** Whether a resolved location names a place with a topic of its own. */
-export const isPlace = (item: string): boolean => /^(?:(?:room|team|event|user)_|[TC])\d/.test(item)
+/** The room of a resolved location: "T77/board/3" begins with the tournament's. Undefined when it names none. */
+export function roomIn(item: string): string | undefined {
+  const place = /^(?:(?:room|team|event|user)_|[TC])\d+/.exec(item)?.[0]
+  return place && prefixMe(place)
+}

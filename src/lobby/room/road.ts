@@ -5,7 +5,7 @@ import { checkLocation } from '../../core/location'
 import { homeRoom } from '../../core/routes'
 import { toast } from '../../runtime/kit/windows'
 import { hasModule, loadModule } from '../../runtime/loader'
-import { isPlace, prefixMe } from './ids'
+import { prefixMe, roomIn } from './ids'
 
 declare module '../../runtime/loader' {
   interface LazyModules {
@@ -21,6 +21,8 @@ export interface MyPages {
   /** The place of the page shown now; empty when it is the room. */
   shown(): string
 }
+
+const HOME = 'room_9'
 
 /** Which of the new pages this visitor sees. */
 export interface Audience {
@@ -68,7 +70,7 @@ export class RoomRoad {
     if (turn !== this.turn) return
     this.resolving = undefined
     this.pages?.hide()
-    const room = prefixMe(isPlace(found) ? found : '9')
+    const room = roomIn(found) ?? HOME
     if (isLost(location, room)) toast('{Placenotfound}', 'long')
     this.showRoom(room)
   }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { env } from '../../base/env'
 import { doorTime, doorTitle, isDoorShown, type Viewer } from './door-rules'
-import { isPlace, prefixMe } from './ids'
+import { prefixMe, roomIn } from './ids'
 import { readRoom } from './record'
 import { Rooms } from './room'
 import { frameAddress } from './scenery'
@@ -25,7 +25,13 @@ test('a room is one, whatever it is called', () => {
   expect(rooms.set('9')).toBe(rooms.set('room.9'))
   expect(rooms.set('T77')).toBe(rooms.get('event_77'))
   expect([rooms.set('T77').location, rooms.set('C5').location]).toEqual(['T77', 'C5'])
-  expect(['room_5', 'T5', 'user_5', 'spring', 'game_5'].map(isPlace)).toEqual([true, true, true, false, false])
+  expect(['T5', 'T5/board/3', 'user_5', 'spring', 'game_5'].map(roomIn)).toEqual([
+    'event_5',
+    'event_5',
+    'user_5',
+    undefined,
+    undefined,
+  ])
 })
 
 test('doors stand in the hall that lists them', () => {

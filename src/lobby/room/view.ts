@@ -9,6 +9,7 @@ import { core } from '../../core/state'
 import { User } from '../../core/users'
 import { construct, makeVisible } from '../../runtime/kit/elements'
 import { toast } from '../../runtime/kit/windows'
+import { hasModule } from '../../runtime/loader'
 import { tellReports } from '../../runtime/reports/facts'
 import type { Page } from '../../runtime/shell/page'
 import type { Manager } from '../manager/manager'
@@ -219,7 +220,7 @@ export class RoomView implements RoomListener {
     room.subscribe()
     if (room.team?.loading === 'LOADING' && !room.isKnown) return
     const { full } = room
-    const hasBack = full.lback || full.back || full.hall || room.tournament
+    const hasBack = !room.isKnown || full.lback || full.back || full.hall || room.tournament
     setBack(hasBack && !isHome(room) ? 'roomback' : undefined)
     this.tellTitle(room)
     this.doors.setHall(room.hall)
@@ -240,7 +241,9 @@ export class RoomView implements RoomListener {
   }
 
   private tellTitle(room: Room): void {
-    env.pendingHeaderTitle = room.isKnown ? { ...room.full, itemid: room.id } : { itemid: room.id }
+    const location = room.full.location ?? room.location
+    const title = room.full.title ?? personIn(room)
+    env.pendingHeaderTitle = { ...room.full, location, itemid: room.id, ...(title && { title }) }
     Bus.fire('settitle', env.pendingHeaderTitle)
   }
 
@@ -296,7 +299,7 @@ export class RoomView implements RoomListener {
   lost(room: Room): void {
     if (room !== this.viewRoom || !this.isShown) return
     if (room.type === 'room' && this.isAnotherKind(room)) this.controls.check()
-    else if (!room.tournament && room.id !== HOME) {
+    else if (!(room.tournament && hasTournaments()) && room.id !== HOME) {
       log('Switch to home')
       toast('{Placenotfound}', 'long')
       Bus.fire('golocation', '')
@@ -305,7 +308,7 @@ export class RoomView implements RoomListener {
 
   private isAnotherKind(room: Room): boolean {
     const number = Number(room.postfix)
-    if (number >= (env.LOCALTEST ? 100 : 50_000)) {
+    if (number >= (env.LOCALTEST ? 100 : 50_000) && hasTournaments()) {
       log(`Showing preview for tournir ${number}`)
       room.foundTour = room.postfix
       this.tourLine.setId(room.postfix)
@@ -316,9 +319,14 @@ export class RoomView implements RoomListener {
   }
 }
 
+const hasTournaments = () => hasModule('custom/tourhead')
+
 const goHome = () => Bus.fire('golocation', '')
 
-const isHome = ({ full, isRoot }: Room) => isRoot || full.location === 'home'
+const isHome = ({ id, full, isRoot }: Room) => isRoot || id === HOME || full.location === 'home'
+
+/** A person's room is called like the person. */
+const personIn = ({ id }: Room) => (id.startsWith('user_') && User.set(id.slice('user_'.length))?.name) || undefined
 
 let view: RoomView | undefined
 
