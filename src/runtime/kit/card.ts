@@ -17,9 +17,13 @@ const closeControl = (): Markup =>
 
 /** Puts the content into the window, in a card when the options ask for one. Without content nothing changes. */
 export function fillWindow(window: BigWindow, options: BigWindowOptions, content: Content): void {
-  const filling = withCloseControl(content)
+  const filling = content instanceof Markup ? withCloseControl(content) : content
   if (options.head === 'standard' || options.title || options.picture) fillCard(window, options, filling)
-  else if (filling) setContent(window, options.closebutton ? markup`${filling}${closeControl()}` : filling)
+  else if (filling) {
+    // A bare text needs an element to stand in.
+    const body = filling instanceof Markup ? filling : markup`<p>${filling}</p>`
+    setContent(window, markup`${body}${options.closebutton && closeControl()}`)
+  }
   if (window.querySelector('.closebutton, [data-closeselect="cancel"]')) window.classList.add('closeable')
   markBody(window)
   if (window.querySelector('[data-checkvalidity], button[default]')) {
@@ -55,14 +59,9 @@ export function setBody(window: BigWindow, content: Content): void {
   if (body) setContent(body, content)
 }
 
-function withCloseControl(content: Content): Content {
-  if (content instanceof Markup) {
-    // A function, since "$" means something in a replacement text.
-    return Markup.unchecked(content.html.replace(CLOSE_MARK, () => closeControl().html))
-  }
-  // A bare text needs an element to stand in.
-  return content ? markup`<p class="winbody">${content}</p>` : content
-}
+/** The replacement is a function, since "$" means something in a replacement text. */
+const withCloseControl = ({ html }: Markup): Markup =>
+  Markup.unchecked(html.replace(CLOSE_MARK, () => closeControl().html))
 
 /** The window's sizes act on its first child that is no control; one that comes later is marked when it comes. */
 function markBody(window: BigWindow): void {
