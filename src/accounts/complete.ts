@@ -6,6 +6,7 @@ import { core, type SignInInfo } from '../core/state'
 import { User } from '../core/users'
 import { flagOf, recordOf, textOf } from '../gate/read'
 import { localizePlain } from '../lang/phrases'
+import { hide } from '../runtime/kit/elements'
 import { makeBigWindow } from '../runtime/kit/windows'
 import { cssInject } from '../runtime/styles'
 import { setSpinner } from '../runtime/waiting'
@@ -68,7 +69,7 @@ async function ask(choice: Field, mayLeave: boolean): Promise<boolean> {
     const fault = choice.fault(text) ?? (await store(choice.name, text, form.querySelector('button.default')!))
     showFaults(form, fault ? { [choice.name]: fault } : {})
     if (fault) focusField(form)
-    else window.close('chosen')
+    else void hide(window, 'chosen')
   }
   form.oninput = () => showFaults(form, {})
   const answer = await window.promiseShow()

@@ -17,9 +17,16 @@ declare module '../base/slots' {
 }
 
 const loadWindow = () => import('./login/window')
-const loadForm = async () => (await importTry(loadWindow, 'sign-in window')).loginForm()
 const loadAccount = () => import('./account')
 const loadCompletion = () => import('./complete')
+
+/** The sign-in window, once it was needed. */
+let form: Awaited<ReturnType<typeof loadForm>> | undefined
+
+async function loadForm() {
+  const { loginForm } = await importTry(loadWindow, 'sign-in window')
+  return (form = loginForm())
+}
 
 /**
  * Makes sure that somebody is signed in; "person" also offers it to a guest, who then asks to be somebody with a name.
@@ -58,7 +65,7 @@ export async function completeAccount(mayLeave = false): Promise<boolean> {
 
 /** A click on the own picture: the sign-up that is under way, the account, or the way to sign in. */
 export async function clickMyself(): Promise<void> {
-  if (isGuest() && stored.get('signingUP')) return offerSignIn('person')
+  if (isGuest() && (form?.isSigningUp || stored.get('signingUP'))) return offerSignIn('person')
   if (!core.auth.server) return offerSignIn('complete')
   if (await completeAccount(true)) return
   const { showAccount } = await importTry(loadAccount, 'account window')

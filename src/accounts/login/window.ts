@@ -8,6 +8,7 @@ import { slot } from '../../base/slots'
 import { stored, tabStored } from '../../base/storage'
 import { localizePlain, setContent } from '../../lang/phrases'
 import { icon } from '../../runtime/icons'
+import { hide } from '../../runtime/kit/elements'
 import { type BigWindow, bigInfo, makeBigWindow, toast } from '../../runtime/kit/windows'
 import { cssInject } from '../../runtime/styles'
 import { setSpinner } from '../../runtime/waiting'
@@ -28,6 +29,8 @@ class LoginWindow {
   private readonly element = document.createElement('form')
   /** The step that the window shows, to tell a new one from a change within it. */
   private drawn = ''
+  /** The showing that lasts: whoever asks meanwhile waits for its end too. */
+  private opened: Promise<void> | undefined
 
   constructor() {
     this.window = makeBigWindow({ repeatid: 'loginform', title: '{Authorization}', simple: true, compact: true })
@@ -36,7 +39,7 @@ class LoginWindow {
       stored,
       ask: (request, action) => signInChain.request(request, action),
       changed: () => this.draw(),
-      done: () => this.window.close(),
+      done: () => void hide(this.window),
       tell: text => toast(text, 'long'),
     })
     this.element.className = 'login'
@@ -56,7 +59,14 @@ class LoginWindow {
   }
 
   /** Resolves when the window is closed, by a person who has signed in or by one who would rather not. */
-  async open(signup = false): Promise<void> {
+  open(signup = false): Promise<void> {
+    this.opened ??= this.show(signup).finally(() => {
+      this.opened = undefined
+    })
+    return this.opened
+  }
+
+  private async show(signup: boolean): Promise<void> {
     if (signup && this.refusesNewPeople()) return
     await cssInject('login')
     this.drawn = ''

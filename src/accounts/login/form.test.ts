@@ -1,0 +1,86 @@
+import { expect, test } from 'vitest'
+import { ManualClock } from '../../base/clock'
+import { memoryStorage, type StoredKeys } from '../../base/storage'
+import type { SignInReply } from '../../core/state'
+import { LoginForm } from './form'
+
+function makeForm(stored = memoryStorage<StoredKeys>()) {
+  const clock = new ManualClock()
+  const asked: string[] = []
+  const answers: SignInReply[] = []
+  const told: string[] = []
+  const form = new LoginForm({
+    clock,
+    stored,
+    async ask(request, action) {
+      asked.push(`${action} ${Object.values(request).join(' ')}`)
+      return answers.shift() ?? { ok: true }
+    },
+    changed: () => {},
+    done: () => told.push('done'),
+    tell: text => told.push(text),
+  })
+  return { form, stored, clock, answers, told, asked: () => asked.splice(0) }
+}
+
+test('what is missing or refused is said at its field, and the next letter takes it away', async () => {
+  const { form, answers, asked, told } = makeForm()
+  form.open()
+  await form.submit({ userid: 'not an id', psw: '' })
+  expect([form.faults, asked()]).toEqual([{ userid: '{Checkemail}', psw: '{Enterpassword}' }, []])
+  form.edit('userid', 'anna')
+  expect(form.faults).toEqual({})
+
+  answers.push({ error: 'Wrong password' }, { error: 'Network error' }, { errors: { id: 'Nobody' } })
+  const refused = [{ psw: 'Wrong password' }, { psw: '{Noanswertryagain}' }, { userid: 'Nobody' }]
+  for (const faults of refused) {
+    await form.submit({ userid: 'anna', psw: 'anna' })
+    expect(form.faults).toEqual(faults)
+  }
+  await Promise.all([form.submit({ userid: 'anna', psw: 'anna' }), form.submit({ userid: 'anna', psw: 'anna' })])
+  expect([asked(), told]).toEqual([Array(4).fill('signin anna anna'), ['done']])
+})
+
+test('an account of this device signs in by its number', async () => {
+  const stored = memoryStorage<StoredKeys>()
+  stored.setJson('allsigned', { 17: { subname: 'a...', lastlogin: 1 }, 19: { subname: 'b...', lastlogin: 2 } })
+  const { form, asked } = makeForm(stored)
+  form.open()
+  expect([form.step, form.accounts.map(({ uid }) => uid)]).toEqual(['choose', ['19', '17']])
+  form.choose('17')
+  await form.submit({ psw: 'anna' })
+  expect(asked()).toEqual(['signin 17 anna'])
+})
+
+test('a sign-up goes on after a reload, sends a full code by itself, and watches for the link in the letter', async () => {
+  const { form, stored, clock, answers, told, asked } = makeForm()
+  form.open(true)
+  await form.submit({ newemail: 'neo@site.example' })
+  expect([form.step, asked()]).toEqual(['confirmcode', ['signup neo@site.example selectid']])
+
+  const reloaded = makeForm(stored)
+  reloaded.form.open()
+  expect([reloaded.form.step, reloaded.form.email]).toEqual(['confirmcode', 'neo@site.example'])
+
+  answers.push({ error: 'Wrong code' })
+  form.edit('confirmcode', '123')
+  form.edit('confirmcode', '1234')
+  await clock.advance(0)
+  form.edit('confirmcode', '1235')
+  expect(asked()).toEqual(['signup neo@site.example confirmcode 1234'])
+
+  form.closed()
+  expect(stored.get('signingUP')).toBeUndefined()
+  answers.push({ ok: true }, { ok: true, long_token: 'l' })
+  await clock.advance(60_000)
+  expect(asked()).toEqual(Array(2).fill('signup neo@site.example confirmcode true'))
+  expect([told, form.step]).toEqual([['done'], 'signin'])
+})
+
+test('a reminder leads back to signing in', async () => {
+  const { form, told } = makeForm()
+  form.open()
+  form.go('remind')
+  await form.submit({ email: 'anna@site.example' })
+  expect([form.step, form.email, told]).toEqual(['signin', 'anna@site.example', ['{Remindersentto} anna@site.example']])
+})
