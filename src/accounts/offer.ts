@@ -4,9 +4,9 @@ import { stored } from '../base/storage'
 import { dropWaitAuth, forceWaitAuth } from '../core/sign-in'
 import { core } from '../core/state'
 import { isGuest } from '../gate/session'
-
 import { importTry } from '../runtime/loader'
 import { signInChain } from './live'
+import type { LoginWindow } from './login/window'
 import { isDeviceGuest } from './reply'
 
 declare module '../base/slots' {
@@ -21,9 +21,9 @@ const loadAccount = () => import('./account')
 const loadCompletion = () => import('./complete')
 
 /** The sign-in window, once it was needed. */
-let form: Awaited<ReturnType<typeof loadForm>> | undefined
+let form: LoginWindow | undefined
 
-async function loadForm() {
+async function loadForm(): Promise<LoginWindow> {
   const { loginForm } = await importTry(loadWindow, 'sign-in window')
   return (form = loginForm())
 }

@@ -23,7 +23,7 @@ import { STEPS, type StepName } from './steps'
 type Go = StepName | 'google' | 'other'
 
 /** The one window for signing in, signing up and forgotten passwords: it draws the form and tells it what was typed. */
-class LoginWindow {
+export class LoginWindow {
   private readonly form: LoginForm
   private readonly window: BigWindow
   private readonly element = document.createElement('form')
