@@ -37,6 +37,12 @@ test('home shows its doors and live tables; a door leads on, Back leads home', a
   await hasTitle(page, 'Chess')
   await page.locator('ozu-header .back').click()
   await hasTitle(page, 'Home')
+
+  // Nothing lies behind home but where the visitor came from.
+  await page.goBack()
+  expect(new URL(page.url()).pathname).toBe('/play')
+  await page.goBack()
+  expect(page.url()).toBe('about:blank')
 })
 
 test.each([

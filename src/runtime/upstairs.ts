@@ -4,7 +4,7 @@ declare module '../base/slots' {
     /** The HTTP API; undefined stands for every failure. An element is the target of the reply's page actions. */
     API(path: string, fields?: object, mode?: 'internal' | Element | FormData): Promise<{ ok?: unknown } | undefined>
     signout(): Promise<void>
-    /** Follows an address inside the client; without one, makes the page fit the address bar. */
+    /** Follows an address inside the client; without one, page and address bar are made to agree. */
     navigate(address?: string): unknown
     /** A step back in what the client shows; false when there is none. */
     goBackInCore(): boolean

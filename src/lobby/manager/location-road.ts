@@ -64,11 +64,12 @@ export class LocationRoad {
     this.showLobby()
   }
 
-  /** Follows an address: inside the client where it is ours; without one, wherever the address bar says. */
+  /** Follows an address: inside the client where it is ours. */
   navigate(address?: string): void {
-    const url = isOwnUrl(address ?? location.href)
-    if (url) this.go(url.pathname.slice(1))
-    else if (address) openExternalLink(address)
+    const url = address === undefined ? undefined : isOwnUrl(address)
+    if (address === undefined) nameThisEntry()
+    else if (url) this.go(url.pathname.slice(1))
+    else openExternalLink(address)
   }
 
   /** Opens the game that the code names; false when it names none. */
@@ -84,4 +85,9 @@ export class LocationRoad {
   private showLobby(): void {
     if (this.lobby.isConnected) this.stack.act(this.lobby)
   }
+}
+
+/** A step back with nothing to go back to: the entry now in front gets the place that is shown; the next step leaves. */
+function nameThisEntry(): void {
+  history.replaceState(history.state, '', document.body.dataset.location || '/')
 }

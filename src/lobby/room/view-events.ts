@@ -34,7 +34,7 @@ export function followEvents(view: RoomView): void {
     Bus.delay(checkPointer)
   })
   Bus.dispatch('firstloaded', id => {
-    if (id === view.viewRoom?.id) view.updateObjects()
+    if (id === view.viewRoom?.id.replace('user_', '')) view.updateObjects()
   })
   Bus.dispatch('resolveorigin', question => {
     if (question.origin === 'club') question.object = view.viewRoom?.team
