@@ -40,7 +40,8 @@ test('home shows its doors and live tables; a door leads on, Back leads home', a
 
   // Nothing lies behind home but where the visitor came from.
   await page.goBack()
-  expect(new URL(page.url()).pathname).toBe('/play')
+  await page.waitForURL('**/play')
+  await hasTitle(page, 'Home')
   await page.goBack()
   expect(page.url()).toBe('about:blank')
 })
