@@ -39,7 +39,7 @@ export interface BigWindow extends HTMLDialogElement, ShownHooks {
 
 const FIRST_LAYER = 100_000
 const TEXT_FIELD =
-  'textarea:enabled, input:enabled:not([type="hidden"], [type="checkbox"], [type="radio"], [type="range"])'
+  'textarea:enabled, input:enabled:not([hidden], [type="hidden"], [type="checkbox"], [type="radio"], [type="range"])'
 
 /** Open windows, the top one last. */
 const stack: BigWindow[] = []
