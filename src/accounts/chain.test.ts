@@ -44,6 +44,7 @@ function makeWorld(stored: Partial<Record<keyof StoredKeys, object>> = {}) {
       return { ok: true }
     },
     writeCookie: value => void told.push(`cookie ${value ?? 'ends'}`),
+    tell: text => void told.push(`toast ${text}`),
     offer: () => void told.push('offer'),
     completed: () => {},
   }
@@ -100,7 +101,7 @@ describe('a page begins', () => {
       anna,
       { confirmkey: 'k' },
       [{ error: 'old' }],
-      ['/signin {"confirmkey":"k"}', 'LOGIN t17'],
+      ['/signin {"confirmkey":"k"}', 'toast old', 'LOGIN t17'],
     ],
     [
       'as the provider says, whatever the cookie says',
@@ -254,6 +255,18 @@ describe('a refused token', () => {
     refuses()
     await clock.advance(15_000)
     expect(news()).toEqual([renewal, renewal, 'LOGIN new'])
+  })
+
+  test('is forgotten when the API refuses it too, and not while that is away', async () => {
+    const { chain, answer, news, accepts } = await refused(ANNA)
+    accepts('17', 't17')
+    answer(undefined, { error: 'no' })
+    // What the client does when a request comes back as "notauthorized".
+    if (!(await chain.restore())) chain.forget('api')
+    expect(who()).toMatchObject({ uid: '17', auth: '17:l17' })
+    if (!(await chain.restore())) chain.forget('api')
+    expect(who()).toEqual(NOBODY)
+    expect(news()).toEqual([renewal, renewal, 'LOGOUT'])
   })
 
   test('gives way to the other token, and a person then has to sign in', async () => {

@@ -66,8 +66,9 @@ export class SignInChain {
     if (this.hasBegun) return
     this.hasBegun = true
     this.takesGuests = !params.autologin
-    if (confirmkey && !(await this.request({ confirmkey })).error) return
-    if (provided && !(await this.request(provided, 'sign_social')).error) return
+    if (confirmkey) await this.follow({ confirmkey })
+    else if (provided) await this.follow(provided, 'sign_social')
+    if (this.changes > 0) return
     if (cookie === 'unlog') {
       const known = this.kept.read()
       if (!known || !isDeviceGuest(known)) this.drop('Unlog cookie')
@@ -130,9 +131,10 @@ export class SignInChain {
     await this.enterAsGuest()
   }
 
-  /** Forgets the stored sign-in of a person; a guest is known by the device and stays. */
+  /** The service takes a person for signed out. A guest is known by the device and stays. */
   forget(reason: string): void {
-    if (!isGuest()) this.drop(reason)
+    // While the API is out of reach nobody knows whether the sign-in still holds.
+    if (!isGuest() && !this.stopWaiting) this.clear(reason)
   }
 
   /** Renews the tokens of the current account without asking the person. */
@@ -160,6 +162,12 @@ export class SignInChain {
   /** Keeps changes of the current account for the next page. */
   store(): void {
     if (core.auth.uid) this.kept.update(core.auth)
+  }
+
+  /** Does what the page's address asks for, and says so when that fails: somebody has clicked on a link. */
+  private async follow(fields: object, action?: string): Promise<void> {
+    const { error } = await this.request(fields, action)
+    if (error) this.world.tell(error === NO_ANSWER ? '{Noanswertryagain}' : error)
   }
 
   private async ask(fields: object, action = 'signin'): Promise<SignInReply> {
@@ -194,7 +202,7 @@ export class SignInChain {
 
   private async enterAsStored(params: StartPage['params']): Promise<void> {
     const { nostoretoken, autologin, showname, crells } = params
-    if (flagOf(nostoretoken) || (autologin !== undefined && !flagOf(autologin))) return
+    if (flagOf(nostoretoken) || (autologin !== undefined && !flagOf(autologin))) return logout()
     const token = textOf(params.token)
     const known = token
       ? readReply({ token, info: { showname: textOf(showname), crells: numberOf(crells) } })
@@ -220,6 +228,7 @@ export class SignInChain {
       return
     }
     this.limits.renew()
+    this.waitNoMore()
     if (!auth.server || uid !== env.UIN) {
       Object.assign(auth, { uid, server: true })
       this.enter('AUTH')
@@ -264,8 +273,16 @@ export class SignInChain {
 
   /** Plans the one thing that the chain waits for. */
   private wait(ms: number, task: () => void): void {
+    this.waitNoMore()
+    this.stopWaiting = this.world.clock.after(ms, () => {
+      this.stopWaiting = undefined
+      task()
+    })
+  }
+
+  private waitNoMore(): void {
     this.stopWaiting?.()
-    this.stopWaiting = this.world.clock.after(ms, task)
+    this.stopWaiting = undefined
   }
 
   /** Tells the page who the user is now. */
@@ -308,7 +325,7 @@ export class SignInChain {
 
   private accountChanges(): void {
     this.changes++
-    this.stopWaiting?.()
+    this.waitNoMore()
   }
 
   /** The service may want the user somewhere, a tournament that begins: asked once in a tab, and not from a game. */

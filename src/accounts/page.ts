@@ -14,6 +14,7 @@ import { User } from '../core/users'
 import { wsGate } from '../gate/hub'
 import { recordOf } from '../gate/read'
 import { getBrowserName } from '../runtime/client-pages'
+import { toast } from '../runtime/kit/windows'
 import { switchMirrorOnNetworkFail } from '../runtime/mirrors'
 import { readReturn } from './provider'
 import type { SignInWorld, StartPage } from './world'
@@ -45,6 +46,7 @@ export const livePage: SignInWorld = {
     // biome-ignore lint/suspicious/noDocumentCookie: the service reads this one, and every browser can write it so
     document.cookie = `${COOKIE}=${encodeURIComponent(value ?? '')}; secure; path=/; samesite=lax; ${life}`
   },
+  tell: text => toast(text, 'long'),
   offer: () => void checkAuth(),
   completed: () => authCompleted(undefined),
 }

@@ -12,6 +12,7 @@ export interface SignInWorld extends KeptWorld {
   /** The same for a reply that came just now; and signs in on the gate with its token, or out without one. */
   accept(reply: SignInReply): void
   command(line: string): Promise<object | null>
+  tell(text: string): void
   /** Offers to sign in, after a refusal that nothing else can mend. */
   offer(): void
   /** Whoever waits for a person to be signed in may go on. */
