@@ -67,9 +67,11 @@ describe('a change of user', () => {
     becomes('17')
     fillMine('myFriends', new Map([['5', '']]))
     fillMine('myBans', 'chat')
+    fillMine('ADMIN', (env.ADMIN = true))
     becomes('18')
     fillMine('myFriends', new Map([['6', '']]))
     forgetFormerUser()
+    expect([core.ADMIN, env.ADMIN]).toEqual([false, false])
     expect([[...core.myFriends.keys()], core.myBans]).toEqual([['6'], ''])
     env.UIN = undefined
     forgetFormerUser()
