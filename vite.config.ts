@@ -6,8 +6,8 @@ import { startPage } from './scripts/start-page'
 import { localService } from './service/plugin'
 import type { Deployment } from './src/base/deployment'
 
-/** `DEPLOYMENT=<name> npm run build` takes `deployments/<name>.json`. */
-const settings = resolve(`deployments/${process.env.DEPLOYMENT ?? 'local'}.json`)
+/** `DEPLOYMENT=<name> npm run build` takes `deployments/<name>.json`; a full path names a file elsewhere. */
+const settings = resolve('deployments', `${process.env.DEPLOYMENT ?? 'local'}.json`)
 const deployment: Deployment = JSON.parse(readFileSync(settings, 'utf8'))
 
 /** Begins with the day, by which an open page tells how old it has become. */

@@ -1,12 +1,20 @@
 import { bridge } from './bridge'
 import { env } from './env'
 import { coreParams } from './params'
-import { stored } from './storage'
+import { type StoredKeys, stored } from './storage'
 
 declare module './storage' {
   interface StoredKeys {
     /** "1" takes part in every test, "0" in none, "lot:<n>" fixes this browser's draw. */
     testaudience: string
+  }
+}
+
+/** Keeps what the address says of this browser's switches: "?testaudience=1" takes part from now on, "0" does not. */
+export function keepSwitches(query: URLSearchParams, names: readonly (keyof StoredKeys & string)[]): void {
+  for (const name of names) {
+    const value = query.get(name)
+    if (value === '0' || value === '1') stored.set(name, value)
   }
 }
 

@@ -97,6 +97,8 @@ export class EventBus {
       }
       return true
     }
+    // Callers outside our modules may come with nothing.
+    if (typeof what !== 'function') return undefined
     this.running?.delete(what)
     this.idleQueue.add(what)
     this.requestIdle()

@@ -22,6 +22,10 @@ export const systemClock: Clock = {
   },
 }
 
+/** Resolves after `ms`. */
+export const sleep = (ms: number, clock: Clock = systemClock): Promise<void> =>
+  new Promise(resolve => clock.after(ms, resolve))
+
 /** A number from 0 up to 1, like the platform's own; handed in where lots are drawn. */
 export type Random = () => number
 

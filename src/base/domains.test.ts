@@ -29,7 +29,11 @@ test.each([
 
 test('a host of somebody else asks the service for its settings', () => {
   expect(setDomain(page('cards.club.example'))).toEqual({ external: 'cards.club.example' })
-  expect(env).toMatchObject({ EXTERNALDOMAIN: true, APIURL: 'https://cards.club.example/_api' })
+  expect(env).toMatchObject({
+    EXTERNALDOMAIN: true,
+    APIURL: 'https://cards.club.example/_api',
+    CLIENTHOST: 'https://cards.club.example/_client',
+  })
 })
 
 test('texts of the other mirror point to this one', () => {

@@ -30,6 +30,9 @@ export const DOMAINS = {
   imgHost: deployment.imgHost,
 }
 
+/** The bridge edition also runs on test hosts that only bear its name. */
+export const isOzvenaHost = (hostname: string): boolean => hostname.includes('ozvena') || hostname.endsWith(ozvena)
+
 /** The page's address as far as the hosts depend on it. */
 export interface PageAddress {
   href: string
@@ -82,7 +85,7 @@ function ownValues(domain: string, page: PageAddress, id: string): Partial<Env> 
   const { VIZIDOVOVADI } = env
   const www = webAddress(`www.${domain}`)
   const flags = editionFlags(domain, id)
-  const L_LEGACY = domain.includes('ludrano') && !VIZIDOVOVADI
+  const L_LEGACY = domain.includes(main) && !VIZIDOVOVADI
   const statics = `${page.hostname.startsWith('www1.') ? 's1' : 's'}.${domain}`
   const other = DOMAINS.mirrors.includes(domain) ? DOMAINS.mirrors.find(each => each !== domain) : undefined
   return {
@@ -105,7 +108,7 @@ function apiBase(domain: string, page: PageAddress, apiHost: boolean): string {
   const replacement = env.DEBUG ? stored.get('apiurl') : undefined
   if (replacement) return replacement
   const isTest = env.LOCALTEST || page.hostname.startsWith('test.')
-  if (isTest && domain !== ozvena && !page.hostname.includes('ozvena')) return webAddress(`testapi.${domain}`)
+  if (isTest && domain !== ozvena && !isOzvenaHost(page.hostname)) return webAddress(`testapi.${domain}`)
   if (apiHost) return webAddress(`api.${domain}`)
   return `${webAddress(page.hostname === 'localhost' ? `www.${domain}` : page.hostname)}/_api`
 }
@@ -117,7 +120,7 @@ function externalValues(host: string, id: string): Partial<Env> {
     DOMAIN: host,
     PLAYURL: host,
     WWWHOST: host,
-    CLIENTHOST: `${host}/_client`,
+    CLIENTHOST: `${webAddress(host)}/_client`,
     APIURL: `${webAddress(host)}/_api`,
     EXTERNALDOMAIN: true,
     L_LEGACY: id === 'ludr',

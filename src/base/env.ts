@@ -23,6 +23,8 @@ export interface Env {
   STRAYED: boolean
   /** The page of this edition does the routing itself; it says so before the client starts. */
   ROUTING: boolean
+  /** A page of the site that only uses parts of the client: it opens no outside links in windows of its own. */
+  STATIC: boolean
   isTauri: boolean
   POPOVER: boolean
   POPOVER_SELECTOR: boolean
@@ -102,6 +104,7 @@ export const env: Env = {
   SOLO: false,
   STRAYED: false,
   ROUTING: false,
+  STATIC: false,
   isTauri: false,
   POPOVER: false,
   POPOVER_SELECTOR: false,

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { cleanAddress, readEnvironment } from './environment'
 
-const facts = (address: string, scripts: string[] = []) =>
+const facts = (address: string, scripts: string[] = [], declared = {}) =>
   readEnvironment({
     url: new URL(address),
     inFrame: false,
@@ -10,6 +10,7 @@ const facts = (address: string, scripts: string[] = []) =>
     popover: true,
     popoverSelector: true,
     scripts,
+    declared,
   })
 
 test.each([
@@ -31,6 +32,11 @@ test('the build is known by its entry script', () => {
     HALVEXPATH: 'https://a.b/halvex/v/2026-12-26.1/',
     HALVEXVERSION: '2026-12-26.1',
   })
+})
+
+test('the page of an edition tells what only it knows', () => {
+  const declared = { ROUTING: true, VIZIDOVOVADI: 'yes', LOCALTEST: true }
+  expect(facts('https://a.b/', [], declared)).toMatchObject({ ROUTING: true, VIZIDOVOVADI: false, LOCALTEST: false })
 })
 
 test.each([

@@ -1,4 +1,4 @@
-import { DOMAINS } from './domains'
+import { DOMAINS, isOzvenaHost } from './domains'
 import { type Env, env } from './env'
 import { log } from './log'
 
@@ -12,7 +12,12 @@ export interface PageFacts {
   popoverSelector: boolean
   /** Addresses of the scripts in the page's head. */
   scripts: readonly string[]
+  /** What the page around the client has declared before the client came. */
+  declared: Readonly<Record<string, unknown>>
 }
+
+/** Flags that only the page of an edition knows. */
+const DECLARED = ['VIZIDOVOVADI', 'ROUTING', 'NOSOCKET', 'STATIC'] as const
 
 /** The flags that follow from where the page was opened. Only the host decides: anybody can write an address's rest. */
 export function readEnvironment(page: PageFacts): Partial<Env> {
@@ -31,13 +36,14 @@ export function readEnvironment(page: PageFacts): Partial<Env> {
     INFRAME: page.inFrame,
     STANDALONE: page.standalone,
     SOLO: Boolean(GETparams.get('game') || GETparams.get('solo')),
-    isTauri: page.tauri,
+    isTauri: page.tauri || page.declared.isTauri === true,
     POPOVER: page.popover,
     POPOVER_SELECTOR: page.popoverSelector,
     TIMEZONE: Intl.DateTimeFormat().resolvedOptions().timeZone,
     GETparams,
     hashParams: new URLSearchParams(url.hash.slice(1)),
     HALVEXPATH,
+    ...Object.fromEntries(DECLARED.map(name => [name, page.declared[name] === true])),
     HALVEXVERSION: /halvex\/v\/(.*)\//.exec(HALVEXPATH ?? '')?.[1],
   }
 }
@@ -53,7 +59,7 @@ export function cleanAddress(url: URL, deployed: boolean): string | undefined {
   const clean = new URL(url)
   if (deployed && isUnknownPath(url)) {
     const target = DOMAINS.rootPlay.test(url.hostname) ? '/play' : '/'
-    log(`Unknown address ${url.pathname} — going to ${target}`)
+    log(`Unknown address ${url.pathname}${url.search}${url.hash} — going to ${target}`)
     return target
   }
   const isViewer = url.searchParams.get('mode') === 'view' && url.searchParams.get('game') && !url.searchParams.has('p')
@@ -70,7 +76,7 @@ const hasSecrets = (url: URL) => SECRET_PARAMETERS.some(name => url.searchParams
 /** Whether the path leads nowhere: the page then shows another, and says so. */
 export function isUnknownPath(url: URL): boolean {
   if (!url.protocol.startsWith('http') || /^(localhost|127\.|192\.168\.)/.test(url.hostname)) return false
-  if (url.hostname.includes('ozvena') || url.pathname.endsWith('.html')) return false
+  if (isOzvenaHost(url.hostname) || url.pathname.endsWith('.html')) return false
   const pieces = url.pathname.slice(1).split('/')
   return pieces.length > 1 && !KNOWN_PATHS.includes(pieces[0] ?? '')
 }
@@ -94,4 +100,5 @@ export const media = (name: keyof typeof QUERIES): MediaQueryList => (made[name]
 export function startEnvironment(page: PageFacts): void {
   Object.assign(env, readEnvironment(page))
   if (env.LOCALTEST) log('LOCALTEST=true')
+  log(`Indexed store: ${'indexedDB' in globalThis ? 'yes' : 'no'}`)
 }

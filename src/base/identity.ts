@@ -18,14 +18,15 @@ const UUID_FORM = /^[\da-f]{8}-[\da-f]{4}-[\da-f]{4}-[\da-f]{4}-[\da-f]{12}$/i
 
 export const isUUID = (text: unknown): text is string => typeof text === 'string' && UUID_FORM.test(text)
 
-/** A random version-4 UUID; `crypto.randomUUID` is missing on pages without a secure scheme. */
-export function generateUUID(): string {
+/** The 32 digits of a random version-4 UUID; `crypto.randomUUID` is missing on pages without a secure scheme. */
+export function fastUUID(): string {
   const bytes = crypto.getRandomValues(new Uint8Array(16))
   bytes[6] = (bytes[6]! & 0x0f) | 0x40
   bytes[8] = (bytes[8]! & 0x3f) | 0x80
-  const digits = Array.from(bytes, byte => byte.toString(16).padStart(2, '0')).join('')
-  return digits.replace(/^(.{8})(.{4})(.{4})(.{4})(.{12})$/, '$1-$2-$3-$4-$5')
+  return Array.from(bytes, byte => byte.toString(16).padStart(2, '0')).join('')
 }
+
+export const generateUUID = (): string => fastUUID().replace(/^(.{8})(.{4})(.{4})(.{4})(.{12})$/, '$1-$2-$3-$4-$5')
 
 /** The decoded value of a cookie. */
 export function readCookie(name: string, cookies: string = document.cookie): string | undefined {
@@ -80,6 +81,7 @@ export function readIdentity({ stored, tab, query, cookies, writeCookie }: Ident
   const isAccount = user !== undefined && Number(user) !== 0 && !Number.isNaN(Number(user))
   if (!isAccount) env.AUTH = undefined
   setUIN(isAccount ? user : tab.get('loggedUUID'), 'start')
+  env.myself = { uin: env.UIN, _reason: 'INIT' }
   env.lastButton = tab.get('lastbutton')
   tab.remove('lastbutton')
 }

@@ -15,7 +15,8 @@ declare module './slots' {
   }
 }
 
-export type LogKind = 'warn' | 'toserver' | 'fromserver'
+/** "received": the lines of one message of the gate, perhaps thousands. */
+export type LogKind = 'warn' | 'toserver' | 'fromserver' | 'received'
 
 /** Limits in characters: the start of a session and its latest part tell most. */
 const HEAD = 100 * 1024
@@ -33,12 +34,43 @@ export function redactSecrets<T>(text: T): T {
   return text.replace(SECRET_VALUE, '$1[redacted]').replace(AUTH_VALUE, '$1$2:[redacted]') as T & string
 }
 
+/** Lines that came together. They are kept as they came, and masked and marked only when somebody reads the log. */
+class Batch {
+  readonly length: number
+
+  constructor(
+    private readonly text: string,
+    private readonly mark: string,
+  ) {
+    let lines = 1
+    for (let end = text.indexOf('\n'); end >= 0; end = text.indexOf('\n', end + 1)) lines++
+    this.length = text.length + lines * mark.length + 1
+  }
+
+  /** What is left without so many characters, and without the rest of the line that they end in. */
+  slice(from: number): Batch | string {
+    let end = -1
+    for (let left = from; left > 0; ) {
+      const next = this.text.indexOf('\n', end + 1)
+      if (next < 0) return ''
+      left -= next - end + this.mark.length
+      end = next
+    }
+    return new Batch(this.text.slice(end + 1), this.mark)
+  }
+
+  toString(): string {
+    const text = SECRET_HINT.test(this.text) ? this.text.split('\n').map(redactSecrets).join('\n') : this.text
+    return `${this.mark}${text.replaceAll('\n', `\n${this.mark}`)}\n`
+  }
+}
+
 /** Everything that the client logs during the life of a page, as one text of bounded length. */
 export class SessionLog {
   /** The first part, once the log has been cut. */
   private head: string | undefined
   /** What follows, joined only when somebody reads it: the gate may log thousands of lines at a time. */
-  private lines: string[]
+  private lines: (string | Batch)[]
   private length: number
   private skipped = 0
   private lastElapsed = 0
@@ -64,6 +96,11 @@ export class SessionLog {
   add(value: unknown, kind?: LogKind): string {
     const elapsed = this.now() - this.start
     const mark = timeMark(elapsed)
+    if (kind === 'received') {
+      this.append(new Batch(String(value), `--- ${mark} < `))
+      this.lastElapsed = elapsed
+      return mark
+    }
     const text = redactSecrets(String(value ?? '') || '  --EMPTY--')
     if (kind === 'fromserver') {
       const time = elapsed - this.lastElapsed > 10_000 ? `<b>${mark}</b> ` : ''
@@ -76,7 +113,7 @@ export class SessionLog {
     return mark
   }
 
-  private append(line: string): void {
+  private append(line: string | Batch): void {
     this.lines.push(line)
     this.length += line.length
     if (this.length <= (this.head === undefined ? HEAD : 0) + TAIL + SLACK) return
@@ -93,8 +130,10 @@ export class SessionLog {
     let index = 0
     let left = count
     for (; left >= this.lines[index]!.length; index++) left -= this.lines[index]!.length
-    this.lines.splice(0, index + 1, this.lines[index]!.slice(left))
-    this.length -= count
+    const first = this.lines[index]!
+    const rest = first.slice(left)
+    this.lines.splice(0, index + 1, rest)
+    this.length -= count - left + first.length - rest.length
   }
 }
 

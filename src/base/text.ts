@@ -47,3 +47,17 @@ export function fixedEncodeURIComponent(text: string): string {
     character => `%${character.charCodeAt(0).toString(16).toUpperCase()}`,
   )
 }
+
+/** A word and its JSON: 'cards {"a":1}' gives ["cards", {a: 1}]. What is no JSON stays text. */
+export function parsePhase(text: string): [name: string, value: unknown] {
+  const [, name = '', rest = ''] = /^(\S*)\s?(.*)$/s.exec(text) ?? []
+  try {
+    return [name, rest && JSON.parse(rest)]
+  } catch {
+    return [name, rest]
+  }
+}
+
+const OK_SIGNS = ['👌', '👍', '🆗', '🙆', '✅'] as const
+
+export const getOkEmoji = (): string => OK_SIGNS[Math.floor(Math.random() * OK_SIGNS.length)]!

@@ -1,8 +1,16 @@
 import { isTestAudience } from '../base/audience'
 import { env } from '../base/env'
 import { type CoreParams, installCoreParams } from '../base/params'
+import { loadModule } from '../runtime/loader'
 import { kobrSettings } from '../runtime/settings'
 import { startDomain } from './start-domain'
+
+declare module '../runtime/loader' {
+  interface LazyModules {
+    /** The hosted sign-in, in the editions that have it. */
+    'mods/supa': unknown
+  }
+}
 
 /** Installs the edition's parameters and what follows from them. */
 export function setCoreParams(params: CoreParams): void {
@@ -11,6 +19,7 @@ export function setCoreParams(params: CoreParams): void {
   if (!env.EXTERNALDOMAIN) startDomain(params.domain)
   const { attrs } = kobrSettings
   if (params.id === 'ludr' && (!attrs.bg || attrs.bg === 'felt')) attrs.bg = 'canva'
+  if (params.supa) void loadModule('mods/supa')
   void applyBigWindowMode()
 }
 

@@ -1,5 +1,6 @@
 import builtInPhrases from 'virtual:phrases'
 import { startAccounts } from '../accounts/start'
+import { keepSwitches } from '../base/audience'
 import { bridge } from '../base/bridge'
 import { systemClock } from '../base/clock'
 import { DOMAINS, setMagicDomain } from '../base/domains'
@@ -7,6 +8,7 @@ import { env } from '../base/env'
 import { cleanAddress, isUnknownPath, startEnvironment } from '../base/environment'
 import { readIdentity } from '../base/identity'
 import { stored, tabStored } from '../base/storage'
+import { takeTitleMap } from '../base/titles'
 import { setCatalog } from '../core/catalog'
 import { gamesTable } from '../core/games-table'
 import { startSignIn } from '../core/sign-in'
@@ -15,11 +17,12 @@ import { startHub } from '../gate/hub'
 import { startPhrases } from '../lang/start'
 import { startTypingHelp } from '../lang/typing'
 import { startActions } from '../runtime/actions/start'
+import { startAds } from '../runtime/ads'
 import { startAnimation } from '../runtime/animation/animate'
 import { followDays } from '../runtime/badges/days'
+import { prepareEffects } from '../runtime/effects'
 import { startErrorLog } from '../runtime/error-log'
 import { startGate } from '../runtime/gate-start'
-import { readGates } from '../runtime/gates'
 import { startHistory } from '../runtime/history'
 import { startPictures } from '../runtime/images'
 import { startInput } from '../runtime/input/start'
@@ -32,10 +35,12 @@ import { startLazyElements } from '../runtime/lazy-elements'
 import { loadModule } from '../runtime/loader'
 import { startMessages } from '../runtime/messages'
 import { checkFastDomain, raceMagicDomains, storedMirror } from '../runtime/mirrors'
+import { serveWishes } from '../runtime/page-wishes'
 import { startPerformanceLog } from '../runtime/performance'
 import { startReports } from '../runtime/reports/start'
 import { startSettings } from '../runtime/settings'
 import { swiper } from '../runtime/shell/swiper'
+import { cssInject } from '../runtime/styles'
 import { startVersionCheck } from '../runtime/version-check'
 import { setCoreParams } from './core-params'
 import { edition } from './edition'
@@ -70,7 +75,6 @@ function start(): void {
 
 /** The page answers: to its size, to clicks, keys and fingers, to the browser's history, to frames. */
 function startKit(): void {
-  readGates(env.GETparams)
   startResize()
   startAnimation()
   startLayout(env.GETparams)
@@ -89,6 +93,8 @@ function startKit(): void {
 /** Where the page runs, for whom, and by which hosts it reaches the service. */
 function readPage(): void {
   const url = new URL(location.href)
+  const declared = window as unknown as Readonly<Record<string, unknown>>
+  takeTitleMap(declared.mapTitle)
   startEnvironment({
     url,
     inFrame: window !== window.top,
@@ -97,7 +103,9 @@ function readPage(): void {
     popover: 'popover' in HTMLElement.prototype,
     popoverSelector: CSS.supports('selector(:popover-open)'),
     scripts: Array.from(document.head.querySelectorAll('script'), script => script.src),
+    declared,
   })
+  keepSwitches(env.GETparams, ['testaudience', 'newlayout', 'handplaces'])
   const isDeployed = import.meta.url.includes('/halvex/')
   env.STRAYED = isDeployed && isUnknownPath(url)
   const shown = cleanAddress(url, isDeployed)
@@ -129,6 +137,10 @@ function afterLoad(): void {
   startPerformanceLog()
   startVersionCheck(systemClock)
   void checkFastDomain()
+  void cssInject('spinner')
+  void prepareEffects()
+  serveWishes()
+  startAds()
 }
 
 start()

@@ -1,10 +1,13 @@
 import { Bus } from '../base/bus'
+import { sleep } from '../base/clock'
 import { setDomain } from '../base/domains'
 import { type DomainData, env } from '../base/env'
 import { log } from '../base/log'
+import { coreParams } from '../base/params'
 import { stored } from '../base/storage'
 import { API } from '../core/api'
 import { User } from '../core/users'
+import { recordOf } from '../gate/read'
 import { watchCrossDomainResources } from '../runtime/mirrors'
 
 declare module '../base/bus' {
@@ -27,25 +30,35 @@ export function startDomain(domain?: string): void {
   else watchCrossDomainResources()
 }
 
+const RETRY_MS = 5000
+
 async function loadDomainData(host: string, search: string): Promise<void> {
   const key = `domaindata_${host.replace('.', 'A')}` as const
-  let data = stored.json(key) as DomainData | undefined
+  const kept = readDomainData(stored.json(key))
   const code = search.length > 10 && !search.includes('=') ? search.slice(1) : undefined
-  let fresh = false
-  if (!data || code) {
-    // The device and its invitations must be known before the request tells of them.
-    await Promise.resolve()
-    const fields = { domain: host, invitations: [...env.invitationsKnown], invitation_code: code ?? false }
-    const reply = await API('getdomaininfo', fields, 'internal')
-    if (reply?.ok) {
-      const root = typeof reply.root === 'string' ? reply.root : undefined
-      data = { ok: true, ...(root && { root }), ...(root?.startsWith('C') && { team: User.setTeam(root.slice(1)) }) }
-      stored.setJson(key, data)
-      fresh = true
-    }
-  }
-  env.domainData = data
+  const fresh = kept && !code ? undefined : await askDomainData(host, code)
+  if (fresh) stored.setJson(key, fresh)
+  const data = fresh ?? kept
+  env.domainData = data && { ...data, ...(data.root?.startsWith('C') && { team: User.setTeam(data.root.slice(1)) }) }
   log(`ExtDomain=${host}, ZT=${env.ZENTOLA}, data=${JSON.stringify(data)}`)
   env.DEBUG = true
   if (fresh) Bus.fire('domaindataready')
+}
+
+/** Undefined when the service knows no such host. Nothing can be shown before it answers, so a lost request goes again. */
+async function askDomainData(host: string, code: string | undefined): Promise<DomainData | undefined> {
+  // The device and its invitations must be known before the request tells of them.
+  await Promise.resolve()
+  const fields = { domain: host, invitations: [...env.invitationsKnown], invitation_code: code ?? false }
+  for (;;) {
+    const reply = await API('getdomaininfo', fields, 'internal')
+    // Editions with the hosted sign-in have no such service.
+    if (reply || coreParams().supa?.auth) return readDomainData(reply)
+    await sleep(RETRY_MS)
+  }
+}
+
+function readDomainData(given: unknown): DomainData | undefined {
+  const { ok, root } = recordOf(given)
+  return ok ? { ok: true, ...(typeof root === 'string' && { root }) } : undefined
 }

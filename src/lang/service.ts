@@ -1,4 +1,4 @@
-import type { Clock } from '../base/clock'
+import { type Clock, sleep } from '../base/clock'
 import { Markup } from '../base/markup'
 import type { Storage } from '../base/storage'
 import { type Dictionary, fill, type PhraseTexts } from './dictionary'
@@ -179,8 +179,7 @@ export class PhraseService {
       this.ownLong = longIndex(kept.long)
     }
     const fresh = this.refresh(code, dictionary, kept)
-    const patience = new Promise<void>(resolve => clock.after(kept ? WAIT_WITH_CACHE : WAIT_WITHOUT_CACHE, resolve))
-    await Promise.race([fresh, patience])
+    await Promise.race([fresh, sleep(kept ? WAIT_WITH_CACHE : WAIT_WITHOUT_CACHE, clock)])
   }
 
   private async refresh(code: string, dictionary: Dictionary, kept: CachedDictionary | undefined): Promise<void> {

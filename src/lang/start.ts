@@ -1,7 +1,7 @@
 import { Bus } from '../base/bus'
 import { systemClock } from '../base/clock'
 import { webAddress } from '../base/deployment'
-import { DOMAINS } from '../base/domains'
+import { DOMAINS, isOzvenaHost } from '../base/domains'
 import { env } from '../base/env'
 import { database } from '../base/indexed'
 import { slot } from '../base/slots'
@@ -39,7 +39,7 @@ const open = database({ name: 'i18n', version: 1, stores: { dicts: 'lang', long:
 const page: PhrasePage = {
   browserLanguages,
   prefersRussian: () => location.href.includes(DOMAINS.ruDefault),
-  avoidsRussian: () => location.href.includes('ozvena'),
+  avoidsRussian: () => isOzvenaHost(location.hostname),
   setDocumentLanguage(code) {
     document.documentElement.lang = code
   },

@@ -1,5 +1,6 @@
 import { media } from '../base/environment'
 import { log } from '../base/log'
+import { modules } from '../base/registry'
 import { fillSlot } from '../base/slots'
 import { User } from '../core/users'
 import { hasModule } from '../runtime/loader'
@@ -37,6 +38,7 @@ export const rightpanel = (): Rightpanel | undefined => made
 
 export function makeRightpanel(header: Element, stack: Sheets): Rightpanel {
   made ??= new Rightpanel(header, stack)
+  modules.rightpanel = made
   return made
 }
 

@@ -66,8 +66,8 @@ test('is hidden only after a while out of view', async () => {
   document.body.append(element)
   await expect.poll(() => told).toContain('visible')
   told = []
-  element.viewChanged(false)
-  element.viewChanged(true)
+  element.toggleVisibility(false)
+  element.toggleVisibility(true)
   await wait(100)
   expect(told).toEqual(['visible'])
   element.style.display = 'none'

@@ -1,3 +1,5 @@
+import { visibilityObserver } from '../runtime/in-view'
+
 /** Something that an element opened. It is released when the element leaves the page. */
 export interface Held {
   release?(): void
@@ -8,15 +10,6 @@ export function listening(target: EventTarget, type: string, listener: (event: E
   target.addEventListener(type, listener)
   return { release: () => target.removeEventListener(type, listener) }
 }
-
-/** One watcher for all elements: a hall shows hundreds of people. */
-let watcher: IntersectionObserver | undefined
-
-const visibilityWatcher = () =>
-  (watcher ??= new IntersectionObserver(entries => {
-    const latest = new Map(entries.map(({ target, isIntersecting }) => [target as LiveComponent, isIntersecting]))
-    for (const [element, isInView] of latest) element.viewChanged(isInView)
-  }))
 
 /**
  * A custom element that holds live things: topics, listeners, observers. It is built once, and holds them only while
@@ -88,7 +81,7 @@ export class LiveComponent extends HTMLElement {
       this.build?.()
     }
     this.onLive?.()
-    if (this.settings.observeVisibility) visibilityWatcher().observe(this)
+    if (this.settings.observeVisibility) visibilityObserver().observe(this)
   }
 
   disconnectedCallback(): void {
@@ -102,8 +95,8 @@ export class LiveComponent extends HTMLElement {
   /** With this, a move that keeps the element's state is neither a leaving nor an entering. */
   connectedMoveCallback(): void {}
 
-  /** For the watcher of all elements. */
-  viewChanged(isInView: boolean): void {
+  /** For the observer of all elements. */
+  toggleVisibility(isInView: boolean): void {
     if (isInView === this.inView) return
     this.inView = isInView
     clearTimeout(this.hiding)
@@ -116,7 +109,7 @@ export class LiveComponent extends HTMLElement {
   }
 
   private release(): void {
-    watcher?.unobserve(this)
+    if (this.settings.observeVisibility) visibilityObserver().unobserve(this)
     this.inView = false
     const held = [...this.owned, ...this.subs.values()]
     this.owned.clear()

@@ -1,4 +1,5 @@
 import { type Markup, markup } from '../base/markup'
+import { mapTitle } from '../base/titles'
 import { numberOf, recordOf, textOf } from '../gate/read'
 import { embedded } from '../runtime/pictures'
 
@@ -23,7 +24,7 @@ export function whereSubtitle(where: unknown): Whereabouts | undefined {
     playing &&
       /^[\w-]+$/.test(name) &&
       markup`<img src="${embedded(`icons/64/${name}.png`)}" width="16" height="16" alt="">`,
-    textOf(text) ?? textOf(where),
+    mapTitle(textOf(text) ?? textOf(where) ?? ''),
     playing && ((numberOf(mood) ?? 0) < 0 ? markup`<span class="losing">${score}</span>` : score),
   ].filter(part => part !== undefined && part !== false && part !== '')
   if (parts.length === 0) return undefined

@@ -1,4 +1,4 @@
-import { bridge } from '../base/bridge'
+import { appInfo, bridge } from '../base/bridge'
 import { env } from '../base/env'
 import { log } from '../base/log'
 import { markup } from '../base/markup'
@@ -61,7 +61,7 @@ function makeBrowserWindow(): BigWindow {
 }
 
 export function openExternalLink(address: string): void {
-  if (!address) return
+  if (!address || env.STATIC) return
   const open = bridge()?.openSystemBrowser
   if (open) open(address)
   else localBrowser(address)
@@ -81,6 +81,11 @@ interface BrandedNavigator extends Navigator {
 
 /** The browser, as reports and sign-in requests name it. */
 export function getBrowserName(): string {
+  const app = appInfo()
+  if (app) {
+    const shell = env.isTauri ? 'TAURI' : 'APP'
+    return `=${env.OZVENA ? 'OZVENA' : 'LUDRANO'}=${shell}= ${app.build} ${app.device ?? ''}`.trimEnd()
+  }
   const data = (navigator as BrandedNavigator).userAgentData
   if (!data) return navigator.userAgent
   const brands = data.brands.filter(({ brand }) => !/Not[;)]/.test(brand))

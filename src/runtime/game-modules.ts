@@ -1,4 +1,15 @@
+import { env } from '../base/env'
+import { log } from '../base/log'
+import { stored } from '../base/storage'
+import { callFeature } from './actions/features'
 import { hasModule, loadModule, type ModuleName } from './loader'
+
+declare module '../base/storage' {
+  interface StoredKeys {
+    /** Kind of the game that was played last. */
+    lastGameType: string
+  }
+}
 
 /** The module of each game kind; "game" is the table itself. */
 const KINDS: Readonly<Record<string, string>> = {
@@ -30,4 +41,18 @@ export const gameLoaders = {
   promiseGameExtend: (name: string): Promise<unknown> | undefined =>
     EXTENSIONS.includes(name) ? open(`mods/${name}`) : undefined,
   promiseModule: (name: string): Promise<unknown> => (name === 'chat' ? open('mods/chat') : Promise.resolve(undefined)),
+}
+
+/** Gets the table ready that the page's address names: "/g/31". */
+export async function preloadTable(): Promise<void> {
+  const id = /^\/g\/([^/]+)/.exec(location.pathname)?.[1]
+  if (!id) return
+  for (const kind of ['game', stored.get('lastGameType') ?? 'cards']) {
+    gameLoaders.promiseGameModule(kind)?.catch(() => {})
+  }
+  try {
+    await callFeature('mods/vgame', 'openGame', { id, hashObject: Object.fromEntries(env.hashParams) })
+  } catch (failure) {
+    log(`preloadTable: ${failure instanceof Error ? failure.message : failure}`)
+  }
 }

@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { keepSwitches } from '../base/audience'
 import { env } from '../base/env'
 import { fillSlot } from '../base/slots'
-import { handPlaces, newLayout, readGates } from './gates'
+import { handPlaces, newLayout } from './gates'
 
 const kept = new Map<string, string>()
 
@@ -27,7 +28,7 @@ test.each([
   ['handplaces=yes', 'lot:99', true, false],
 ])('with "%s" and the draw %s: layout %s, places %s', (query, lot, layout, places) => {
   kept.set('testaudience', lot)
-  readGates(new URLSearchParams(query))
+  keepSwitches(new URLSearchParams(query), ['newlayout', 'handplaces'])
   expect([newLayout(), handPlaces()]).toEqual([layout, places])
 })
 

@@ -18,17 +18,8 @@ declare module '../base/slots' {
   }
 }
 
-const GATES = ['newlayout', 'handplaces'] as const
 const LAYOUT_SHARE = 100
 const PLACES_SHARE = 20
-
-/** Keeps what the address says of the gates. */
-export function readGates(query: URLSearchParams): void {
-  for (const name of GATES) {
-    const value = query.get(name)
-    if (value === '0' || value === '1') stored.set(name, value)
-  }
-}
 
 /** The newer way of laying tables out. */
 export const newLayout = (): boolean => chosen('newlayout') ?? (isTestBuild() || isDrawn(LAYOUT_SHARE))
@@ -42,7 +33,7 @@ export function handPlaces(): boolean {
   return env.VIZIDOVOVADI && slot('paysNothing')?.() === true && isDrawn(PLACES_SHARE)
 }
 
-function chosen(name: (typeof GATES)[number]): boolean | undefined {
+function chosen(name: 'newlayout' | 'handplaces'): boolean | undefined {
   const value = stored.get(name)
   return value === '1' || value === '0' ? value === '1' : undefined
 }

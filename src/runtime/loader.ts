@@ -1,4 +1,4 @@
-import { type Clock, systemClock } from '../base/clock'
+import { type Clock, sleep, systemClock } from '../base/clock'
 import { log } from '../base/log'
 import { tabStored } from '../base/storage'
 import { hideProblemBar, showProblemBar } from './problem-bar'
@@ -93,7 +93,7 @@ async function load<T>(
       const { name, message } = failure instanceof Error ? failure : new Error(String(failure))
       log(`Module try ${label}. ${attempt} unsuccessful. ${name}: ${message}`)
       address ??= /https?:\/\/[^\s'"]+?\.m?js(?:\?[^\s'"]*)?/.exec(message)?.[0]
-      if (attempt < tries) await new Promise<void>(resolve => page.clock.after(attempt * pause, resolve))
+      if (attempt < tries) await sleep(attempt * pause, page.clock)
     }
   }
   if (address && (await reloadIfGone(address, label, page))) return new Promise(() => {})
@@ -105,8 +105,9 @@ async function reloadIfGone(address: string, label: string, page: LoaderPage): P
   const last = Number(tabStored.get('importReloadAt')) || 0
   const now = page.clock.now()
   if (now - last <= RELOAD_PAUSE || !(await page.isGone(address))) return false
+  // A tab that cannot remember the reload would reload for ever.
+  if (!tabStored.set('importReloadAt', String(now))) return false
   log(`importTry: ${label} is gone from the server (${address}) — page is older than the deploy, reloading`)
-  tabStored.set('importReloadAt', String(now))
   page.reload()
   return true
 }

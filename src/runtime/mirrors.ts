@@ -18,10 +18,10 @@ declare module '../base/storage' {
 const DAY = 86_400_000
 const SWITCH_PAUSE = 600_000
 
-/** Asks an address without caches and gives up after `ms`; undefined when nothing answers. */
-async function probe(address: string, ms: number): Promise<Response | undefined> {
+/** Asks an address without caches and gives up after `ms`; undefined when nothing answers. Only "cors" tells how. */
+async function probe(address: string, ms: number, mode: RequestMode = 'no-cors'): Promise<Response | undefined> {
   try {
-    return await fetch(address, { cache: 'no-store', mode: 'no-cors', signal: AbortSignal.timeout(ms) })
+    return await fetch(address, { cache: 'no-store', mode, signal: AbortSignal.timeout(ms) })
   } catch (failure) {
     log(`probe ${address}: ${failure instanceof Error ? failure.message : failure}`)
     return undefined
@@ -65,7 +65,8 @@ export async function switchMirrorOnNetworkFail(): Promise<boolean> {
   if (!bridge() || env.isTauri || !DOMAINS.mirrors.includes(env.DOMAIN)) return false
   const target = DOMAINS.mirrors.find(domain => domain !== env.DOMAIN)
   if (!target || Date.now() - (Number(stored.get('mirror_switch_ts')) || 0) < SWITCH_PAUSE) return false
-  if (!(await probe(`${webAddress(`api.${target}`)}/`, 4000))) {
+  const answer = await probe(`${webAddress(`api.${target}`)}/`, 4000, 'cors')
+  if (!answer?.ok) {
     log(`mirror: ${target} is not reachable either`)
     return false
   }

@@ -21,9 +21,10 @@ function makeBar(): HTMLElement {
   const made = document.createElement('div')
   made.className = 'problem-bar'
   made.setAttribute('role', 'alert')
-  setContent(made, markup`<span>🚫 {Internalerror}. {Reloadthepage}</span><button data-execute="hideparent">✕</button>`)
+  setContent(made, markup`<span>🚫 {Internalerror}. {Reloadthepage}</span><button aria-label="{Close}">✕</button>`)
   made.addEventListener('click', event => {
-    if (!(event.target as Element).closest('button')) location.reload()
+    if ((event.target as Element).closest('button')) hideProblemBar()
+    else location.reload()
   })
   document.body.append(made)
   return made

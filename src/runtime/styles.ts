@@ -5,16 +5,20 @@ interface Sheet {
   waiters: Set<() => void>
 }
 
+/** Whoever waits longer shows its window without the sheet, which may still come. */
+const PATIENCE = 5000
+
 const sheets = new Map<string, Sheet>()
 let base: { folder: string; query: string } | undefined
 
 /**
- * Loads a named style sheet once; the result completes when it is there, or when it failed: whoever waits shows its
- * window all the same. A failed sheet is asked for again at the next call.
+ * Loads a named style sheet once; the result completes when it is there, or when it failed or takes too long: whoever
+ * waits shows its window all the same. A failed sheet is asked for again at the next call.
  */
 export function cssInject(name: string): Promise<void> {
   return new Promise(resolve => {
-    if (!cssMustWait(name, resolve)) resolve()
+    if (cssMustWait(name, resolve)) setTimeout(resolve, PATIENCE)
+    else resolve()
   })
 }
 

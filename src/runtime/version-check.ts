@@ -81,7 +81,8 @@ export async function checkMyVersion(page: VersionPage): Promise<void> {
   if (page.tab.get('forcedreload') || bridge()) return
   const idle = page.clock.now() - page.lastActivity() > IDLE && !slot('countPlayTables')?.()
   if (!idle && !(days > TOO_OLD_DAYS)) return
-  page.tab.set('forcedreload', '1')
+  // A tab that cannot remember the reload would reload for ever.
+  if (!page.tab.set('forcedreload', '1')) return
   log(`Version ${running} is outdated (stable ${deployed})${idle ? ', idle' : ''} — reloading`)
   page.reload()
 }

@@ -9,6 +9,12 @@ const setDisabled = (element: Disabling, on: boolean) => {
   if ('disabled' in element) element.disabled = on
 }
 
+/** Switches an element off or on, for the eye too. */
+export function toggleDisabled(element: Element, on: boolean): void {
+  element.classList.toggle('disabled', on)
+  element.toggleAttribute('disabled', on)
+}
+
 /** Marks an element as waiting for an answer: it cannot be pressed again meanwhile. */
 export function waitForAction(element: Element): void {
   element.classList.add('waiting_background')

@@ -2,10 +2,14 @@ import { log } from '../base/log'
 
 /** Keeps the screen on while somebody plays. A platform that refuses is no trouble. */
 class WakeLock {
+  private wanted = false
+  private asking = false
   private held: WakeLockSentinel | undefined
 
   async request(): Promise<void> {
-    if (this.held) return
+    this.wanted = true
+    if (this.held || this.asking) return
+    this.asking = true
     try {
       const lock = await navigator.wakeLock.request('screen')
       this.held = lock
@@ -15,9 +19,13 @@ class WakeLock {
       })
       log('Wakelock requested')
     } catch {}
+    this.asking = false
+    // The player may have left the table meanwhile.
+    if (!this.wanted) await this.release()
   }
 
   async release(): Promise<void> {
+    this.wanted = false
     const lock = this.held
     if (!lock) return
     this.held = undefined

@@ -1,3 +1,4 @@
+import { mapTitle } from '../../base/titles'
 import { flagOf, numberOf, recordOf, textOf } from '../../gate/read'
 
 const TEXTS = [
@@ -60,7 +61,13 @@ export function readRoom(value: unknown): RoomRecord | undefined {
       const found = read(given[field])
       return found === undefined || found === '' || found === false ? [] : [[field, found] as const]
     })
-  const fields = [...pick(TEXTS, textOf), ...pick(FLAGS, flagOf), ...pick(TIMES, numberOf)]
+  const titleOf = (value: unknown) => mapTitle(textOf(value) ?? '')
+  const fields = [
+    ...pick(TEXTS, textOf),
+    ...pick(['title', 'short'], titleOf),
+    ...pick(FLAGS, flagOf),
+    ...pick(TIMES, numberOf),
+  ]
   const itemid = textOf(given.id)
   return Object.fromEntries(itemid ? [...fields, ['itemid', itemid]] : fields)
 }

@@ -1,6 +1,5 @@
 import { log } from '../../base/log'
-import { hide, show } from '../kit/elements'
-import { getAttr } from '../settings'
+import { showBugButton } from '../bug-icon'
 
 const SHOWN_MS = 5000
 
@@ -12,15 +11,10 @@ export function toggleControls(): void {
   clearTimeout(offTimer)
   areOn = !areOn
   log(`Controls ${areOn ? 'ON' : 'OFF'}`)
-  const icon = getAttr('bugreporticonvisible') && document.getElementById('bugreporticon')
-  if (!icon) return
-  if (!areOn) {
-    hide(icon)
-    return
-  }
-  show(icon)
+  showBugButton(areOn)
+  if (!areOn) return
   offTimer = setTimeout(() => {
     areOn = false
-    hide(icon)
+    showBugButton(false)
   }, SHOWN_MS)
 }

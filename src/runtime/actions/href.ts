@@ -1,3 +1,4 @@
+import { env } from '../../base/env'
 import { openExternalLink } from '../client-pages'
 import { safeAddress } from './links'
 
@@ -13,5 +14,6 @@ export function openHref(element: HTMLElement, event: MouseEvent): void {
   if (!url) return
   if (windowname) window.open(url, windowname, 'resizable,width=500,height=500')
   else if (event.ctrlKey || event.metaKey) window.open(url, '_blank', 'noopener')
+  else if (env.STATIC) location.assign(url)
   else openExternalLink(href)
 }

@@ -23,3 +23,15 @@ function transformTo(position: Position | string | number | null | undefined, y:
 export function setTransformMatrix(element: HTMLElement, values: readonly number[]): void {
   element.style.transform = `matrix(${values.join(', ')})`
 }
+
+const parts = new WeakMap<Element, Map<string, string>>()
+
+/** Sets one named part of an element's transform; the others stay. Whether the element stands otherwise now. */
+export function addTransform(element: HTMLElement, name: string, transform: string): boolean {
+  const held = parts.get(element) ?? new Map<string, string>()
+  parts.set(element, held.set(name, transform))
+  const matrix = () => new DOMMatrix(getComputedStyle(element).transform).toString()
+  const before = matrix()
+  element.style.transform = [...held.values()].join(' ').trim() || 'none'
+  return matrix() !== before
+}

@@ -1,0 +1,300 @@
+import { isTestAudience } from '../base/audience'
+import { Bus } from '../base/bus'
+import { sleep } from '../base/clock'
+import { alterMirrorDomain, DOMAINS, faceUrl, setMagicDomain } from '../base/domains'
+import { env } from '../base/env'
+import { fastUUID, generateUUID, isUUID, readCookie, setUIN } from '../base/identity'
+import { eventStatus, waitFor } from '../base/latches'
+import { checkUniq } from '../base/link-code'
+import { error, historyStr, log, logWarn, petitionUrls, redactSecrets } from '../base/log'
+import type { Markup } from '../base/markup'
+import { coreParams } from '../base/params'
+import { _routes, addModule, modules, route } from '../base/registry'
+import { slot } from '../base/slots'
+import { type StoredKeys, stored } from '../base/storage'
+import {
+  atnt,
+  capitalize,
+  cutBytes,
+  emoSuits,
+  fixedEncodeURIComponent,
+  getOkEmoji,
+  htmlsuits,
+  parsePhase,
+} from '../base/text'
+import { checkMS } from '../base/time'
+import { mapTitle } from '../base/titles'
+import { API, apiWaitingRequests } from '../core/api'
+import { gamesCatalog } from '../core/catalog'
+import { kobrCore } from '../core/core'
+import { checkOverlap } from '../core/overlap'
+import { checkAuth, dropWaitAuth, ensureSession, forceWaitAuth, mayReview, signout } from '../core/sign-in'
+import { _testintent, _testshare } from '../core/start-runner'
+import { User } from '../core/users'
+import { supabaseReady } from '../gate/hosted'
+import { gateReady, wsGate } from '../gate/hub'
+import { session } from '../gate/session'
+import { cleanMarkup, serviceContent } from '../lang/clean'
+import { languageEmo } from '../lang/languages'
+import { localize, needTransliterate } from '../lang/phrases'
+import { kobrLang } from '../lang/start'
+import { autoSpinEnd } from '../runtime/actions/auto-spinner'
+import { execute } from '../runtime/actions/execute'
+import { tourEditor } from '../runtime/actions/features'
+import { gameOnTop, showInfo, showSettings } from '../runtime/actions/info'
+import { isOwnUrl } from '../runtime/actions/links'
+import { allAds } from '../runtime/ads'
+import { animate, useCardFacade } from '../runtime/animation/animate'
+import { currency, numberWithCommas, prettyCrells, showBalance } from '../runtime/badges/amounts'
+import { setGlobalData, updateOrigin } from '../runtime/badges/bindings'
+import { rankColors, seatColor } from '../runtime/badges/colors'
+import { days } from '../runtime/badges/days'
+import { fillPlayerHTML } from '../runtime/badges/player'
+import { showBugButton } from '../runtime/bug-icon'
+import { getBrowserName, inappBrowser, localBrowser, makeClientUrl, openExternalLink } from '../runtime/client-pages'
+import { makeCool, prepareEffects } from '../runtime/effects'
+import { preloadTable } from '../runtime/game-modules'
+import { handPlaces, newLayout } from '../runtime/gates'
+import { goBack, goLocation, replaceLocation, setHash, setMyLocation } from '../runtime/history'
+import { fillMagicIMG } from '../runtime/images'
+import { visibilityObserver } from '../runtime/in-view'
+import { keyboardBaseHeight, setKeyboardOverlay } from '../runtime/keyboard/start'
+import { autoHideEmpty, hasVisibleContent } from '../runtime/kit/auto-hide'
+import { closeDropDown, type DropDownOptions, dropDownMenu } from '../runtime/kit/dropdown'
+import * as kit from '../runtime/kit/elements'
+import { collectParams } from '../runtime/kit/fields'
+import { pad00, timerHHMM, timerHHMMSS } from '../runtime/kit/times'
+import { setStyleTranslate, setTransformMatrix } from '../runtime/kit/transform'
+import { checkTransformed } from '../runtime/kit/transformed'
+import * as windows from '../runtime/kit/windows'
+import { layoutPass, layoutStats } from '../runtime/layout/layout'
+import { importTry, loadModule, type ModuleName } from '../runtime/loader'
+import { perfomanceLog } from '../runtime/performance'
+import { getHiresIcon, robotIconUrl, svgIcon } from '../runtime/pictures'
+import { find, findAll, invisibleBody } from '../runtime/queries'
+import { bugReport, callBugReport, unhandledRejections } from '../runtime/reports/start'
+import { kobrSettings, sideMode, toggleSideMode } from '../runtime/settings'
+import { swiper } from '../runtime/shell/swiper'
+import { shopping } from '../runtime/shopping'
+import { playSound, preloadSound } from '../runtime/sounds'
+import { cssInject, cssIsLoaded, cssMustWait } from '../runtime/styles'
+import { _bigSpinner, dropSpinners, dropWaitingSpinners } from '../runtime/waiting'
+import { wakeLock } from '../runtime/wake-lock'
+import { setCoreParams } from './core-params'
+import { startDomain } from './start-domain'
+
+/*
+ * Whoever calls from outside our modules has only texts: markup among them passes the cleaner here.
+ */
+
+const outside = (content: unknown): string | Markup =>
+  typeof content === 'string' || typeof content === 'number' ? serviceContent(String(content)) : ''
+
+/** Page-wide names for objects and functions. */
+export const NAMES = {
+  Bus,
+  User,
+  DOMAINS,
+  allAds,
+  animate,
+  gamesCatalog,
+  gateHub: wsGate,
+  kobrCore,
+  kobrLang,
+  ozuLang: kobrLang,
+  kobrSettings,
+  kobrSubscribe: wsGate,
+  layoutPass,
+  layoutStats,
+  modules,
+  petitionUrls,
+  session,
+  supabaseReady,
+  unhandledRejections,
+  wakeLock,
+  wsGate,
+  WEBSOCKET: true,
+  __APP_BOOTED__: true,
+
+  dispatch: Bus.dispatch.bind(Bus),
+  undispatch: Bus.undispatch.bind(Bus),
+  fire: Bus.fireNamed.bind(Bus),
+  delay: Bus.delay.bind(Bus),
+  undelay: Bus.undelay.bind(Bus),
+  isdelayed: Bus.isdelayed.bind(Bus),
+
+  log,
+  logWarn,
+  error,
+  redactSecrets,
+  bugReport,
+  callBugReport,
+  showBugButton,
+
+  // Texts, numbers and times
+  allLanguages: kobrLang.allLanguages,
+  languageEmo,
+  localize: (text: string) => localize(text),
+  needTransliterate,
+  waitLanguage: () => kobrLang.waitLanguage(),
+  atnt,
+  emoSuits,
+  htmlsuits,
+  capitalize,
+  checkMS,
+  checkUniq,
+  currency,
+  cutBytes,
+  fastUUID,
+  fixedEncodeURIComponent,
+  generateUUID,
+  getOkEmoji,
+  isUUID,
+  mapTitle,
+  numberWithCommas,
+  pad00,
+  parsePhase,
+  prettyCrells,
+  readCookie,
+  timerHHMM,
+  timerHHMMSS,
+
+  // Elements and what they show
+  $: (selector: string) => find(selector),
+  $$: (selector: string) => findAll(selector),
+  autofit: kit.autofit,
+  autoHideEmpty,
+  checkOverlap,
+  construct: kit.construct,
+  createblock: kit.createblock,
+  createtree: kit.createtree,
+  fillMagicIMG: (...given: Parameters<typeof fillMagicIMG>) => fillMagicIMG(...given).html,
+  fillPlayerHTML: (...given: Parameters<typeof fillPlayerHTML>) => fillPlayerHTML(...given).html,
+  getBigWindow: (element: Element) => element.closest('.bigwindow'),
+  getHiresIcon,
+  hasVisibleContent,
+  html: (markup: string, ...parts: (kit.ClickHandler | Node | null | undefined)[]) =>
+    kit.html(cleanMarkup(markup), ...parts),
+  invisibleBody,
+  isChildOf: kit.isChildOf,
+  rankColors,
+  robotIconUrl,
+  seatColor,
+  setGlobalData,
+  setStyleTranslate,
+  setTransformMatrix,
+  setTranslatePosition: setStyleTranslate,
+  showBalance,
+  svgIcon,
+  updateOrigin,
+
+  // Windows and notices
+  askConfirm: (question?: string) => windows.askConfirm(outside(question)),
+  bigInfo: (given: string | { text: string; picture?: string }) =>
+    windows.bigInfo(typeof given === 'string' ? outside(given) : { ...given, text: outside(given.text) }),
+  closeBigWindows: windows.closeBigWindows,
+  closeDropDown,
+  closeTopBigwindow: windows.closeTopBigwindow,
+  dropDownMenu: (items: string, event?: MouseEvent, options?: DropDownOptions) =>
+    dropDownMenu(cleanMarkup(items), event, options),
+  getTopBigWindow: windows.getTopBigWindow,
+  hideWindowsByOrigin: windows.hideWindowsByOrigin,
+  makeBigWindow: (first: string | Record<string, unknown>, markup?: string) =>
+    typeof first === 'string'
+      ? windows.makeBigWindow(outside(first))
+      : windows.makeBigWindow({ ...first, html: outside(first.html), title: outside(first.title) }, outside(markup)),
+  speak: (picture: string, text: string, buttons = '') => windows.speak(picture, outside(text), cleanMarkup(buttons)),
+  toast: (text: string, options?: windows.ToastOptions | windows.ToastDuration) =>
+    windows.toast(outside(text), options),
+
+  // Places and pages
+  execute,
+  gameOnTop,
+  getBrowserName,
+  goBack,
+  goLocation,
+  inappBrowser,
+  isOwnUrl,
+  localBrowser,
+  makeClientUrl,
+  navigate: (address?: string) => slot('navigate')?.(address),
+  openExternalLink,
+  replaceLocation,
+  setHash,
+  setMyLocation,
+  showInfo,
+  showSettings,
+
+  // The user and the service
+  API,
+  checkAuth,
+  dropWaitAuth,
+  ensureSession,
+  forceWaitAuth,
+  gateReady,
+  mayReview,
+  setUIN,
+  shopping,
+  signout,
+  pushEther: (line: { text: string }) => slot('pushEther')?.(line),
+  etherStatus: (text: string) => slot('etherStatus')?.(text),
+  importTouredit: () => loadModule(tourEditor() as ModuleName),
+  toureditModule: () => tourEditor().replace('mods/', ''),
+
+  // The page's own workings
+  _bigSpinner,
+  _testintent,
+  _testshare,
+  _routes,
+  addModule,
+  alterMirrorDomain,
+  autoSpinEnd,
+  checkTransformed,
+  collectParams,
+  cssInject,
+  cssIsLoaded,
+  cssMustWait,
+  dropSpinners,
+  dropWaitingSpinners,
+  eventStatus,
+  faceUrl,
+  handPlaces,
+  importTry,
+  isTestAudience,
+  keyboardBaseHeight,
+  makeCool,
+  newLayout,
+  playSound,
+  preloadSound,
+  preloadTable,
+  prepareEffects,
+  route,
+  setCoreParams,
+  setDomain: startDomain,
+  setKeyboardOverlay,
+  setMagicDomain,
+  sideMode,
+  sleep: (ms: number) => sleep(ms),
+  storedJSON: (key: keyof StoredKeys & string, fallback?: unknown) => stored.json(key) ?? fallback,
+  toggleSideMode,
+  useCardFacade,
+  waitFor,
+}
+
+/** Page-wide names for values that change. */
+export const VALUES = {
+  API_WAITING_REQUESTS: apiWaitingRequests,
+  HALVEXNEEDUPDATE: () => env.HALVEXNEEDUPDATE,
+  HALVEXSTABLEVERSION: () => env.HALVEXSTABLEVERSION,
+  JSBUILD: () => env.HALVEXVERSION,
+  Swiper: swiper,
+  TODAY: () => days.TODAY,
+  YESTERDAY: () => days.YESTERDAY,
+  coreParams,
+  historyStr,
+  language: () => kobrLang.language,
+  layoutSettleInfo: () => layoutStats.last,
+  myLanguages: () => kobrLang.myLanguages,
+  perfomanceLog,
+  visibilityObserver,
+} satisfies Record<string, () => unknown>

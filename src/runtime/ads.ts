@@ -1,0 +1,39 @@
+import { bridge } from '../base/bridge'
+import { env } from '../base/env'
+import { type Markup, markup } from '../base/markup'
+import { loadModule } from './loader'
+
+declare module './loader' {
+  interface LazyModules {
+    /** Full-screen advertisements; loading it is enough. */
+    'mods/yandex_ad': unknown
+  }
+}
+
+export interface HouseAd {
+  id: string
+  /** What it shows; "$name" stands for one of the texts that `random` has under that name. */
+  html: Markup
+  random?: Readonly<Record<string, readonly string[]>>
+  fromdate?: string
+  tilldate?: string
+  language?: string
+  countries?: readonly string[]
+}
+
+/** Our own advertisements. */
+export const allAds: HouseAd[] = [
+  {
+    id: 'nomoreads',
+    random: { buybutton: ['{Youveconvincedme}', '{Removeads}', '{Disableads}', '{Buy} {now}'] },
+    html: markup`<h2>{Annoying_ads}</h2>
+      <p>{Any_subscription_disables_ads_fulltext}</p>
+      <button class="default" data-buy="disableads;premium;club" data-closeselect="shopping">$buybutton</button>`,
+  },
+]
+
+/** Advertisements come once the page has loaded, and never where they would stand in the way. */
+export function startAds(): void {
+  if (env.INFRAME || env.ADMIN || bridge() || env.LOCALTEST) return
+  void loadModule('mods/yandex_ad')
+}
