@@ -6,6 +6,7 @@ import { tabStored } from '../base/storage'
 import { core } from '../core/state'
 import { wsGate } from '../gate/hub'
 import { isGuest, restoreSession } from '../gate/session'
+import type { AuthEvent } from '../gate/types'
 import { signInChain } from './live'
 import { checkAuthGuest, checkStartAction, clickMyself, completeAccount, offerSignIn } from './offer'
 import { readStartPage } from './page'
@@ -35,8 +36,9 @@ export function startAccounts(): void {
   fillSlot('clickMyself', clickMyself)
   fillSlot('clearAuthorization', reason => signInChain.forget(reason))
   fillSlot('restoreAuthorization', () => signInChain.restore())
+  const hear = (event: AuthEvent) => signInChain.onAuth(event)
   fillSlot('firstAuth', () => {
-    wsGate.on('auth', event => signInChain.onAuth(event))
+    wsGate.on('auth', hear)
     void signInChain.begin(page)
   })
 
