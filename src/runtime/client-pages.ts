@@ -88,6 +88,7 @@ export function getBrowserName(): string {
   }
   const data = (navigator as BrandedNavigator).userAgentData
   if (!data) return navigator.userAgent
-  const brands = data.brands.filter(({ brand }) => !/Not[;)]/.test(brand))
+  // Browsers put a brand that is none among the others: "Not;A=Brand".
+  const brands = data.brands.filter(({ brand }) => !/Not.*Brand/.test(brand))
   return `${data.platform}== ${brands.map(({ brand, version }) => ` ${brand}/${version} ===`).join('')}`
 }

@@ -1,0 +1,21 @@
+import { beforeEach, expect, test } from 'vitest'
+import { env } from '../base/env'
+import { makeClientUrl } from './client-pages'
+
+const start = { ...env }
+beforeEach(() => {
+  Object.assign(env, start, { CLIENTHOST: 'https://client.site.example', AUTH: '17:t' })
+})
+
+test.each([
+  ['/rules', 'https://client.site.example/rules?authorization=17%3At&app=1'],
+  ['rules?game=5', 'https://client.site.example/rules?game=5&authorization=17%3At&app=1'],
+  // Only our own host gets the token, however the address is written.
+  ['https://other.example/x', 'https://other.example/x'],
+  ['.other.example/x', 'https://client.site.example/.other.example/x?authorization=17%3At&app=1'],
+  ['//other.example/x', 'https://client.site.example/other.example/x?authorization=17%3At&app=1'],
+  ['@other.example/x', 'https://client.site.example/@other.example/x?authorization=17%3At&app=1'],
+  ['javascript:x("http://")', 'https://client.site.example/javascript:x(%22http://%22)?authorization=17%3At&app=1'],
+])('%s leads to %s', (path, address) => {
+  expect(makeClientUrl(path, { app: '1' })).toBe(address)
+})
