@@ -287,6 +287,8 @@ export const VALUES = {
   HALVEXNEEDUPDATE: () => env.HALVEXNEEDUPDATE,
   HALVEXSTABLEVERSION: () => env.HALVEXSTABLEVERSION,
   JSBUILD: () => env.HALVEXVERSION,
+  kobrRoom: () => slot('kobrRoom')?.(),
+  defaultClub: () => slot('kobrRoom')?.().team,
   Swiper: swiper,
   TODAY: () => days.TODAY,
   YESTERDAY: () => days.YESTERDAY,

@@ -6,6 +6,13 @@ import { wsGate } from '../../gate/hub'
 import { makeVisible } from '../../runtime/kit/elements'
 import type { RoomView } from './view'
 
+declare module '../../base/bus' {
+  interface BusEvents {
+    /** The phone app's test builds show their version in the lobby. */
+    versionblock: HTMLElement
+  }
+}
+
 const CHECK_MS = 20_000
 const CHECK_SHARE = 0.1
 
@@ -39,6 +46,9 @@ export function followEvents(view: RoomView): void {
   Bus.dispatch('resolveorigin', question => {
     if (question.origin === 'club') question.object = view.viewRoom?.team
   })
+  const version = document.getElementById('versionstatus')
+  if (version) view.holder.append(version)
+  Bus.dispatch('versionblock', strip => view.holder.append(strip))
   fillSlot('roomTitleOf', id => rooms.get(`room_${id}`)?.full.title)
   watchSubscription(view)
 }

@@ -1,6 +1,7 @@
 import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
 import { log, petitionUrls } from '../../base/log'
+import { fillSlot } from '../../base/slots'
 import { stored, tabStored } from '../../base/storage'
 import { setBack } from '../../core/back'
 import { setLocation } from '../../core/location'
@@ -13,6 +14,7 @@ import { hasModule } from '../../runtime/loader'
 import { tellReports } from '../../runtime/reports/facts'
 import type { Page } from '../../runtime/shell/page'
 import type { Manager } from '../manager/manager'
+import { ClubLine } from './club-line'
 import { Clubs } from './clubs'
 import { Controls } from './controls'
 import { Doors } from './doors'
@@ -38,6 +40,12 @@ declare module '../../base/bus' {
     refreshroom: undefined
     /** The landing page was scrolled, shown or hidden. */
     landingscroll: Event | undefined
+  }
+}
+declare module '../../base/slots' {
+  interface Slots {
+    /** The lobby's view, for pages around the client. */
+    kobrRoom(): RoomView
   }
 }
 declare module '../../base/storage' {
@@ -79,6 +87,7 @@ export class RoomView implements RoomListener {
   private readonly presence = new Presence()
   private readonly scenery: Scenery
   private readonly tourLine = new TourLine(this.holder)
+  private readonly clubLine = new ClubLine(this)
   private isShown = false
   private isRestored = false
   /** Where the rooms begin, until they are first shown. */
@@ -105,6 +114,11 @@ export class RoomView implements RoomListener {
     this.manager = manager
     page.append(this.holder)
     this.panel = new SidePanel(manager)
+  }
+
+  /** The club whose room is in view. */
+  get team(): User | undefined {
+    return this.viewRoom?.team
   }
 
   /** The room in view is seen, and should follow its topic. */
@@ -210,6 +224,7 @@ export class RoomView implements RoomListener {
     stored.set('lasttableview', room.id)
     this.tables.checkMany(room)
     timed('controls', () => this.controls.check())
+    void this.clubLine.update()
     void makeVisible(this.clubs.area, !room.full.back && !room.team && !room.tournament)
     log(`Update room objects with viewRoom: ${JSON.stringify(room.full)}`)
   }
@@ -328,15 +343,11 @@ const isHome = ({ id, full, isRoot }: Room) => isRoot || id === HOME || full.loc
 /** A person's room is called like the person. */
 const personIn = ({ id }: Room) => (id.startsWith('user_') && User.set(id.slice('user_'.length))?.name) || undefined
 
-let view: RoomView | undefined
-
-/** The lobby's view; undefined until the manager has made it. */
-export const kobrRoom = (): RoomView | undefined => view
-
 /** Builds the view into the lobby's page. */
 export function createRoom(page: Page, manager: Manager): RoomView {
-  view ??= new RoomView()
+  const view = new RoomView()
   view.setHolder(page, manager)
-  tellReports('viewRoom', () => view?.viewRoom?.full)
+  fillSlot('kobrRoom', () => view)
+  tellReports('viewRoom', () => view.viewRoom?.full)
   return view
 }
