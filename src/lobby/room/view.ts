@@ -257,7 +257,7 @@ export class RoomView implements RoomListener {
 
   private tellTitle(room: Room): void {
     const location = room.full.location ?? room.location
-    const title = room.full.title ?? personIn(room)
+    const title = room.title || personIn(room)
     env.pendingHeaderTitle = { ...room.full, location, itemid: room.id, ...(title && { title }) }
     Bus.fire('settitle', env.pendingHeaderTitle)
   }
