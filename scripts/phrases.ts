@@ -74,12 +74,14 @@ export function phraseFiles({ phrases: texts, long }: PhraseTables): Texts {
 
 const hashOf = (text: string) => createHash('sha256').update(text).digest('hex').slice(0, 10)
 
+const compare = (a: string, b: string) => (a < b ? -1 : a > b ? 1 : 0)
+
 /** Plain phrases only: the edition that reads these modules knows no other form. */
 function languageModule({ phrases: texts }: PhraseTables, language: Language): string {
   const special = /[{}\n]|\$\d|\[[\w$.]+\]|<\/|<img|<br/i
   const pairs = Object.keys(texts.ru)
     .filter(key => LANGUAGES.every(each => !special.test(texts[each][key] ?? '')))
-    .sort((a, b) => (a.toUpperCase() < b.toUpperCase() ? -1 : 1))
+    .sort((a, b) => compare(a.toUpperCase(), b.toUpperCase()) || compare(a, b))
     .map(key => [key, texts[language][key] ?? ''])
   return `export default ${JSON.stringify(pairs)}\n`
 }

@@ -17,6 +17,11 @@ test.each([
   expect(redactSecrets(redactSecrets(text))).toBe(shown)
 })
 
+test('a long text without blanks is masked at once', () => {
+  const text = 'a-'.repeat(100_000)
+  expect(redactSecrets(`${text} token=1 ${text}`)).toBe(`${text} token=[redacted] ${text}`)
+})
+
 test('lines carry their marks', () => {
   let now = 0
   const tab = memoryStorage<{ previousHistory: string }>()
@@ -47,4 +52,30 @@ test('a long log keeps its start and its latest part', () => {
   const skipped = Number(text.match(/skipped (\d+) KB/)?.[1])
   const total = 3000 * 1001 + [...Array(3000).keys()].join('').length + 3000 + 16
   expect(Math.abs(total - text.length - skipped * 1024)).toBeLessThan(1024)
+})
+
+test('the lines of a message are logged as if they had come one by one', () => {
+  const log = new SessionLog(() => 5042, 0, memoryStorage())
+  log.add('SET a.token=\nSET a.b token=t17\nSET a.c 1', 'received')
+  log.add('next')
+  const mark = '--- 0:5:42'
+  expect(log.history).toBe(
+    `${mark} < SET a.token=\n${mark} < SET a.b token=[redacted]\n${mark} < SET a.c 1\n${mark} next\n`,
+  )
+})
+
+test('a huge message leaves its last lines in the log, each of them whole', () => {
+  const log = new SessionLog(() => 0, 0, memoryStorage())
+  log.add('first')
+  for (let message = 0; message < 3; message++) {
+    log.add(
+      Array.from({ length: 20_000 }, (_, line) => `SET a.b ${message}:${line} ${'x'.repeat(80)}`).join('\n'),
+      'received',
+    )
+  }
+  const [head = '', tail = ''] = log.history.split(/\n--- … skipped \d+ KB …\n/)
+  expect(head.startsWith('--- 0:0:0 first\n--- 0:0:0 < SET a.b 0:0 x')).toBe(true)
+  expect(tail).toMatch(/^(?:--- 0:0:0 < SET a\.b 2:\d+ x{80}\n)+$/)
+  expect(tail.endsWith(`2:19999 ${'x'.repeat(80)}\n`)).toBe(true)
+  expect(Math.abs(tail.length - 700 * 1024)).toBeLessThan(200)
 })

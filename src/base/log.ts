@@ -24,8 +24,9 @@ const TAIL = 700 * 1024
 const SLACK = 200 * 1024
 
 const SECRET_HINT = /pass|psw|token|auth|confirmkey/i
+/** Each name is tried from its first letter only: long texts without blanks would take seconds otherwise. */
 const SECRET_VALUE =
-  /((\\*["'])?[\w-]*(?:token|password|passwd|psw|authorization|confirmkey)\2\s*[:=]\s*)(?!\[redacted\])(<[^>]*>|\\+"(?:(?!\\+").)*\\+"|"(?:[^"\\]|\\.)*"|'(?:[^'\\]|\\.)*'|[^\s,;&}\]]+)/gi
+  /((\\{0,15}["'])?(?<![\w-])[\w-]*(?:token|password|passwd|psw|authorization|confirmkey)\2\s*[:=]\s*)(?!\[redacted\])(<[^>]*>|\\{1,15}"(?:(?!\\{1,15}").)*\\{1,15}"|"(?:[^"\\]|\\.)*"|'(?:[^'\\]|\\.)*'|[^\s,;&}\]]+)/gi
 const AUTH_VALUE = /(AUTH(?:=|:\s*))(\w+):\S+/gi
 
 /** The text without the values of passwords, tokens and authorizations. */
@@ -96,17 +97,14 @@ export class SessionLog {
   add(value: unknown, kind?: LogKind): string {
     const elapsed = this.now() - this.start
     const mark = timeMark(elapsed)
+    const text = String(value ?? '') || '  --EMPTY--'
     if (kind === 'received') {
-      this.append(new Batch(String(value), `--- ${mark} < `))
-      this.lastElapsed = elapsed
-      return mark
-    }
-    const text = redactSecrets(String(value ?? '') || '  --EMPTY--')
-    if (kind === 'fromserver') {
+      this.append(new Batch(text, `--- ${mark} < `))
+    } else if (kind === 'fromserver') {
       const time = elapsed - this.lastElapsed > 10_000 ? `<b>${mark}</b> ` : ''
-      this.append(time + (text.endsWith('\n') ? text : `${text}\n`))
+      this.append(time + redactSecrets(text.endsWith('\n') ? text : `${text}\n`))
     } else {
-      const line = text.replace(/^\r?\n/, '')
+      const line = redactSecrets(text.replace(/^\r?\n/, ''))
       this.append(kind === 'toserver' ? `>>> ${line}\n` : `--- ${mark} ${line}\n`)
     }
     this.lastElapsed = elapsed
@@ -160,7 +158,8 @@ export function log(text: unknown, kind?: LogKind): void {
   const mark = sessionLog.add(text, kind)
   if (!env.DEBUG) return
   const shown = redactSecrets(text)
-  if (kind === 'toserver') console.info(`${mark} >>${shown}`)
+  if (kind === 'received') for (const line of String(text).split('\n')) consoleLog(`${mark} < ${redactSecrets(line)}`)
+  else if (kind === 'toserver') console.info(`${mark} >>${shown}`)
   else if (kind === 'warn') console.warn(`${mark} >>${shown}`)
   else if (kind === 'fromserver') consoleLog(`ts ${String(shown).replace(/\n$/, '')}`)
   else consoleLog(`${mark} ${shown}`)
