@@ -16,9 +16,10 @@ export class Door {
   private readonly picture = construct('img.picture[alt=][draggable=false]', this.icon)
   private readonly text = construct('span.text', this.element)
   private readonly title = construct('span.title', this.text)
-  private readonly counter = construct('span.counter', this.text)
-  private readonly anonymous = construct('span.anonymous.hideempty', this.text)
-  private game: HTMLElement | undefined
+  private readonly details = construct('span.details', this.text)
+  private readonly counter = construct('span.counter.hideempty', this.details)
+  private readonly game = construct('span.game.hideempty', this.details)
+  private readonly anonymous = construct('span.anonymous.hideempty', this.details)
   private isVisible = false
 
   constructor(
@@ -51,11 +52,7 @@ export class Door {
     const address = getHiresIcon(full.icon, ICON)
     if (address && this.picture.getAttribute('src') !== address) this.picture.setAttribute('src', address)
     this.picture.hidden = !address
-    if (full.gamephrase) {
-      this.game ??= construct('span.game', this.icon)
-      setContent(this.game, full.gamephrase)
-      this.game.hidden = !namesGame(full)
-    }
+    setContent(this.game, namesGame(full) ? full.gamephrase : '')
   }
 
   count(): void {
