@@ -23,6 +23,7 @@ import { followDays } from '../runtime/badges/days'
 import { prepareEffects } from '../runtime/effects'
 import { startErrorLog } from '../runtime/error-log'
 import { startGate } from '../runtime/gate-start'
+import { followGuest } from '../runtime/guest-class'
 import { startHistory } from '../runtime/history'
 import { startPictures } from '../runtime/images'
 import { startInput } from '../runtime/input/start'
@@ -75,6 +76,7 @@ function start(): void {
 
 /** The page answers: to its size, to clicks, keys and fingers, to the browser's history, to frames. */
 function startKit(): void {
+  followGuest()
   startResize()
   startAnimation()
   startLayout(env.GETparams)

@@ -44,7 +44,7 @@ export function chatMarkdown(escaped: string): string {
   const marked = escaped
     .replaceAll('\0', '')
     .replace(/`([^`\n]+)`/g, (_, code) => aside(`<code>${code}</code>`))
-    .replace(/\[([^\]\n]+)\]\((https?:\/\/[^\s)]+)\)/g, (_, label, address) => aside(link(address, label)))
+    .replace(/\[([^\]\n]{1,500})\]\((https?:\/\/[^\s)]+)\)/g, (_, label, address) => aside(link(address, label)))
     .replace(ADDRESS, address => aside(link(address, address)))
     .replace(/\*\*(?!\s)([^*\n]+)(?<!\s)\*\*/g, '<b>$1</b>')
     .replace(/(?<![\p{L}\p{N}_*])\*(?!\s)([^*\n]+)(?<!\s)\*(?![\p{L}\p{N}_*])/gu, '<i>$1</i>')
