@@ -66,7 +66,10 @@ export class Controls {
   /** Shows what the room in view offers to the user of this moment. */
   check(): void {
     const { viewRoom: room, promoArea, headersArea } = this.view
-    if (!room?.isKnown) return
+    if (!room?.isKnown) {
+      this.clear()
+      return
+    }
     const { team } = room
     const offers = offersOf({
       full: room.full,
@@ -102,6 +105,12 @@ export class Controls {
     promoArea.hidden = hasLanding || !offers.promotion
   }
 
+  /** What the former room offered is not this one's, about which nothing is known yet. */
+  private clear(): void {
+    for (const control of this.made.values()) control.remove()
+    void makeVisible(this.gamePanel, false)
+  }
+
   /** In an empty room a new game is the thing to do. */
   checkEmptiness(): void {
     const isEmpty = this.view.tables.count === 0
@@ -125,14 +134,17 @@ export class Controls {
 
   private showClosed(on: boolean, parent: HTMLElement): void {
     let notice = this.made.get('closedNotice')
-    if (!notice && !on) return
+    if (!on) {
+      notice?.remove()
+      return
+    }
     if (!notice) {
-      notice = construct('.sheet.closedinfo', parent)
+      notice = construct('.sheet.closedinfo')
       construct('p {Biginfo_closedclub}', notice)
       construct('button.default.signin[data-execute=login] {Signin}', notice)
       this.made.set('closedNotice', notice)
     }
-    notice.hidden = !on
+    parent.append(notice)
     notice.querySelector<HTMLElement>('.signin')!.hidden = !isGuest()
   }
 }

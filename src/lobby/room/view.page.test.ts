@@ -95,3 +95,21 @@ test('the clubs that the user runs stand in the home room', async () => {
   ;(view.clubs.area.firstElementChild as HTMLElement).click()
   expect(view.viewRoom?.id).toBe('team_12')
 })
+
+test('newcomers see what the embedding page has for them, in place of the home room', async () => {
+  window.landHTML = '<h1 onclick="alert(1)">Welcome</h1>'
+  const home = full('room_9', { title: 'Home again', location: 'home' })
+  await tell(home)
+  expect([shown('#land h1').map(title => title.outerHTML), shown('.doors').length]).toEqual([['<h1>Welcome</h1>'], 0])
+  view.setViewRoom('room_3')
+  expect([shown('#land').length, shown('ozu-list').length]).toEqual([0, 1])
+  delete window.landHTML
+})
+
+test('a closed club says so to those who are not in it', async () => {
+  view.setViewRoom('team_99')
+  await tell(full('team_99', { title: 'Closed', tid: 99, closed: 1 }))
+  expect(shown('.closedinfo').length).toBe(1)
+  view.setViewRoom('room_98')
+  expect(shown('.closedinfo').length).toBe(0)
+})
