@@ -24,6 +24,6 @@ export function setCoreParams(params: CoreParams): void {
 }
 
 /** Half of the audience sees the larger windows. */
-export async function applyBigWindowMode(): Promise<void> {
+async function applyBigWindowMode(): Promise<void> {
   if (await isTestAudience(50)) document.documentElement.classList.add('bigwin2')
 }

@@ -34,7 +34,7 @@ const ADDRESS =
   /https?:\/\/(?:&(?:amp|#39);(?![.,;:!?)\]]*(?:\s|$))|(?![.,;:!?)\]]+(?:\s|$|&(?:lt|gt|quot);))[^\s<\0&])+/g
 
 /** Code, links, bold and italic in a text that is already escaped: *so*, **so**, `so`, [so](https://…). */
-export function chatMarkdown(escaped: string): string {
+function chatMarkdown(escaped: string): string {
   if (!/[*_`[]|https?:\/\//.test(escaped)) return escaped
   // Finished pieces are set aside, so that what they hold is marked up no further.
   const finished: string[] = []

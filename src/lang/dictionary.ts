@@ -85,7 +85,7 @@ export function fill(map: Dictionary, source: PhraseTexts | undefined): Dictiona
   }
 }
 
-export function setPhrase(key: string, text: unknown, map: Dictionary): void {
+function setPhrase(key: string, text: unknown, map: Dictionary): void {
   if (typeof text === 'string') map.set(key, entryOf(text))
 }
 

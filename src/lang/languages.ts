@@ -70,11 +70,9 @@ const COUNTRIES: Readonly<Record<string, string>> = {
   hi: 'in',
 }
 
+/** Every language that some edition offers. */
 const ALL =
   'en de fr es it pt nl pl ru uk lt lv et fi sv no da cs sk sl hr sr mk bg ro hu el sq tr be kk uz az ka hy is zh ja ko id ms vi th hi'
-
-/** What a deployment offers that names no languages of its own. */
-export const ALL_LANGUAGES: readonly string[] = ALL.split(' ')
 
 /** The language's name in the language itself. */
 export const langName = (code: string): string => OWN_NAMES[code] ?? code
@@ -87,7 +85,7 @@ const flagOf = (country: string) =>
 
 /** A sign for each language: its country's flag, but for the two that belong to no single country. */
 export const languageEmo: Readonly<Record<string, string>> = {
-  ...Object.fromEntries(ALL_LANGUAGES.map(code => [code, flagOf(getCountry(code))])),
+  ...Object.fromEntries(ALL.split(' ').map(code => [code, flagOf(getCountry(code))])),
   en: '🌐',
   ru: '🏴',
 }

@@ -10,7 +10,7 @@ declare module './loader' {
   }
 }
 
-export interface HouseAd {
+interface HouseAd {
   id: string
   /** What it shows; "$name" stands for one of the texts that `random` has under that name. */
   html: Markup

@@ -1,5 +1,5 @@
 /** An element that wants to know whether it can be seen; its owner lets `visibilityObserver()` observe it. */
-export interface WatchedElement extends Element {
+interface WatchedElement extends Element {
   toggleVisibility?(isInView: boolean): void
   /** The last answer. */
   _visibility?: boolean
