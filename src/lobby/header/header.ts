@@ -113,7 +113,7 @@ export class OzuHeader extends HTMLElement {
   private companyOf({ itemid = '', members: given }: TitleRecord, club: User | undefined) {
     const members = given ?? (Number(club?.members) || 0)
     if (members > 0) {
-      return markup`<span data-name="${itemid}.members">${members}</span> ${members > 1 ? '{players}' : '{player}'}`
+      return markup`<span data-name="${itemid}.members">${members}</span> {player_num:${members}}`
     }
     const here = textOf(wsGate.get(`${itemid}.plrs`)) ?? ''
     return markup`<span class="here"><span data-name="${itemid}.plrs">${here === '0' ? '' : here}</span> {herenow}</span>`

@@ -11,9 +11,9 @@ import { wsGate } from '../../gate/hub'
 import { flagOf, numberOf, recordOf, textOf } from '../../gate/read'
 import { isGuest } from '../../gate/session'
 import { localizePlain, setContent } from '../../lang/phrases'
+import { callFeature } from '../../runtime/actions/features'
 import { icon } from '../../runtime/icons'
-import { construct } from '../../runtime/kit/elements'
-import { hasModule } from '../../runtime/loader'
+import { construct, hide, makeVisible } from '../../runtime/kit/elements'
 import { setSpinner } from '../../runtime/waiting'
 import { PersonBadges } from './person-badges'
 
@@ -50,11 +50,11 @@ export class Myself {
   readonly element = construct('#myself.myself')
   private readonly signin = construct('button.default.signin[data-execute=login.][data-help=header.signin] {Signin}')
   private readonly unread = construct('button.control.allunreadcount')
-  private readonly signed = construct('.signed.control[data-help=header.avatar]')
+  private readonly signed = construct('button.signed.control[data-help=header.avatar]')
   private readonly avatar = document.createElement('ozu-person')
   private readonly name = construct('.firstname')
-  private readonly clubSlot = construct('.clubmine')
-  private readonly tourSlot = construct('.tourmine')
+  private readonly clubSlot = construct('.clubmine.display_none')
+  private readonly tourSlot = construct('.tourmine.display_none')
   private readonly badges: PersonBadges
   private isInitialised = false
   private isPaying = false
@@ -80,6 +80,8 @@ export class Myself {
   /** Makes room for a club's title, and shows the slots that suit the place. */
   place(where: Place): void {
     this.where = where
+    void hide(this.clubSlot)
+    void makeVisible(this.tourSlot, where.isTour)
     this.show()
   }
 
@@ -129,22 +131,20 @@ export class Myself {
 
   private show(): void {
     const guest = isGuest()
-    const { isClub, isTour, hasBack } = this.where
+    const { isClub, hasBack } = this.where
     const isReady = this.isInitialised || !coreParams().supa?.auth
     log(`myself: showing guest=${guest}`)
     const makesRoom = isClub && hasBack
     this.signin.hidden = !isReady || !guest || !slot('checkAuth')
     this.signed.hidden = !isReady || guest || makesRoom
-    this.signed.classList.toggle('portrait_hidden', hasBack && isClub)
+    this.signed.classList.toggle('portrait_hidden', hasBack)
     this.signed.classList.toggle('clickable', slot('clickMyself') !== undefined)
     this.name.hidden = !this.isPaying || !this.name.textContent
     this.unread.hidden = guest || makesRoom || !Number(this.unread.dataset.badge)
-    this.clubSlot.hidden = true
-    this.tourSlot.hidden = !isTour
   }
 
   private openMessages(): void {
-    if (env.OZVENA && hasModule('mods/usersview')) Bus.fireNamed('openusersview', undefined)
+    if (env.OZVENA) void callFeature('mods/usersview', 'default')
     else Bus.fire('golocation', 'messages')
   }
 

@@ -68,9 +68,8 @@ beforeAll(() => {
   fillSlot('checkAuth', signIn)
   document.body.append(stack.holder)
   stack.addPage(lobby)
-  const moves = new MoveNotifier(stack)
+  const moves = new MoveNotifier(stack, game => tables.bobUp(game))
   const tables = new Tables(stack, lobby, moves)
-  moves.show = game => tables.bobUp(game)
   games = new MyGames(lobby)
 })
 afterEach(() => {

@@ -35,7 +35,7 @@ export function createManager(): Manager {
   const header = makeHeader()
   const mainArea: Page = construct('.mainarea')
   mainArea.dataset.swipeid = 'room'
-  const moves = new MoveNotifier(stack)
+  const moves = new MoveNotifier(stack, game => tables.bobUp(game, 'jumpNextAction'))
   const games = new MyGames(mainArea)
   const shortcuts = construct('.shortcuts.hideempty')
   const quickPanel = construct('.fade.fastregpanel.hideempty')
@@ -44,7 +44,6 @@ export function createManager(): Manager {
   mainArea.append(header, moves.element, games.element, shortcuts, ...(playButton ? [playButton] : []), quickPanel)
 
   const tables = new Tables(stack, mainArea, moves)
-  moves.show = (game, reason) => tables.bobUp(game, reason)
   const road = new LocationRoad(stack, mainArea, tables)
   fillSlot('goLocation', place => road.go(place))
   if (!env.OZVENA) fillSlot('navigate', address => road.navigate(address))

@@ -16,11 +16,12 @@ declare module '../../base/bus' {
 /** Tells how many tables wait for the user elsewhere; a click leads to the next one. */
 export class MoveNotifier {
   readonly element = construct('button.fade.movenotifier.flexline.center {Jumptonextmove}', () => this.jump())
-  /** Where the notifier leads; the tables set it. */
-  show: (game: OpenGame, reason: string) => void = () => {}
   private published: number | undefined
 
-  constructor(private readonly stack: Sheets) {
+  constructor(
+    private readonly stack: Sheets,
+    private readonly show: (game: OpenGame) => void,
+  ) {
     this.element.title = localizePlain('{Jumptonextmove}')
     Bus.dispatch('wantsaction', game => void this.tableWaits(game))
     Bus.dispatch('afterfromserver', () => this.check())
@@ -49,6 +50,6 @@ export class MoveNotifier {
 
   private jump(): void {
     const game = nextWaiting(allItems(), this.stack.current)
-    if (game) this.show(game, 'jumpNextAction')
+    if (game) this.show(game)
   }
 }
