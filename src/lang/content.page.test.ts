@@ -81,6 +81,12 @@ test('callers outside our modules may give markup as text, or a tooltip', () => 
   const box = make()
   setOutsideContent(box, '{yes}<br>no<img src="x.png" onerror="alert(1)">')
   expect(box.innerHTML).toBe('да<br>no<img src="x.png">')
+  const line = make()
+  const lines = (['text', 'html', undefined] as const).map(mode => {
+    setOutsideContent(line, 'a<hr>b', undefined, mode)
+    return line.innerHTML
+  })
+  expect(lines).toEqual(['a&lt;hr&gt;b', 'a<hr>b', 'a&lt;hr&gt;b'])
   setOutsideContent(box, '@{yes}!')
   expect([box.title, box.querySelectorAll('br').length]).toEqual(['да!', 1])
 })

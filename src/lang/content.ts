@@ -1,6 +1,6 @@
 import { escapeMarkup, Markup } from '../base/markup'
 import { phrases } from './active'
-import { serviceContent } from './clean'
+import { cleanMarkup, serviceContent } from './clean'
 import type { PhraseOptions, SeatNames } from './engine'
 
 /** A text stays text, with its `{keys}` translated; markup is `Markup` (base/markup.ts, lang/clean.ts). */
@@ -44,7 +44,8 @@ export function insertContent(element: Element, position: InsertPosition, conten
 export function setOutsideContent(element: Element, content: unknown, game?: SeatNames, mode?: 'text' | 'html'): void {
   const text = typeof content === 'string' || typeof content === 'number' ? String(content) : ''
   if (text.startsWith('@')) element.setAttribute('title', phrases.translate(text.slice(1), 'plain', { game }))
-  else setContent(element, mode === 'text' ? text : serviceContent(text), { game })
+  else if (mode === 'text') setContent(element, text, { game })
+  else setContent(element, mode === 'html' ? cleanMarkup(text) : serviceContent(text), { game })
 }
 
 /** The first phrases are there: also texts that went into the page by other ways than `setContent` get theirs. */
