@@ -7,22 +7,24 @@ const LINES = 20_000
 const TOPICS = 10_000
 
 export async function bench(): Promise<string[]> {
-  const [alone, logged] = [reading(() => {}), reading(line => log(line))]
-  const times = `${alone} times as long as parsing its values, ${logged} times with the session log`
-  return [`Reading a message of 20,000 records takes ${times}`, leftovers()]
+  return [
+    `Reading a message of 20,000 records takes ${reading()} times as long as parsing its values (aim: below 3)`,
+    leftovers(),
+  ]
 }
 
-function connected(logging: (line: string) => void) {
+/** A gate with the session log, as the product has it. */
+function connected() {
   const page = new FakePage()
-  const engine = new Engine(page, { logging })
+  const engine = new Engine(page, { logging: log })
   engine.connect(URL_A, {})
   page.socket.open()
   return { engine, socket: page.socket }
 }
 
 /** What reading, mirroring and telling records costs beyond cutting the message and parsing its values. */
-function reading(logging: (line: string) => void): string {
-  const { engine, socket } = connected(logging)
+function reading(): string {
+  const { engine, socket } = connected()
   let heard = 0
   for (let table = 0; table < 500; table++) {
     engine.subscriptions.subscribe(`game_${table}`, () => heard++)
@@ -42,7 +44,7 @@ function reading(logging: (line: string) => void): string {
 }
 
 function leftovers(): string {
-  const { engine, socket } = connected(() => {})
+  const { engine, socket } = connected()
   const visit = () => {
     for (let id = 0; id < TOPICS; id++) {
       const handle = engine.subscriptions.subscribe(`game_${id}`, () => {})

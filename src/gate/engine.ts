@@ -163,7 +163,8 @@ export class Engine {
     const { journal } = this.tools
     const { records } = this
     return {
-      received: line => journal.received(line),
+      received: lines => journal.received(lines),
+      line: line => journal.events.emit('receive', line),
       set: (topic, record, value) => records.set(topic, record, value),
       send: (topic, record, value) => records.send(topic, record, value),
       mset: (topic, record, items) => records.mset(topic, record, items),

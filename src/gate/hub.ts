@@ -7,7 +7,7 @@ import type { Change } from './types'
 import { reportTroubles, watchSilence } from './watch'
 
 /** The one gate of the page. It connects with the first subscription or call. */
-export const wsGate = new GameGate(livePage, { logging: line => log(line) })
+export const wsGate = new GameGate(livePage, { logging: log })
 
 /** Resolves when the gate is online, or after `limitMs` in any case. */
 export const gateReady = (limitMs?: number): Promise<void> => wsGate.ready(limitMs)

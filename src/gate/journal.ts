@@ -9,6 +9,7 @@ const ANOMALY_PAUSE = 60_000
 
 /** PING and TIME go every half minute and say nothing. */
 const isChatter = (line: string) => line === 'PING' || line.startsWith('PING ') || line.startsWith('TIME ')
+const HOLDS_CHATTER = /\n(?:\n|PING|TIME )/
 
 /** What the gate tells about itself: its log, its events, and the states that should never occur. */
 export class Journal {
@@ -38,9 +39,10 @@ export class Journal {
     this.events.emit('sent', line)
   }
 
-  received(line: string): void {
-    if (!isChatter(line)) this.settings.logging?.(`< ${line}`)
-    this.events.emit('receive', line)
+  /** Logs the lines of a message in one piece: it may hold thousands. */
+  received(lines: string): void {
+    const told = isChatter(lines) || HOLDS_CHATTER.test(lines) ? withoutChatter(lines) : lines
+    if (told) this.settings.logging?.(told, 'received')
   }
 
   /** A failure at an address: logged and told. */
@@ -69,4 +71,11 @@ export class Journal {
     })
     this.events.on('error', ({ error, url }) => this.detail(`error ${url ?? activeUrl()} ${describeError(error)}`))
   }
+}
+
+function withoutChatter(lines: string): string {
+  return lines
+    .split('\n')
+    .filter(line => line && !isChatter(line))
+    .join('\n')
 }

@@ -3,8 +3,10 @@ import { isLocal, parseFlags, splitFirstSpace, splitKey } from './values'
 
 /** What can be done with a received line; every line reaches exactly one of these. */
 export interface LineSink {
-  /** Every line before it is read, for logs and listeners. */
-  received(line: string): void
+  /** The whole lines of a message, before the first is read. */
+  received(lines: string): void
+  /** Every line before it is read. */
+  line(line: string): void
   set(topic: string, record: string, value: string): void
   send(topic: string, record: string, value: string): void
   mset(topic: string, record: string, items: string): void
@@ -39,14 +41,20 @@ export class LineReader {
   constructor(private readonly sink: LineSink) {}
 
   read(text: string): void {
-    let start = 0
-    for (let end = text.indexOf('\n'); end >= 0; end = text.indexOf('\n', start)) {
-      const line = this.unfinished + text.slice(start, end)
-      this.unfinished = ''
-      start = end + 1
-      if (line) this.line(line)
+    const last = text.lastIndexOf('\n')
+    if (last < 0) {
+      this.unfinished += text
+      return
     }
-    this.unfinished += text.slice(start)
+    const lines = this.unfinished + text.slice(0, last)
+    this.unfinished = text.slice(last + 1)
+    this.sink.received(lines)
+    let start = 0
+    for (let end = lines.indexOf('\n'); end >= 0; end = lines.indexOf('\n', start)) {
+      if (end > start) this.line(lines.slice(start, end))
+      start = end + 1
+    }
+    if (start < lines.length) this.line(lines.slice(start))
   }
 
   /** For a new connection: nothing of the former one is joined to it. */
@@ -57,7 +65,7 @@ export class LineReader {
   }
 
   private line(line: string): void {
-    this.sink.received(line)
+    this.sink.line(line)
     if (line.startsWith('SET ')) {
       // Most lines are these: cut in place, without the small lists of the helpers.
       const blank = line.indexOf(' ', 4)

@@ -21,8 +21,8 @@ export interface GateSettings {
   /** The device's id, sent with every sign-in. */
   uuid: string | undefined
   token: TokenSource | undefined
-  /** Takes the gate's log line by line. */
-  logging: ((line: string) => void) | undefined
+  /** Takes the gate's log: its notes and what it sends line by line, the lines of a "received" message together. */
+  logging: ((text: string, kind?: 'received') => void) | undefined
 }
 
 export const defaultSettings = (): GateSettings => ({

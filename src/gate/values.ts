@@ -29,7 +29,7 @@ export function parseFlags(text: string): { flags: ReadonlyMap<string, string>; 
 /** Topics that live in this page only. */
 export const isLocal = (topic: string): boolean => topic.startsWith('_')
 
-const OPENS_STRUCTURE = /^[[{"']/
+const OPENING = new Set<string | undefined>(['{', '[', '"', "'"])
 const CONTROLS = /[\0-\x1f\x7f]/g
 /** Every control character but the tab. */
 const BREAKS_LINE = /[\0-\x08\x0a-\x1f]/
@@ -37,7 +37,7 @@ const BREAKS_LINE = /[\0-\x08\x0a-\x1f]/
 /** A value as it stands on the wire: structured data when it looks like it and can be read, else the text itself. */
 export function decodeValue(text: string): unknown {
   if (!text) return null
-  if (!OPENS_STRUCTURE.test(text)) return text
+  if (!OPENING.has(text[0])) return text
   try {
     return parseStructure(text)
   } catch {
@@ -59,7 +59,7 @@ export function encodeValue(value: unknown): string {
   if (value === null || value === undefined) return ''
   if (typeof value === 'object') return JSON.stringify(value)
   const text = String(value)
-  return OPENS_STRUCTURE.test(text) || BREAKS_LINE.test(text) ? JSON.stringify(text) : text
+  return OPENING.has(text[0]) || BREAKS_LINE.test(text) ? JSON.stringify(text) : text
 }
 
 /** The text for a log, control characters shown as <U+000A>. */
