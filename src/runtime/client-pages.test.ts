@@ -1,6 +1,6 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { env } from '../base/env'
-import { makeClientUrl } from './client-pages'
+import { makeClientUrl, openExternalLink } from './client-pages'
 
 const start = { ...env }
 beforeEach(() => {
@@ -18,4 +18,12 @@ test.each([
   ['javascript:x("http://")', 'https://client.site.example/javascript:x(%22http://%22)?authorization=17%3At&app=1'],
 ])('%s leads to %s', (path, address) => {
   expect(makeClientUrl(path, { app: '1' })).toBe(address)
+})
+
+test('a mail address opens the mail program, not a page', () => {
+  const assign = vi.fn()
+  vi.stubGlobal('location', { assign })
+  openExternalLink('mailto:anna@site.example')
+  vi.unstubAllGlobals()
+  expect(assign).toHaveBeenCalledWith('mailto:anna@site.example')
 })

@@ -60,10 +60,14 @@ function makeBrowserWindow(): BigWindow {
   return window
 }
 
+/** Addresses that other programs open: a letter, a call, the phone's shop. */
+const FOR_PROGRAMS = /^(?:mailto|tel|market):/i
+
 export function openExternalLink(address: string): void {
   if (!address || env.STATIC) return
   const open = bridge()?.openSystemBrowser
   if (open) open(address)
+  else if (FOR_PROGRAMS.test(address)) location.assign(address)
   else localBrowser(address)
 }
 
