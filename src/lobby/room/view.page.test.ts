@@ -83,7 +83,11 @@ test.each([
   await vi.waitFor(() => expect(places).toEqual(['']))
   view.setViewRoom('room_9')
   wsGate.feed('TOPIC room_9 DONE\n')
+  env.domainData = { root: 'C5' }
+  view.setViewRoom('team_5')
+  wsGate.feed('TOPIC team_5 DONE\n')
   await turn()
+  env.domainData = undefined
   expect(places).toEqual([''])
   wsGate.feed(`SET ${full('room_9', { title: 'Home', location: 'home' })}\n`)
 })

@@ -5,7 +5,7 @@ import { fillSlot } from '../../base/slots'
 import { stored, tabStored } from '../../base/storage'
 import { setBack } from '../../core/back'
 import { setLocation } from '../../core/location'
-import { toRoute } from '../../core/routes'
+import { homeRoom, toRoute } from '../../core/routes'
 import { core } from '../../core/state'
 import { User } from '../../core/users'
 import { construct, makeVisible } from '../../runtime/kit/elements'
@@ -18,6 +18,7 @@ import { ClubLine } from './club-line'
 import { Clubs } from './clubs'
 import { Controls } from './controls'
 import { Doors } from './doors'
+import { prefixMe } from './ids'
 import { Presence } from './presence'
 import type { RoomRecord } from './record'
 import { type Audience, decideAudience, RoomRoad } from './road'
@@ -314,7 +315,7 @@ export class RoomView implements RoomListener {
   lost(room: Room): void {
     if (room !== this.viewRoom || !this.isShown) return
     if (room.type === 'room' && this.isAnotherKind(room)) this.controls.check()
-    else if (!(room.tournament && hasTournaments()) && room.id !== HOME) {
+    else if (!(room.tournament && hasTournaments()) && !isHomePlace(room)) {
       log('Switch to home')
       toast('{Placenotfound}', 'long')
       Bus.fire('golocation', '')
@@ -335,6 +336,12 @@ export class RoomView implements RoomListener {
 }
 
 const hasTournaments = () => hasModule('custom/tourhead')
+
+/** Where "home" leads on this host: from there it would lead back to itself. */
+function isHomePlace({ id }: Room): boolean {
+  const home = env.domainData?.root || homeRoom()
+  return id === prefixMe(home) || id === core.aliases.get(home)
+}
 
 const goHome = () => Bus.fire('golocation', '')
 
