@@ -1,8 +1,9 @@
 // npm start: builds the client and serves it together with its local service on one port.
 import { createServer } from 'node:net'
+import { fileURLToPath } from 'node:url'
 import { ensurePackages } from './packages.mjs'
 
-process.chdir(new URL('..', import.meta.url).pathname)
+process.chdir(fileURLToPath(new URL('..', import.meta.url)))
 ensurePackages()
 
 process.env.VITE_CONFIG_NATIVE_IGNORE_WARNING = 'true'

@@ -1,9 +1,10 @@
 // npm test: everything that must hold, in the order in which a fault shows fastest.
 import { spawnSync } from 'node:child_process'
+import { fileURLToPath } from 'node:url'
 import { ensureChromium } from './chromium.mjs'
 import { ensurePackages } from './packages.mjs'
 
-process.chdir(new URL('..', import.meta.url).pathname)
+process.chdir(fileURLToPath(new URL('..', import.meta.url)))
 ensurePackages()
 ensureChromium()
 

@@ -4,6 +4,7 @@ import { historyStr } from '../base/log'
 import { changePage } from '../core/page-actions'
 import { phrases } from '../lang/active'
 import { fill } from '../lang/dictionary'
+import { gameLoaders } from '../runtime/game-modules'
 import { installGlobals } from './globals'
 
 /** A script of the page around the client: it has nothing but names. */
@@ -20,9 +21,14 @@ test('the page around the client sees who it runs for, and what changes', () => 
   expect(outside('return DOMAIN')).toBe('ludrano.localhost')
   outside('TESTER = true; UIN = "17"')
   expect([env.TESTER, env.UIN]).toEqual([true, '17'])
-  outside('console.log("from a widget", 5)')
+  outside('console.log("from a widget", 5, Object.create(null))')
   expect(outside('return historyStr')).toBe(historyStr())
-  expect(historyStr()).toContain('from a widget 5')
+  expect(historyStr()).toContain('from a widget 5 [object Object]')
+})
+
+test('a page that plays without the service brings its own modules', async () => {
+  outside('promiseGameExtend = name => Promise.resolve("own " + name)')
+  expect(await gameLoaders.promiseGameExtend('pool')).toBe('own pool')
 })
 
 test('it finds the client by its names', () => {

@@ -16,14 +16,14 @@ import { NAMES, VALUES } from './page-names'
  * uses.
  */
 
-/** Makes the names above known. To be called once the page knows where it runs. */
+/** Makes the client's names known. To be called once the page knows where it runs. */
 export function installGlobals(): void {
+  Object.assign(modules, (window as { modules?: object }).modules, { user: User })
   for (const [name, value] of Object.entries(NAMES)) put(window, name, { value, writable: true })
   for (const [name, get] of Object.entries(VALUES)) put(window, name, { get })
   for (const name of Object.keys(env) as (keyof Env)[]) put(window, name, accessorOf(name))
   // Whoever plays without the service puts loaders of his own in the place of ours.
   for (const name of Object.keys(gameLoaders) as (keyof typeof gameLoaders)[]) put(window, name, loaderOf(name))
-  modules.user = User
   Object.assign(kobrLang, { translate: (text: string) => localize(text), fillSelect, doSelect })
   installMethods(Element.prototype, ELEMENT_METHODS)
   installMethods(HTMLDialogElement.prototype, { show: kit.show })
@@ -35,9 +35,18 @@ export function installGlobals(): void {
 function followConsole(): void {
   const show = console.log.bind(console)
   console.log = (...given: unknown[]) => {
-    log(given.map(String).join(' '))
+    log(given.map(written).join(' '))
     // Debug pages show every line of the log themselves.
     if (!env.DEBUG) show(...given)
+  }
+}
+
+/** Some objects, such as modules, have no text form and throw when asked for one. */
+function written(value: unknown): string {
+  try {
+    return String(value)
+  } catch {
+    return Object.prototype.toString.call(value)
   }
 }
 
