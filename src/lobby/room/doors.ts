@@ -5,7 +5,9 @@ import { construct } from '../../runtime/kit/elements'
 import { Door } from './door'
 import type { Room, Rooms } from './room'
 
-const SKELETONS = 10
+/** As many as most rooms have; the home room leads everywhere. */
+const SKELETONS = 4
+const HOME_SKELETONS = 10
 
 /** The doors of the hall in view. */
 export class Doors {
@@ -86,8 +88,9 @@ export class Doors {
   /** Until the doors have come, others stand in for them, so that the tables below do not jump. */
   private keepPlaces(viewed: Room | undefined): void {
     const isAwaited = viewed !== undefined && viewed.hall === viewed && !viewed.doors && viewed.type !== 'event'
-    while (isAwaited && this.skeletons.length < SKELETONS) this.skeletons.push(construct('.roomdoor.skeletondoor'))
-    if (isAwaited) this.area.append(...this.skeletons)
+    const count = viewed?.id === 'room_9' ? HOME_SKELETONS : SKELETONS
+    while (isAwaited && this.skeletons.length < count) this.skeletons.push(construct('.roomdoor.skeletondoor'))
+    if (isAwaited) this.area.append(...this.skeletons.slice(0, count))
     else for (const skeleton of this.skeletons) skeleton.remove()
   }
 }
