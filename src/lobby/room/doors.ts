@@ -90,7 +90,9 @@ export class Doors {
     const isAwaited = viewed !== undefined && viewed.hall === viewed && !viewed.doors && viewed.type !== 'event'
     const count = viewed?.id === 'room_9' ? HOME_SKELETONS : SKELETONS
     while (isAwaited && this.skeletons.length < count) this.skeletons.push(construct('.roomdoor.skeletondoor'))
-    if (isAwaited) this.area.append(...this.skeletons.slice(0, count))
-    else for (const skeleton of this.skeletons) skeleton.remove()
+    this.skeletons.forEach((skeleton, at) => {
+      if (isAwaited && at < count) this.area.append(skeleton)
+      else skeleton.remove()
+    })
   }
 }
