@@ -2,6 +2,12 @@ import * as lucide from 'lucide'
 import { Markup, markup } from '../base/markup'
 import { attributes } from './attributes'
 
+/** The icon set has no domino. */
+const domino: lucide.IconNode = [
+  ['rect', { width: 12, height: 20, x: 6, y: 2, rx: 2 }],
+  ['path', { d: 'M9 12h6M12 7h.01M10 15.5h.01M14 18.5h.01' }],
+]
+
 /** Our names for the pictures of the icon set; a feature adds its own here, and only these reach the build. */
 const ICONS = {
   add: lucide.Plus,
@@ -22,7 +28,7 @@ const ICONS = {
   copy: lucide.Copy,
   delete: lucide.Trash,
   dice: lucide.Dice5,
-  domino: lucide.RectangleVertical,
+  domino,
   down: lucide.ChevronDown,
   edit: lucide.Pencil,
   eye: lucide.Eye,

@@ -1,8 +1,8 @@
 /**
  * What a live list and its items agree on. The list makes the element, names it, places it by `sortKey` and `sortIndex`,
- * and writes `data-topic`, `data-brief` and `data-paused` (hold no subscription now). The item tells with
- * `itemresolved` whether its object exists, with `itemresort` that its place changed, with `data-subscribed` which topic
- * it follows, and with `data-answered` that the topic spoke.
+ * and writes `data-topic`, `data-brief` and `data-paused`: hold no subscription now, and when it says "far", no drawing
+ * either. The item tells with `itemresolved` whether its object exists, with `itemresort` that its place changed, with
+ * `data-subscribed` which topic it follows, and with `data-answered` that the topic spoke.
  */
 export interface ListItem extends HTMLElement {
   /** "9_101": the list's prefix and the object's id. */

@@ -255,7 +255,7 @@ export class OzuList extends HTMLElement {
     const item: ListItem = document.createElement(this.dataset.item!)
     item.listId = listId
     item.dataset.id = listId
-    item.dataset.paused = ''
+    item.dataset.paused = 'far'
     item.sortKey = place + (item.sortBias ?? 0)
     item.sortIndex = trailingNumber(listId)
     this.items.set(listId, item)

@@ -1,16 +1,23 @@
 import type { ListItem } from './list-item'
 
 /** How far from the screen items are awake already, px: about as far as a hand scrolls while the service answers. */
-const AHEAD = 500
-const SLEEP_AFTER = 1000
+const AHEAD = 300
+/** Who scrolls back soon finds everything as it was. */
+const REST_AFTER = 1000
+/** So many items change in one frame, a row or two; the rest of a screenful follows in the next ones. */
+const BATCH = 6
 
-/** Lets only items near the screen hold subscriptions: the others carry `data-paused` and keep what they showed. */
+/** Lets only items near the screen live: the others carry `data-paused`, as all do while the whole list is far away. */
 export class Nearby {
   private readonly near = new Set<ListItem>()
+  private readonly waking = new Set<ListItem>()
   private readonly leaving = new Set<ListItem>()
   private readonly watcher: IntersectionObserver
   private timer: ReturnType<typeof setTimeout> | undefined
+  private frame: number | undefined
   private isOff = false
+  /** The grace of those who left is over. */
+  private mayRest = false
 
   constructor(
     scroller: Element,
@@ -23,19 +30,19 @@ export class Nearby {
   end(): void {
     this.watcher.disconnect()
     clearTimeout(this.timer)
+    if (this.frame !== undefined) cancelAnimationFrame(this.frame)
   }
 
   /** An item that has a place on the page from now on. */
   watch(item: ListItem): void {
     this.watcher.observe(item)
-    // It sleeps again when the watcher does not find it near.
+    // It rests again when the watcher does not find it near.
     if (item.dataset.paused === undefined) this.near.add(item)
   }
 
   forget(item: ListItem): void {
     this.watcher.unobserve(item)
-    this.near.delete(item)
-    this.leaving.delete(item)
+    for (const set of [this.near, this.waking, this.leaving]) set.delete(item)
   }
 
   /** While the whole list is far away nobody is near. */
@@ -54,27 +61,48 @@ export class Nearby {
       const item = target as ListItem
       if (isIntersecting) {
         this.leaving.delete(item)
-        this.near.add(item)
-        this.update(item)
+        if (!this.near.has(item)) this.waking.add(item)
+      } else {
+        this.waking.delete(item)
         // An item that hides itself must hear when to come back.
-      } else if (this.near.has(item) && boundingClientRect.height > 0) this.leaving.add(item)
+        if (this.near.has(item) && boundingClientRect.height > 0) this.leaving.add(item)
+      }
     }
-    if (this.leaving.size > 0) this.timer ??= setTimeout(() => this.sleep(), SLEEP_AFTER)
+    if (this.waking.size > 0) this.plan()
+    if (this.leaving.size > 0) this.timer ??= setTimeout(() => this.letRest(), REST_AFTER)
   }
 
-  private sleep(): void {
+  private letRest(): void {
     this.timer = undefined
-    for (const item of this.leaving) {
-      this.near.delete(item)
+    this.mayRest = true
+    this.plan()
+  }
+
+  private plan(): void {
+    this.frame ??= requestAnimationFrame(() => {
+      this.frame = undefined
+      if (this.waking.size > 0) this.work(this.waking, item => this.near.add(item))
+      else if (this.mayRest) this.work(this.leaving, item => this.near.delete(item))
+      if (this.leaving.size === 0) this.mayRest = false
+      if (this.waking.size > 0 || this.mayRest) this.plan()
+    })
+  }
+
+  private work(queue: Set<ListItem>, move: (item: ListItem) => void): void {
+    for (const item of [...queue].slice(0, BATCH)) {
+      queue.delete(item)
+      move(item)
       this.update(item)
     }
-    this.leaving.clear()
   }
 
   private update(item: ListItem): void {
-    const isAwake = !this.isOff && this.near.has(item)
-    if (isAwake === (item.dataset.paused === undefined)) return
-    item.toggleAttribute('data-paused', !isAwake)
-    if (isAwake) this.onwake(item)
+    const paused = !this.near.has(item) ? 'far' : this.isOff ? '' : undefined
+    if (paused === item.dataset.paused) return
+    if (paused !== undefined) item.dataset.paused = paused
+    else {
+      delete item.dataset.paused
+      this.onwake(item)
+    }
   }
 }

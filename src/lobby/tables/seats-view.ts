@@ -1,6 +1,7 @@
 import { insertContent } from '../../lang/phrases'
 import { icon } from '../../runtime/icons'
-import { construct } from '../../runtime/kit/elements'
+import { construct, prefersStillness } from '../../runtime/kit/elements'
+import { robotIconUrl } from '../../runtime/pictures'
 import type { SeatView } from './seating'
 import '../../people/person'
 
@@ -34,13 +35,13 @@ export class SeatsView {
       const view = shown[at]
       if (!view || keys[at] === this.drawn[at]) return
       seat.className = `seat ${view.kind}${seat.classList.contains('anonymous') ? ' anonymous' : ''}`
-      seat.classList.toggle('news', isNews)
       seat.classList.toggle('me', view.kind === 'person' && view.isMe)
       const player = playerOf(view)
       if (player) seat.dataset.player = player
       else delete seat.dataset.player
       seat.replaceChildren()
       this.fill(seat, view)
+      if (isNews) tellChange(seat, view)
     })
     this.drawn = keys
     this.turn = turn
@@ -58,7 +59,7 @@ export class SeatsView {
         break
       }
       case 'robot':
-        insertContent(construct('span.face', seat), 'beforeend', icon('robot'))
+        construct('span.face', seat).style.backgroundImage = `url("${robotIconUrl()}")`
         break
       case 'silhouette':
         insertContent(construct('span.face', seat), 'beforeend', icon('person'))
@@ -83,6 +84,29 @@ export class SeatsView {
     if (this.game) button.dataset.tablesitgame = this.game
   }
 }
+
+/** A newcomer drops onto the seat; a seat that has become free calls for the next one. */
+function tellChange({ firstElementChild: shown }: Element, { kind }: SeatView): void {
+  if (!shown || prefersStillness()) return
+  if (kind === 'free')
+    shown.animate(
+      [
+        { scale: 1.3, opacity: 0.2 },
+        { scale: 1, opacity: 1 },
+      ],
+      { duration: 500, easing },
+    )
+  else
+    shown.animate(
+      [
+        { translate: '0 -6px', opacity: 0 },
+        { translate: '0 0', opacity: 1 },
+      ],
+      { duration: 220, easing },
+    )
+}
+
+const easing = 'cubic-bezier(.2, .7, .2, 1)'
 
 function playerOf(view: SeatView): string | undefined {
   if (view.kind === 'person') return view.user.id

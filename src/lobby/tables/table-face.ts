@@ -1,4 +1,3 @@
-import { env } from '../../base/env'
 import { markup } from '../../base/markup'
 import { localizePlain, setContent } from '../../lang/phrases'
 import { type IconName, icon } from '../../runtime/icons'
@@ -6,6 +5,7 @@ import { setMagic } from '../../runtime/images'
 import { construct } from '../../runtime/kit/elements'
 import type { TableFlags } from './brief'
 import { SeatsView } from './seats-view'
+import { TeacherCard } from './teacher-card'
 
 const KIND_ICONS: Readonly<Record<string, IconName>> = {
   cards: 'cards',
@@ -18,7 +18,7 @@ const KIND_ICONS: Readonly<Record<string, IconName>> = {
 }
 const PICTURE = 256
 
-/** The parts of a table's tile: a caption, the seats, and a line of small marks below. */
+/** The parts of a table's tile: a caption, the seats, and a line of small marks below; or a picture, or a teacher. */
 export class TableFace {
   readonly seats: SeatsView
   private readonly caption = construct('.caption')
@@ -31,13 +31,17 @@ export class TableFace {
   private readonly watchers = construct('span.watchers.hideempty', this.foot)
   private picture: HTMLImageElement | undefined
   private image: HTMLImageElement | undefined
+  private teacher: TeacherCard | undefined
+  private watching = 0
+  private line = ''
 
+  /** Everything is made inside `holder`, whose content may be away from the page. */
   constructor(
-    private readonly tile: HTMLElement,
+    private readonly holder: ParentNode,
     game: string | undefined,
   ) {
     this.seats = new SeatsView(construct('.seats'), game)
-    tile.append(this.caption, this.seats.element, this.foot)
+    holder.append(this.caption, this.seats.element, this.foot)
   }
 
   /** The text goes through the phrase engine; whatever else it holds stays text. */
@@ -55,17 +59,21 @@ export class TableFace {
   }
 
   setWatchers(count: number): void {
+    this.watching = count
     setContent(this.watchers, count > 0 ? markup`${icon('eye')} ${count}` : '')
     this.watchers.title = localizePlain('{Watchers}')
+    this.teacher?.setPupils(count - 1)
+  }
+
+  setRobots(on: boolean): void {
+    setContent(this.robots, on ? icon('robot') : '')
+    this.robots.title = localizePlain('{Withrobots}')
   }
 
   setKind(module: string): void {
     const isCards = module === 'cards'
-    const { dataset } = this.kind
-    dataset.gameid = isCards ? 'PREF' : ''
-    dataset.gamegroup = isCards ? 'PREFGAME' : ''
-    if (dataset.gamebase === module) return
-    dataset.gamebase = module
+    const gamegroup = isCards ? 'PREFGAME' : ''
+    Object.assign(this.kind.dataset, { gameid: isCards ? 'PREF' : '', gamegroup, gamebase: module })
     const name = KIND_ICONS[module]
     setContent(this.kind, name && icon(name))
   }
@@ -77,45 +85,47 @@ export class TableFace {
       [freeKibi, 'sparkles', '{Anyonemaywatch}'],
       [tv, 'tv', '{Vugraph}'],
     ]
-    const shown = marks.filter(([on]) => on)
-    setContent(
-      this.flags,
-      markup`${shown.map(([, name, title]) => markup`<span title="${title}">${icon(name)}</span>`)}`,
-    )
-  }
-
-  setRobots(on: boolean): void {
-    setContent(this.robots, on ? icon('robot') : '')
-    this.robots.title = localizePlain('{Withrobots}')
+    const shown = marks
+      .filter(([on]) => on)
+      .map(([, name, title]) => markup`<span title="${title}">${icon(name)}</span>`)
+    setContent(this.flags, markup`${shown}`)
   }
 
   /** A table may show a picture instead of its people. */
   setPicture(id: string | undefined): void {
-    if (id) {
-      this.picture ??= this.addImage('picture')
-      setMagic(this.picture, id, { size: PICTURE })
-    }
+    if (id) setMagic((this.picture ??= this.addImage('picture')), id, { size: PICTURE })
     if (this.picture) this.picture.hidden = !id
     this.caption.hidden = this.seats.element.hidden = !!id
   }
 
   setImage(id: string, origin?: string): void {
-    this.image ??= this.addImage('logo')
-    setMagic(this.image, id, { size: PICTURE, ...(origin && { origin }) })
+    setMagic((this.image ??= this.addImage('logo')), id, { size: PICTURE, ...(origin && { origin }) })
   }
 
-  /** Makes room for a card of its own kind, or takes the room back. */
-  hide(on: boolean): void {
-    this.caption.hidden = this.seats.element.hidden = this.foot.hidden = on
+  setTeacher(id: string): void {
+    if (id && !this.teacher) {
+      this.teacher = new TeacherCard()
+      this.teacher.setPupils(this.watching - 1)
+      this.teacher.setLine(this.line)
+      this.holder.append(this.teacher.element)
+    }
+    this.caption.hidden = this.seats.element.hidden = this.foot.hidden = !!id
+    if (this.teacher) this.teacher.element.hidden = !id
+    if (id) void this.teacher?.setTeacher(id)
+  }
+
+  /** What the teacher works on. */
+  setLine(text: string): void {
+    this.line = text
+    this.teacher?.setLine(text)
   }
 
   private addImage(name: string): HTMLImageElement {
-    const image = construct(`img.${name}`, this.tile) as HTMLImageElement
+    const image = document.createElement('img')
+    image.className = name
     image.alt = ''
     image.width = PICTURE
+    this.holder.append(image)
     return image
   }
 }
-
-export const showsNumbers = (tile: Element): boolean =>
-  env.LOCALTEST || tile.parentElement?.dataset.numbervisible === '1'
