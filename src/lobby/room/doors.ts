@@ -75,10 +75,6 @@ export class Doors {
     for (const door of this.doors.values()) door.show(false, this.viewed())
   }
 
-  get isEmpty(): boolean {
-    return this.hall?.doors?.length === 0
-  }
-
   private doorOf(room: Room): Door {
     let door = this.doors.get(room)
     if (!door) this.doors.set(room, (door = new Door(room, this.open)))
