@@ -37,8 +37,8 @@ test.each<[string, string, string, SeatingHost?]>([
   ['three places', '*,?,*', 'free:S free:W free:E -', { emptynames: 'sides' }],
   [
     'robots, guests and people without names',
-    '301::: r,301:{Robot}::r,:bob lee,?1::::lt:1500',
-    'Bob silhouette  robot',
+    '301:{Robot}::r,302:R,:bob lee,?3::::lt:1500',
+    'Bob silhouette robot robot',
   ],
   ['free seats may be taken', '5:Bob,*', 'Bob free! - -', { onsit }],
   ['only the one that is kept for the user', '*,[17],*,[5:Bob]', 'free! free Bob free', { onsit }],
