@@ -6,6 +6,7 @@ import { defineModules } from '../runtime/loader'
  */
 export function startModules(): void {
   defineModules({
+    'custom/hall': () => import('../lobby/hall/hall'),
     'custom/list': () => import('../lobby/tables/list'),
     'custom/liveusers': () => import('../people/liveusers'),
     'custom/person': () => import('../people/person'),

@@ -18,6 +18,10 @@ export interface PlaySelector {
   playHall(hall: string): unknown
   /** Lets the user choose a new table's or tournament's game among those of the halls. */
   selectGame(games: unknown, options: Readonly<Record<string, unknown>>): unknown
+  /** A table with robots, a study table, or one with people of an earlier game. */
+  playRobots(options: { room_id: string }): unknown
+  playTeaching(options: { room_id: string }): unknown
+  continueCompany(company: unknown, options: { room_id: string }): unknown
 }
 
 /** The large button that finds the user a game; undefined where there is none. */

@@ -54,12 +54,13 @@ export class Arrangement {
 
   /** Shows an item that waited unseen. */
   reveal(item: ListItem): void {
-    if (this.isHeld && !this.isBelowView(item.nextElementSibling)) {
-      const [gap] = this.gaps
-      if (gap) {
-        this.gaps.delete(gap)
-        gap.replaceWith(item)
-      } else this.list.append(item)
+    const [gap] = this.isHeld ? this.gaps : []
+    if (gap) {
+      this.gaps.delete(gap)
+      gap.replaceWith(item)
+      this.misplaced.add(item)
+    } else if (this.isHeld && !this.isBelowView(item.nextElementSibling)) {
+      this.list.append(item)
       this.misplaced.add(item)
     } else if (!this.isOpening) this.glide()
     delete item.dataset.pending

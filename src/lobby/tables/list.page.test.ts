@@ -1,0 +1,165 @@
+import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import { Bus } from '../../base/bus'
+import { env } from '../../base/env'
+import { wsGate } from '../../gate/hub'
+import '../../styles/main.css'
+import type { OzuList } from './list'
+import './list'
+import type { OzuTableItem } from './table-item'
+import './table-item'
+
+let room = 0
+let list: OzuList
+
+beforeAll(() => {
+  env.IMGPATH = env.IMGEMBEDPATH = env.MAGICSTORAGE = env.svgIconsPath = '/pics'
+})
+beforeEach(() => {
+  room++
+  list = document.createElement('ozu-list')
+})
+afterEach(() => document.body.replaceChildren())
+
+/** Puts the list into a page that scrolls; it follows the tables of a room of its own. */
+function open(data: Record<string, string> = {}): void {
+  const itemtopic = { itemtopic: 'gbrief_*', itemtopicByvalue: '1' }
+  Object.assign(list.dataset, {
+    topic: `games_${room}.list`,
+    item: 'ozu-tableitem',
+    tiles: 'tiles',
+    ...itemtopic,
+    ...data,
+  })
+  const page = document.createElement('main')
+  page.style.cssText = 'height: 100vh; overflow: auto'
+  page.append(list)
+  document.body.append(page)
+}
+const feed = (...lines: string[]) => wsGate.feed(`${lines.join('\n')}\n`)
+const brief = (table: string, text: string) => feed(`SET gbrief_${room}${table}.brief ${text}`)
+const tables = (record: string, ...items: string[]) => feed(`MSET games_${room}.${record} ${items.join(' ')}`)
+/** The tables on the page, by their numbers in the list; "_" stands for a free cell. */
+const shown = () =>
+  Array.from(list.children, child => {
+    const item = child as OzuTableItem
+    if (item.dataset.pending !== undefined || item.classList.contains('skeletontile')) return ''
+    return item.listId ? String(item.number) : '_'
+  }).join('')
+const tile = (number: number) => list.querySelector<OzuTableItem>(`[data-id="${room}_${number}"]`)!
+const turn = (ms = 0) => new Promise(resolve => setTimeout(resolve, ms))
+
+/** A room with tables 1, 2 and 3, each in its place. */
+async function openRoom(): Promise<void> {
+  open()
+  await turn()
+  tables('list', `3=${room}c`, `1=${room}a`, `2=${room}b`)
+  await turn()
+  brief('a', '4RB1k#1')
+  brief('b', '2XC0#2')
+  brief('c', '9P2#3')
+  await expect.poll(shown).toBe('123')
+  await turn(60)
+}
+
+test('shows the tables that the service lists, once each, in their order', async () => {
+  await openRoom()
+  tables('list', '-', `1=${room}a`, `2=${room}b`, `3=${room}c`)
+  expect([shown(), list.count]).toEqual(['123', 3])
+  tables('list', '-2', `4=${room}d`)
+  await turn()
+  brief('d', '4RP0#0')
+  expect(shown()).toBe('413')
+  feed(`SET gbrief_${room}a.playmode robots`)
+  expect(shown()).toBe('431')
+  feed(`TOPIC gbrief_${room}c DONE`)
+  expect([shown(), list.count]).toEqual(['41', 2])
+})
+
+test('a table that says nothing is shown after a moment, one that is over never', async () => {
+  open({ grace: '80', empty: 'No tables' })
+  await turn()
+  tables('list', `1=${room}a`, `2=${room}b`)
+  await turn()
+  brief('b', 't=RB,s=0')
+  expect([shown(), list.count]).toEqual(['', 1])
+  await expect.poll(shown).toBe('1')
+  tables('list', '-')
+  expect(list.textContent).toBe('No tables')
+})
+
+test('the record that tells places counts from its first coming on', async () => {
+  open()
+  await turn()
+  tables('tiles', `1=${room}a#7`, `2=${room}b#3`)
+  tables('list', '-')
+  await turn()
+  expect([list.count, tile(2).sortKey, tile(1).dataset.topic]).toEqual([2, 3, `gbrief_${room}a`])
+})
+
+test('nothing moves under the pointer', async () => {
+  await openRoom()
+  list.dispatchEvent(new PointerEvent('pointerenter'))
+  feed(`TOPIC gbrief_${room}a DONE`)
+  expect(shown()).toBe('_23')
+  feed(`SET gbrief_${room}b.playmode robots`)
+  tables('list', `5=${room}e`)
+  await turn()
+  brief('e', '4RP0#5')
+  expect([shown(), list.count]).toEqual(['523', 3])
+  list.dispatchEvent(new PointerEvent('pointerleave'))
+  expect(shown()).toBe('352')
+})
+
+test('in a large hall only the tables near the screen are followed and drawn', async () => {
+  open()
+  await turn()
+  const all = Array.from({ length: 400 }, (_, index) => index + 1)
+  tables('tiles', ...all.map(id => `${id}=${room}x${id}#${id}`))
+  await turn()
+  const followed = () => all.filter(id => tile(id).dataset.subscribed !== undefined)
+  expect(followed()).toEqual(all.slice(0, followed().length))
+  feed(...all.map(id => `SET gbrief_${room}x${id}.brief 4RB0#${id}`))
+  expect(followed().length).toBeLessThan(60)
+  await expect.poll(() => tile(400).dataset.pending).toBeUndefined()
+  tile(400).scrollIntoView()
+  await expect.poll(() => tile(400).dataset.subscribed).toBeDefined()
+  await expect.poll(() => tile(1).dataset.subscribed, { timeout: 3000 }).toBeUndefined()
+  expect(followed().length).toBeLessThan(60)
+})
+
+test('a tile draws what its table tells, and texts stay texts', async () => {
+  await openRoom()
+  const name = '<img src=x onerror=alert(1)>'
+  feed(
+    `SET gbrief_${room}a.title +${name} ∫more`,
+    `SET gbrief_${room}a.players 5:${name},*,:bob,?3::::lt:1500`,
+    `SET gbrief_${room}a.@watchers {"5":1,"6":1}`,
+    `SET gbrief_${room}a.bet 25`,
+    `SET gbrief_${room}c.players 5:Ann,6:Bob,*,*,*,*,*,*,*`,
+  )
+  const part = (selector: string) => tile(1).querySelector(selector)?.textContent?.trim()
+  expect([part('.title'), part('.bet'), part('.watchers')]).toEqual([name, '25', '2'])
+  // Four places begin with the third.
+  expect(Array.from(tile(1).querySelectorAll('.seat'), seat => seat.textContent)).toEqual(['Bob', '', '<img', '○'])
+  expect(tile(1)).toMatchObject({ marked: true, module: 'cards', isbridge: true, freeKibi: true, color: '1' })
+  expect(tile(3).querySelector('.seats')?.textContent).toBe('2/9')
+  expect(tile(2).dataset.module).toBe('board')
+
+  const asked: unknown[] = []
+  const end = Bus.on('userasktable', table => asked.push(table.gameItem))
+  tile(1).querySelector<HTMLElement>('.seat')?.click()
+  tile(2).dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }))
+  end()
+  expect(asked).toEqual([`game_${room}a`, `game_${room}b`])
+})
+
+test('a teaching table shows its teacher', async () => {
+  await openRoom()
+  feed(`SET gbrief_${room}a.set {Bridge}`, `SET gbrief_${room}a.@watchers 4`, `SET gbrief_${room}a.teacher 5`)
+  const card = tile(1).querySelector<HTMLElement>('.teachercard')!
+  expect(card.querySelector('ozu-person')?.dataset.id).toBe('5')
+  expect(card.querySelector('.pupils')?.textContent).toBe('3')
+  expect(tile(1).querySelector<HTMLElement>('.seats')?.hidden).toBe(true)
+  feed(`SET gbrief_${room}a.teacher `)
+  expect([card.hidden, tile(1).querySelector<HTMLElement>('.seats')?.hidden]).toEqual([true, false])
+})
