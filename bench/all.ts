@@ -1,5 +1,6 @@
 import { bench as gammon } from './gammon'
 import { bench as gate } from './gate'
+import { bench as hall } from './hall'
 import { bench as lobby } from './lobby'
 import { bench as phrases } from './phrases'
 import { bench as preferans } from './preferans'
@@ -8,7 +9,7 @@ import { bench as size } from './size'
 /** `npm run bench`: what is promised of speed, size and memory, one after the other so that none disturbs another. */
 export async function bench(): Promise<string[]> {
   const lines: string[] = []
-  for (const [title, run] of Object.entries({ size, gate, phrases, lobby, preferans, gammon })) {
+  for (const [title, run] of Object.entries({ size, gate, phrases, lobby, hall, preferans, gammon })) {
     lines.push('', `── ${title}`, ...(await run()))
   }
   return lines
