@@ -85,8 +85,8 @@ export class OzuHallButtons extends LiveComponent {
       wanted
         .filter(mode => Object.hasOwn(MODES, mode))
         .forEach((mode, index) => {
-          const button = construct(`button ${MODES[mode]}`, this.games, () => this.playMode(button, mode))
-          button.dataset.mode = mode
+          const text = `button[data-mode=${mode}] ${MODES[mode]}`
+          const button = construct(text, this.games, () => this.playMode(button, mode))
           button.classList.toggle('default', index === 0)
         })
     }

@@ -1,6 +1,7 @@
 import { Scope } from '../../base/scope'
 import { glideChildren } from './glide'
 import type { ListItem } from './list-item'
+import { rootOf } from './scroller'
 
 /** After the last scrolling the reader still looks for the place. */
 const SETTLE_AFTER = 1200
@@ -30,7 +31,7 @@ export class Arrangement {
       this.pointed = false
       this.settle()
     })
-    const source = isPage(scroller) ? document : scroller
+    const source = rootOf(scroller) ?? document
     this.scope.listen(source, 'scroll', () => this.scrolled(), { passive: true })
   }
 
@@ -130,12 +131,10 @@ export class Arrangement {
     for (let next = child?.nextElementSibling; next && box?.height === 0; next = next.nextElementSibling) {
       box = next.getBoundingClientRect()
     }
-    const bottom = isPage(this.scroller) ? innerHeight : this.scroller.getBoundingClientRect().bottom
+    const bottom = rootOf(this.scroller)?.getBoundingClientRect().bottom ?? innerHeight
     return !box?.height || box.top >= bottom
   }
 }
-
-const isPage = (scroller: Element) => scroller === document.documentElement
 
 const isKeyed = (child: Element): child is ListItem => (child as ListItem).sortKey !== undefined
 
@@ -144,13 +143,4 @@ const isSeen = (item: ListItem) => item.isConnected && item.dataset.pending === 
 const isAfter = (one: ListItem, other: ListItem): boolean => {
   const difference = (one.sortKey ?? 0) - (other.sortKey ?? 0)
   return difference > 0 || (difference === 0 && (one.sortIndex ?? 0) > (other.sortIndex ?? 0))
-}
-
-/** The element that scrolls the list. */
-export function scrollerOf(list: Element): HTMLElement {
-  for (let element = list.parentElement; element; element = element.parentElement) {
-    if (/auto|scroll/.test(getComputedStyle(element).overflowY))
-      return element === document.body ? document.documentElement : element
-  }
-  return document.documentElement
 }

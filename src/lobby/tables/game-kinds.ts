@@ -1,6 +1,6 @@
 import { log, reportFailure } from '../../base/log'
 import { gameLoaders } from '../../runtime/game-modules'
-import { hasModule, loadModule, type ModuleName } from '../../runtime/loader'
+import { loadModule } from '../../runtime/loader'
 
 const CARDS = ['CD', 'R', 'RP', 'RD', 'RB', 'RF', 'RK', 'RT']
 const OTHERS: Readonly<Record<string, string>> = { D: 'domino', H: 'chipoker', P: 'poker', MATCH: 'match' }
@@ -19,7 +19,7 @@ export function preloadGameModule(module: string): void {
   if (!module || warmed.has(module)) return
   if (warmed.size === 0) {
     warm(gameLoaders.promiseGameModule('game'))
-    if (hasModule('mods/vgame')) warm(loadModule('mods/vgame' as ModuleName))
+    warm(loadModule('mods/vgame'))
     log('tableitem: warmed the table framework ahead of click')
   }
   warmed.add(module)

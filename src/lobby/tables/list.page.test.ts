@@ -96,6 +96,20 @@ test('the record that tells places counts from its first coming on', async () =>
   expect([list.count, tile(2).sortKey, tile(1).dataset.topic]).toEqual([2, 3, `gbrief_${room}a`])
 })
 
+test('without a record every record of the topic is an item', async () => {
+  open({ topic: `briefs_${room}_tables`, itemtopic: 'gbrief_' })
+  delete list.dataset.itemtopicByvalue
+  await turn()
+  feed(
+    `SET briefs_${room}_tables.8 4RB1#9`,
+    `SET briefs_${room}_tables.7 t=XC,o=3`,
+    `SET briefs_${room}_tables.9 {"x":1}`,
+  )
+  expect([shown(), tile(8).dataset.topic, tile(7).dataset.brief]).toEqual(['78', `gbrief_${room}_8`, 't=XC,o=3'])
+  feed(`SET briefs_${room}_tables.8 0`, `DEL briefs_${room}_tables.7`, `TOPIC briefs_${room}_tables DONE`)
+  expect([shown(), list.count]).toEqual(['', 1])
+})
+
 test('nothing moves under the pointer', async () => {
   await openRoom()
   list.dispatchEvent(new PointerEvent('pointerenter'))
@@ -162,4 +176,24 @@ test('a teaching table shows its teacher', async () => {
   expect(tile(1).querySelector<HTMLElement>('.seats')?.hidden).toBe(true)
   feed(`SET gbrief_${room}a.teacher `)
   expect([card.hidden, tile(1).querySelector<HTMLElement>('.seats')?.hidden]).toEqual([true, false])
+})
+
+test('a host may offer the free seats, and counts who has come', () => {
+  const team = document.createElement('ozu-tableitem')
+  const taken: string[] = []
+  Object.assign(team, {
+    collecting: true,
+    caption: 'Lions',
+    onsit: ({ place }: { place: string }) => taken.push(place),
+  })
+  document.body.append(team)
+  team.setPlayers('5:Bob,*')
+  expect(team.querySelector('.title')?.textContent).toBe('Lions 1/2')
+  team.querySelector('button')?.click()
+  expect(taken).toEqual(['1'])
+  team.setPlayers('5:Bob,6:Eva')
+  expect([team.querySelector('.title')?.textContent?.startsWith('Lions '), team.querySelector('button')]).toEqual([
+    true,
+    null,
+  ])
 })

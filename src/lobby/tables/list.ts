@@ -1,14 +1,16 @@
 import { Bus } from '../../base/bus'
 import { log } from '../../base/log'
 import { wsGate } from '../../gate/hub'
+import { textOf } from '../../gate/read'
 import type { Change, Subscription } from '../../gate/types'
 import { construct } from '../../runtime/kit/elements'
-import { Arrangement, scrollerOf } from './arrangement'
+import { Arrangement } from './arrangement'
 import { Arrivals } from './arrivals'
 import { type Brief, parseBrief } from './brief'
 import { type ListItem, trailingNumber } from './list-item'
 import { type Listed, readListValue } from './list-value'
 import { Nearby } from './nearby'
+import { rootOf, scrollerOf } from './scroller'
 import { watchSilence } from './silence'
 
 declare module '../../base/bus' {
@@ -76,16 +78,12 @@ export class OzuList extends HTMLElement {
   connectedCallback(): void {
     this.addEventListener('itemresolved', this.resolved)
     this.addEventListener('itemresort', this.resorted)
-    this.observer = new IntersectionObserver(entries => this.pause(!entries.at(-1)?.isIntersecting), {
-      rootMargin: `${FAR}px`,
-    })
     this.start()
   }
 
   disconnectedCallback(): void {
     this.removeEventListener('itemresolved', this.resolved)
     this.removeEventListener('itemresort', this.resorted)
-    this.observer?.disconnect()
     this.stop()
   }
 
@@ -132,14 +130,15 @@ export class OzuList extends HTMLElement {
     this.classList.add('loading')
     for (let count = 0; count < SKELETONS; count++) construct('.skeletontile', this)
     this.subscribe(this.run)
-    // The first answer tells where the list stands.
-    this.observer?.unobserve(this)
-    this.observer?.observe(this)
+    const area = { root: rootOf(scroller), rootMargin: `${FAR}px` }
+    this.observer = new IntersectionObserver(entries => this.pause(!entries.at(-1)?.isIntersecting), area)
+    this.observer.observe(this)
   }
 
   private stop(): void {
     this.subscription?.release()
     this.subscription = undefined
+    this.observer?.disconnect()
     this.run?.arrangement.end()
     this.run?.arrivals.end()
     this.run?.nearby.end()
@@ -151,6 +150,8 @@ export class OzuList extends HTMLElement {
     this.classList.remove('loading')
     this.notice = undefined
     this.replaceChildren()
+    // Teachers' cards make the columns narrow.
+    this.style.removeProperty('--list-item-size')
   }
 
   private subscribe(run: Run): void {
@@ -207,9 +208,9 @@ export class OzuList extends HTMLElement {
   }
 
   private applyRecord(run: Run, id: string, value: unknown): void {
-    const text = typeof value === 'string' ? value : ''
-    if (!text || text === '-' || text === '0') this.drop(this.items.get(idIn(run, id)))
-    else this.put(run, { id, value: text })
+    const isGone = value === null || ['', '-', '0'].includes(value as string)
+    if (isGone) this.drop(this.items.get(idIn(run, id)))
+    else this.put(run, { id, value: textOf(value) ?? '' })
   }
 
   private applyList(run: Run, value: unknown, withPlaces: boolean): void {

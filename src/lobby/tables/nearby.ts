@@ -1,4 +1,5 @@
 import type { ListItem } from './list-item'
+import { rootOf } from './scroller'
 
 /** How far from the screen items are awake already, px: about as far as a hand scrolls while the service answers. */
 const AHEAD = 300
@@ -23,8 +24,8 @@ export class Nearby {
     scroller: Element,
     private readonly onwake: (item: ListItem) => void,
   ) {
-    const root = scroller === document.documentElement ? null : scroller
-    this.watcher = new IntersectionObserver(entries => this.moved(entries), { root, rootMargin: `${AHEAD}px 0px` })
+    const area = { root: rootOf(scroller), rootMargin: `${AHEAD}px 0px` }
+    this.watcher = new IntersectionObserver(entries => this.moved(entries), area)
   }
 
   end(): void {
@@ -38,6 +39,7 @@ export class Nearby {
     this.watcher.observe(item)
     // It rests again when the watcher does not find it near.
     if (item.dataset.paused === undefined) this.near.add(item)
+    this.update(item)
   }
 
   forget(item: ListItem): void {

@@ -79,8 +79,7 @@ export class SeatsView {
   }
 
   private addButton(seat: HTMLElement, place: number): void {
-    const button = construct('button {Sit}', seat)
-    button.dataset.place = String(place)
+    const button = construct(`button[data-place=${place}] {Sit}`, seat)
     if (this.game) button.dataset.tablesitgame = this.game
   }
 }

@@ -1,3 +1,4 @@
+import { getOkEmoji } from '../../base/text'
 import { currency } from '../../runtime/badges/amounts'
 
 export interface TableTitle {
@@ -20,10 +21,7 @@ export function readTitle(record: string): TableTitle {
 /** The demo currency has a sign of its own. */
 export const withDemo = (text: string): string => text.replace('DEMO', currency('DEMO'))
 
-const READY = ['👌', '👍', '🆗', '🙆', '✅']
-
 /** "Lions 2/4" while people gather, "Lions 👍" when all are there. */
 export function collectingTitle(name: string, filled: number, places: number): string {
-  const isReady = filled >= places
-  return `${withDemo(name)} ${isReady ? READY[Math.floor(Math.random() * READY.length)] : `${filled}/${places}`}`
+  return `${withDemo(name)} ${filled < places ? `${filled}/${places}` : getOkEmoji()}`
 }
