@@ -15,7 +15,7 @@ export class Arrangement {
   /** Nothing has been read yet: items may still find their places. */
   isOpening = true
   private readonly scope = new Scope()
-  private pointed = false
+  private pointed: boolean
   private scrolling: ReturnType<typeof setTimeout> | undefined
   private readonly misplaced = new Set<ListItem>()
   private readonly gaps = new Set<Element>()
@@ -24,6 +24,8 @@ export class Arrangement {
     private readonly list: HTMLElement,
     private readonly scroller: HTMLElement,
   ) {
+    // In the next room the pointer rests where it was.
+    this.pointed = list.matches(':hover')
     this.scope.listen(list, 'pointerenter', () => {
       this.pointed = true
     })

@@ -34,7 +34,7 @@ export class SeatsView {
     this.seats.forEach((seat, at) => {
       const view = shown[at]
       if (!view || keys[at] === this.drawn[at]) return
-      seat.className = `seat ${view.kind}${seat.classList.contains('anonymous') ? ' anonymous' : ''}`
+      seat.dataset.kind = view.kind
       seat.classList.toggle('me', view.kind === 'person' && view.isMe)
       const player = playerOf(view)
       if (player) seat.dataset.player = player
@@ -61,10 +61,12 @@ export class SeatsView {
       case 'robot':
         construct('span.face', seat).style.backgroundImage = `url("${robotIconUrl()}")`
         break
-      case 'silhouette':
-        insertContent(construct('span.face', seat), 'beforeend', icon('person'))
-        seat.style.setProperty('--person', view.color)
+      case 'silhouette': {
+        const face = construct('span.face', seat)
+        insertContent(face, 'beforeend', icon('person'))
+        face.style.setProperty('--person', view.color)
         break
+      }
       case 'guest':
         insertContent(construct('span.face', seat), 'beforeend', icon('person'))
         construct('span.name', seat).textContent = view.name
