@@ -1,4 +1,5 @@
 import { bridge } from './bridge'
+import { deployment } from './deployment'
 import { env } from './env'
 import { coreParams } from './params'
 import { type StoredKeys, stored } from './storage'
@@ -39,7 +40,16 @@ export async function isTestAudience(share = 10): Promise<boolean> {
   const lot = fixedLot()
   if (lot !== undefined) return lot < share
   const { id } = coreParams()
-  if (choice === '1' || env.TESTER || env.ZENTOLA || env.OZVENA || id === 'zt' || id === 'ozu') return true
+  if (
+    choice === '1' ||
+    deployment.trialsForAll ||
+    env.TESTER ||
+    env.ZENTOLA ||
+    env.OZVENA ||
+    id === 'zt' ||
+    id === 'ozu'
+  )
+    return true
   testBuild ??= isTestBuild()
   return (await testBuild) || draw < share
 }

@@ -10,6 +10,8 @@ export interface Deployment {
   imgHost?: string
   /** Sign-in with the outside provider is offered where its client ids are given. */
   google?: { webClientId?: string; iOSClientId?: string; authorizationAddress?: string }
+  /** Everybody sees the features on trial, which elsewhere a share of the pages sees. */
+  trialsForAll?: boolean
   /** Id of the account with which app stores review the client. */
   reviewAccount?: string
   /** Id of the staff account that gets the bug reports which the client files by itself. */
