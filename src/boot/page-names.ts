@@ -33,7 +33,7 @@ import { _testintent, _testshare } from '../core/start-runner'
 import { User } from '../core/users'
 import { supabaseReady } from '../gate/hosted'
 import { gateReady, wsGate } from '../gate/hub'
-import { session } from '../gate/session'
+import { isAdmin, isAnon, isGuest, isMe, myProfileId, session } from '../gate/session'
 import { cleanMarkup, serviceContent } from '../lang/clean'
 import { languageEmo } from '../lang/languages'
 import { localize, needTransliterate } from '../lang/phrases'
@@ -54,6 +54,7 @@ import { showBugButton } from '../runtime/bug-icon'
 import { getBrowserName, inappBrowser, localBrowser, makeClientUrl, openExternalLink } from '../runtime/client-pages'
 import { makeCool, prepareEffects } from '../runtime/effects'
 import { preloadTable } from '../runtime/game-modules'
+import { refreshGateProgress } from '../runtime/gate-start'
 import { handPlaces, newLayout } from '../runtime/gates'
 import { goBack, goLocation, replaceLocation, setHash, setMyLocation } from '../runtime/history'
 import { fillMagicIMG } from '../runtime/images'
@@ -73,7 +74,7 @@ import { perfomanceLog } from '../runtime/performance'
 import { getHiresIcon, robotIconUrl, svgIcon } from '../runtime/pictures'
 import { find, findAll, invisibleBody } from '../runtime/queries'
 import { bugReport, callBugReport, unhandledRejections } from '../runtime/reports/start'
-import { kobrSettings, sideMode, toggleSideMode } from '../runtime/settings'
+import { kobrSettings, noSounds, sideMode, toggleSideMode } from '../runtime/settings'
 import { swiper } from '../runtime/shell/swiper'
 import { shopping } from '../runtime/shopping'
 import { playSound, preloadSound } from '../runtime/sounds'
@@ -232,7 +233,13 @@ export const NAMES = {
   ensureSession,
   forceWaitAuth,
   gateReady,
+  isAdmin,
+  isAnon,
+  isGuest,
+  isMe,
   mayReview,
+  myProfileId,
+  refreshGateProgress,
   setUIN,
   shopping,
   signout,
@@ -286,6 +293,8 @@ export const VALUES = {
   API_WAITING_REQUESTS: apiWaitingRequests,
   HALVEXNEEDUPDATE: () => env.HALVEXNEEDUPDATE,
   HALVEXSTABLEVERSION: () => env.HALVEXSTABLEVERSION,
+  NOSOUNDS: noSounds,
+  NOLOCALSTORAGE: () => kobrSettings.readFailure,
   JSBUILD: () => env.HALVEXVERSION,
   kobrRoom: () => slot('kobrRoom')?.(),
   defaultClub: () => slot('kobrRoom')?.().team,

@@ -106,3 +106,16 @@ test('a page that wakes up tests a silent socket, or leaves it', async () => {
   await clock.advance(2000)
   expect(notes.some(note => note.endsWith('(4998)'))).toBe(true)
 })
+
+test('a page that comes back keeps its socket though its timers ran once a minute', async () => {
+  const { page, clock, socket } = makeOnline()
+  page.hidden = true
+  await clock.advance(30_000)
+  socket.news()
+  const { now } = clock
+  clock.now = () => now.call(clock) + 59_000
+  page.hidden = false
+  page.wake()
+  expect(socket.news()).toEqual(['PING -idle=89000'])
+  expect(socket.readyState).toBe(1)
+})

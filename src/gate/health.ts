@@ -24,6 +24,8 @@ const PENALTY = 300_000
 const AWAY = 60_000
 /** Silence after which a waking page tests the line. */
 const DOUBTFUL_SILENCE = 20_000
+/** Browsers run the timers of hidden pages once a minute. */
+const HIDDEN_TICK = 60_000
 
 /** Close codes for sockets that were given up here. */
 const ZOMBIE = 4998
@@ -40,6 +42,8 @@ export class Health {
   forcedTotal = 0
   private lastInputAt: number
   private lastTick = 0
+  /** How long after the last tick the next one may come. */
+  private tickMs = 0
   private probeSentAt = 0
   private probeAnsweredAt = 0
   private streakProbeAt = 0
@@ -62,9 +66,9 @@ export class Health {
   }
 
   opened(): void {
-    this.lastTick = this.tools.clock.now()
+    this.tick()
     const stopPing = this.tools.clock.every(this.tools.settings.keepAliveMs, () => {
-      this.lastTick = this.tools.clock.now()
+      this.tick()
       this.probe()
     })
     const stopCheck = this.tools.clock.every(CHECK_EVERY, () => this.check())
@@ -118,12 +122,18 @@ export class Health {
       return
     }
     const silence = now - this.lastTick
-    if (silence > this.tools.settings.keepAliveMs * 1.5) {
+    if (silence > this.tickMs * 1.5) {
       this.tools.journal.detail(`wake: keep-alive silent ${seconds(silence)}s — assuming a zombie socket`)
       this.connection.close(ZOMBIE)
     } else if (silence > DOUBTFUL_SILENCE) {
       this.probe()
     }
+  }
+
+  private tick(): void {
+    const { page, settings, clock } = this.tools
+    this.lastTick = clock.now()
+    this.tickMs = page.isHidden() ? Math.max(settings.keepAliveMs, HIDDEN_TICK) : settings.keepAliveMs
   }
 
   /** The service answers what it is asked: earlier troubles are over. */

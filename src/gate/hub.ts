@@ -12,12 +12,6 @@ export const wsGate = new GameGate(livePage, { logging: log })
 /** Resolves when the gate is online, or after `limitMs` in any case. */
 export const gateReady = (limitMs?: number): Promise<void> => wsGate.ready(limitMs)
 
-let loaded: (gate: GameGate) => void
-/** Resolves with the gate once `startHub` has run: for pages that embed the client. */
-export const gateLoaded = new Promise<GameGate>(resolve => {
-  loaded = resolve
-})
-
 /** Called once at start: the session follows the user's records, and the gate's troubles become reports. */
 export function startHub(): void {
   countFocusLosses()
@@ -27,7 +21,6 @@ export function startHub(): void {
   wsGate.addParser('user_*', (value, record, change) => {
     if (change.postfix === env.UIN || change.postfix === wsGate.uid) keep(value, record, change)
   })
-  loaded(wsGate)
 }
 
 function keep(value: unknown, record: string | null, { type }: Change): void {
