@@ -20,9 +20,9 @@ declare module '../base/slots' {
 }
 declare module '../base/env' {
   interface Env {
-    HALVEXSTABLEVERSION?: string
+    HALVEXSTABLEVERSION?: string | undefined
     /** The deployed build when this page runs another one, or by how many days it is newer. */
-    HALVEXNEEDUPDATE?: string | number
+    HALVEXNEEDUPDATE?: string | number | undefined
   }
 }
 
