@@ -96,7 +96,8 @@ export abstract class UserRecord {
   get getShowName(): string {
     const { name } = this
     if (this.isMe) return name && !name.startsWith('@') ? name : localizePlain('{Me}')
-    return name ? needTransliterate(name) : ''
+    // Robots alone may be called by a phrase.
+    return name ? needTransliterate(name.startsWith('{Robot}') ? localizePlain(name) : name) : ''
   }
   get showname(): string {
     return this.getShowName

@@ -2,7 +2,7 @@ import { Bus } from '../base/bus'
 import { env } from '../base/env'
 import { media } from '../base/environment'
 import { log } from '../base/log'
-import { esc, Markup, markup } from '../base/markup'
+import { asWritten, markup } from '../base/markup'
 import { slot } from '../base/slots'
 import { stored } from '../base/storage'
 import { API } from '../core/api'
@@ -131,8 +131,7 @@ export class Groups {
     log(`rightpanel: reclick friends/team tab — menu: ${this.club ? 'friends, ' : ''}${clubs.join(', ')}`)
     const friends = markup`<span data-teamswitch="${FRIENDS}">{Friends}</span><hr>`
     const entries = clubs.map(club => {
-      // Whatever a club is called, the name is no phrase.
-      const name = Markup.unchecked(esc(nameOf(club) || club))
+      const name = asWritten(nameOf(club) || club)
       return markup`<span data-teamswitch="${club}" data-origin="team_${club}" data-noinfo="1">${name}</span>`
     })
     dropDownMenu(markup`${this.club && friends}${entries}`, null, { target: cell })

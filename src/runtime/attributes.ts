@@ -1,6 +1,7 @@
 import { type Markup, markup } from '../base/markup'
 
-export type AttributeValue = string | number | boolean | null | undefined
+/** Markup is for texts that shall stand exactly as written: `asWritten`. */
+export type AttributeValue = string | number | boolean | Markup | null | undefined
 
 /** Attributes for a template: markup`<i${attributes({ title, class: 'on' })}>`; false and missing ones are left out. */
 export function attributes(values: Readonly<Record<string, AttributeValue>>): Markup {

@@ -62,7 +62,7 @@ export interface MagicOptions {
   /** A click does not open the owner's card. */
   noinfo?: boolean | undefined
   classes?: string | undefined
-  title?: string | undefined
+  title?: string | Markup | undefined
   style?: string | undefined
   /** Width and height as a style: "2rem". */
   stylesize?: string | undefined

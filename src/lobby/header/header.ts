@@ -93,7 +93,8 @@ export class OzuHeader extends HTMLElement {
       fillPlayerHTML(
         {
           itemid: title.itemid,
-          title: club?.getShowName || name,
+          getShowName: club?.getShowName,
+          title: name,
           picture,
         },
         {

@@ -1,6 +1,6 @@
 import { env } from '../../base/env'
 import { log } from '../../base/log'
-import { esc, Markup, markup } from '../../base/markup'
+import { asWritten, type Markup, markup } from '../../base/markup'
 import { coreParams } from '../../base/params'
 import { stored } from '../../base/storage'
 import { fixedEncodeURIComponent } from '../../base/text'
@@ -118,7 +118,7 @@ export const startAnalysis: RoomAction = (_, button) =>
 export const createClub: RoomAction = (_, button) => busy(button, () => callFeature('mods/team', 'createClub'))
 
 /** A club's name between phrases: braces in it are braces. */
-export const plainName = (club: User | undefined): Markup => Markup.unchecked(esc(club?.getShowName ?? ''))
+export const plainName = (club: User | undefined): Markup => asWritten(club?.getShowName ?? '')
 
 async function busy(button: HTMLElement, act: () => Promise<unknown>): Promise<void> {
   setSpinner(button, true)

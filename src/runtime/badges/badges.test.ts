@@ -49,10 +49,10 @@ test('players of about the same strength have one colour', () => {
 test('a badge shows names as they are and is bound to their record', () => {
   env.IMGPATH = 'https://s.example'
   const badge = fillPlayerHTML(
-    { id: '17', itemid: 'user_17', getShowName: '<i>Anna</i>', subtitle: '"x" <b>' },
+    { id: '17', itemid: 'user_17', getShowName: '<i>{Home}</i>', subtitle: '"x" <b>' },
     { classes: 'big' },
   ).html
-  expect(badge).toContain('data-name="user_17.showname">&lt;i&gt;Anna&lt;/i&gt;</span>')
+  expect(badge).toContain('data-name="user_17.showname">&lt;i&gt;&#123;Home&#125;&lt;/i&gt;</span>')
   expect(badge).toContain('data-name="user_17.subtitle">&quot;x&quot; &lt;b&gt;</a>')
   expect(badge).toContain('src="https://s.example/icons/96/nophoto"')
   expect(badge).not.toContain('<i>')

@@ -8,11 +8,11 @@ test('a changed record shows wherever the page is bound to it, and only there', 
     <b data-name="user_5.showname">old</b><b data-name="user_5.subtitle">old</b><b data-name="user_55.showname">old</b>
     <b data-name="user_5.balance">old</b><b data-name="user_5.rank" data-payload="1">old</b>
     <b data-name="user_5.trial" data-datavisibility>old</b><b data-origin="user_5" data-field="rules">old</b>`
-  const record = { showname: '<img src=x>', balance: 0, rank: '', trial: 1, rules: '<u onclick="x()">new</u>' }
+  const record = { showname: '<img src=x>{Home}', balance: 0, rank: '', trial: 1, rules: '<u onclick="x()">new</u>' }
   updateOrigin('user_5', record)
   const [name, subtitle, other, balance, rank, trial, rules] = document.querySelectorAll<HTMLElement>('b')
   expect([name, subtitle, other, balance, rank].map(element => element?.textContent)).toEqual([
-    '<img src=x>',
+    '<img src=x>{Home}',
     'old',
     'old',
     '0',

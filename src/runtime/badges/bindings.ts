@@ -1,12 +1,14 @@
-import { Markup } from '../../base/markup'
+import { asWritten, Markup } from '../../base/markup'
 import { serviceContent } from '../../lang/clean'
 import { type Content, setContent } from '../../lang/phrases'
 import { makeVisible } from '../kit/visibility'
 import { findAll } from '../queries'
 import { showBalance } from './amounts'
 
-/** Users write these themselves: never markup, whatever they look like. */
-const NAMES = new Set(['showname', 'name', 'firstname', 'official', 'fio', 'title', 'subtitle'])
+/** What people call themselves shows exactly as they wrote it: it is neither markup nor a phrase. */
+const NAMES = new Set(['showname', 'name', 'firstname', 'official', 'fio'])
+/** Users write these too, but the service may put phrases there. */
+const TITLES = new Set(['title', 'subtitle'])
 const BALANCES = new Set(['crell_balance', 'balance'])
 const RETRY_MS = 250
 
@@ -14,7 +16,7 @@ const RETRY_MS = 250
 export function setGlobalData(name: string, value: unknown): void {
   const show = () => {
     const elements = findAll(`[data-name="${CSS.escape(name)}"]`)
-    for (const element of elements) updateData(element, contentOf(name, value))
+    for (const element of elements) updateData(element, name, value)
     return elements.length > 0
   }
   if (!show()) setTimeout(show, RETRY_MS)
@@ -28,20 +30,27 @@ export function updateOrigin(origin: string, record: Readonly<Record<string, unk
   const start = `${origin}.`
   for (const element of findAll(`[data-name^="${CSS.escape(start)}"]`, root)) {
     const field = element.dataset.name?.slice(start.length) ?? ''
-    if (Object.hasOwn(record, field)) updateData(element, contentOf(field, record[field]))
+    if (Object.hasOwn(record, field)) updateData(element, field, record[field])
   }
   for (const element of findAll(`[data-origin="${CSS.escape(origin)}"][data-field]`, root)) {
     const field = element.dataset.field ?? ''
-    if (Object.hasOwn(record, field)) setContent(element, contentOf(field, record[field]))
+    if (Object.hasOwn(record, field)) showValue(element, field, record[field])
   }
 }
 
 /** An element holds the value in its `data-payload`, is shown for it, or shows it. */
-function updateData(element: HTMLElement, value: Content): void {
+function updateData(element: HTMLElement, field: string, value: unknown): void {
   const { payload, datavisibility } = element.dataset
-  if (payload) element.dataset.payload = String(value ?? '')
-  else if (datavisibility !== undefined) makeVisible(element, value)
-  else setContent(element, value)
+  if (payload) element.dataset.payload = String(contentOf(field, value) ?? '')
+  else if (datavisibility !== undefined) makeVisible(element, contentOf(field, value))
+  else showValue(element, field, value)
+}
+
+function showValue(element: HTMLElement, field: string, value: unknown): void {
+  const content = contentOf(field, value)
+  if (!NAMES.has(field) || typeof content !== 'string') setContent(element, content)
+  else if (element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement) element.value = content
+  else setContent(element, asWritten(content))
 }
 
 function contentOf(field: string, value: unknown): Content {
@@ -49,5 +58,5 @@ function contentOf(field: string, value: unknown): Content {
     return BALANCES.has(field) ? showBalance(Number(value)) : value
   const text = value === undefined || value === null || value === false ? '' : String(value)
   if (BALANCES.has(field)) return showBalance(text) || text
-  return NAMES.has(field) ? text : serviceContent(text)
+  return NAMES.has(field) || TITLES.has(field) ? text : serviceContent(text)
 }

@@ -1,6 +1,6 @@
 import { faceUrl } from '../../base/domains'
 import { env } from '../../base/env'
-import { type Markup, markup } from '../../base/markup'
+import { asWritten, type Markup, markup } from '../../base/markup'
 import { slot } from '../../base/slots'
 import { checkMS } from '../../base/time'
 import { type Content, localizeMarkup } from '../../lang/phrases'
@@ -110,13 +110,14 @@ export function fillPlayerHTML(
 
 const originOf = ({ itemid, id }: Player) => String(itemid ?? id ?? '')
 
-function nameOf(player: Player, { fullname, namefield, name }: PlayerOptions): string {
+/** What people call themselves and their clubs is no phrase; a title may be one. */
+function nameOf(player: Player, { fullname, namefield, name }: PlayerOptions): string | Markup {
   const field = namefield && namefield !== 'showname' && (player as Readonly<Record<string, unknown>>)[namefield]
-  const official = fullname && player.fio
-  return String(official || field || player.getShowName || player.name || player.title || name || '')
+  const own = (fullname && player.fio) || field || player.getShowName || player.name
+  return own ? asWritten(String(own)) : player.title || name || ''
 }
 
-function pictureBlock(player: Player, name: string, options: PlayerOptions): Markup {
+function pictureBlock(player: Player, name: string | Markup, options: PlayerOptions): Markup {
   const { noinfo, countdownto } = options
   const image = fillMagicIMG(pictureOf(player, name, options), {
     size: options.size ?? 48,
@@ -135,7 +136,7 @@ function pictureBlock(player: Player, name: string, options: PlayerOptions): Mar
   }${countdownto && markup`<ozu-timer class="display_none visible" data-to="${countdownto}"></ozu-timer>`}</div>`
 }
 
-function pictureOf(player: Player, name: string, options: PlayerOptions): string {
+function pictureOf(player: Player, name: string | Markup, options: PlayerOptions): string {
   const picture = player.getPicture || player.picture || options.picture || ''
   // A letter in place of a picture is no picture to edit.
   if (picture && !(options.editable && picture.includes('sign.svg'))) return picture
@@ -143,14 +144,15 @@ function pictureOf(player: Player, name: string, options: PlayerOptions): string
   return options.textonpicture ? 'pixel' : 'nophoto'
 }
 
-function textBlock(player: Player, name: string, options: PlayerOptions): Markup {
+function textBlock(player: Player, name: string | Markup, options: PlayerOptions): Markup {
   const { itemid } = player
   const bound = (field: string) => itemid && dataset({ name: `${itemid}.${field}` })
   const classes = [!options.notextblock && 'textblock', options.textonpicture && 'onpicture'].filter(Boolean).join(' ')
-  const change = Number(name) > 0 ? ' increment' : Number(name) < 0 ? ' decrement' : ''
+  const number = Number(name.toString())
+  const change = number > 0 ? ' increment' : number < 0 ? ' decrement' : ''
   const hidesOfficial = options.fullname || options.nofio
   const official =
-    player.officialName && markup`<span class="official"${bound('official')}>${player.officialName}</span>`
+    player.officialName && markup`<span class="official"${bound('official')}>${asWritten(player.officialName)}</span>`
   return markup`<div${attributes({ class: classes || undefined, style: options.textstyle })}>
     <span class="username hideempty${change}"${bound(options.namefield ?? 'showname')}>${name}</span>${
       hidesOfficial ? options.descr : official
