@@ -47,6 +47,8 @@ declare global {
 
 const ATTRIBUTES = ['key', 'chat', 'showoffline', 'allcount', 'exclude', 'empty', 'empty-action']
 const EMPTY_AFTER = 2000
+/** So long a list waits at most until it knows the order of its people. */
+const ORDER_PATIENCE = 500
 /** Larger groups do not offer to show everyone. */
 const SMALL_GROUP = 15
 const OFFLINE_ORDER = '9'
@@ -71,6 +73,8 @@ export class OzuLiveusers extends LiveComponent {
   private loading = 0
   private watched: ReadonlySet<string> = new Set()
   private readonly order = new PlaceOrder()
+  /** The list was or is unseen until the places of its people are there: they would jump about. */
+  private ordering: ReturnType<typeof setTimeout> | undefined
   private readonly cover = new EmptyCover(this)
   private chatButton: HTMLElement | undefined
 
@@ -173,6 +177,8 @@ export class OzuLiveusers extends LiveComponent {
     this.value = undefined
     this.watch(new Set())
     this.order.reset()
+    this.endOrdering()
+    this.ordering = undefined
   }
 
   /** Shows the group's absent members too. */
@@ -277,12 +283,23 @@ export class OzuLiveusers extends LiveComponent {
 
   private watch(people: ReadonlySet<string>): void {
     this.watched = people
+    if (people.size > 0 && this.order.pending && this.ordering === undefined) {
+      this.classList.add('ordering')
+      this.ordering = setTimeout(() => this.endOrdering(), ORDER_PATIENCE)
+    }
     for (const [id, entry] of this.view?.entries() ?? []) entry.dataset.live = people.has(id) ? '1' : ''
   }
 
   private placeChanged(entry: OzuPerson, { minor }: LiveChange): void {
     const id = entry.dataset.vid
-    if (minor === 'where' && id && this.watched.has(id)) this.place(this.order.placeChanged(id, this.places()))
+    if (minor !== 'where' || !id || !this.watched.has(id)) return
+    this.place(this.order.placeChanged(id, this.places()))
+    if (!this.order.pending) this.endOrdering()
+  }
+
+  private endOrdering(): void {
+    clearTimeout(this.ordering)
+    this.classList.remove('ordering')
   }
 
   private orderAll(): void {

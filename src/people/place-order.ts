@@ -11,7 +11,8 @@ export const NOWHERE = 3
 export class PlaceOrder {
   private readonly playing = new Set<string>()
   private readonly arrived = new Set<string>()
-  private pending = true
+  /** Somebody's place is still to come. */
+  pending = true
   private top = 0
 
   /** Forgets everybody. */

@@ -20,15 +20,16 @@ export function whereSubtitle(where: unknown): Whereabouts | undefined {
   const score = scoreOf(where)
   const playing = score !== ''
   const name = textOf(icon) ?? ''
-  const parts = [
+  const picture =
     playing &&
-      /^[\w-]+$/.test(name) &&
-      markup`<img src="${embedded(`icons/64/${name}.png`)}" width="16" height="16" alt="">`,
-    mapTitle(textOf(text) ?? textOf(where) ?? ''),
-    playing && ((numberOf(mood) ?? 0) < 0 ? markup`<span class="losing">${score}</span>` : score),
-  ].filter(part => part !== undefined && part !== false && part !== '')
-  if (parts.length === 0) return undefined
-  const html = markup`${parts.map((part, index) => (index > 0 ? markup` · ${part}` : markup`${part}`))}`
+    /^[\w-]+$/.test(name) &&
+    markup`<img src="${embedded(`icons/64/${name}.png`)}" width="16" height="16" alt=""> `
+  const title = mapTitle(textOf(text) ?? textOf(where) ?? '')
+  // At the start of a game the score says nothing.
+  const told = /^[0:]*$/.test(score) ? '' : score
+  if (!picture && !title && !told) return undefined
+  const result = (numberOf(mood) ?? 0) < 0 ? markup`<span class="losing">${told}</span>` : told
+  const html = markup`${picture}${title}${title && told && ' · '}${told && result}`
   return { html, href: pathOf(textOf(location)), playing }
 }
 
