@@ -114,7 +114,7 @@ async function sendToServer(value: string, element: HTMLElement & { disabled?: b
   setDisabled(true)
   const patience = new Promise(resolve => setTimeout(resolve, SERVER_PATIENCE))
   try {
-    await Promise.race([wsGate.play(decodeURIComponent(value)), patience])
+    await Promise.race([wsGate.play(decoded(value)), patience])
   } finally {
     setDisabled(false)
   }
@@ -158,7 +158,7 @@ function showPicture(element: HTMLElement, { event }: Click) {
   if (!magicid || editable === 'always' || element.classList.contains('nozoom') || env.INFRAME) return undefined
   const link = element.closest('a, [data-href]')
   const address = link?.getAttribute('href') ?? link?.getAttribute('data-href')
-  if (address && new URL(address, location.href).href !== location.href) return 'end'
+  if (address && URL.parse(address, location.href)?.href !== location.href) return 'end'
   const at = (size: number) => `${env.MAGICSTORAGE}/images/preview/${size}/${magicid}`
   previewImg(event, at(512), `${at(512)} 1x, ${at(1024)} 2x`)
   return 'end'

@@ -47,7 +47,8 @@ test('a press beside the menu closes it and does nothing else', async () => {
 })
 
 test('typing beside any field goes to the chat of the page in front', async () => {
-  document.body.innerHTML = '<p class="mainarea" data-swipetop="true"><input class="chat_input"></p><input id="other">'
+  document.body.innerHTML =
+    '<p class="mainarea" data-swipetop="true"><input class="chat_input"></p><input id="other"><button></button>'
   const chat = element<HTMLInputElement>('.chat_input')
   await userEvent.keyboard('{Control>}a{/Control}{ArrowUp}')
   expect(document.activeElement).toBe(document.body)
@@ -56,6 +57,9 @@ test('typing beside any field goes to the chat of the page in front', async () =
   element('#other').focus()
   await userEvent.keyboard('x')
   expect(chat.value).toBe('hi')
+  element('button').focus()
+  await userEvent.keyboard(' ')
+  expect(document.activeElement).toBe(element('button'))
 })
 
 test('a field stores itself; the last value wins, an invalid one stays', async () => {

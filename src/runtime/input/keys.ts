@@ -3,14 +3,15 @@ import { log } from '../../base/log'
 import { callFeature, tourEditor } from '../actions/features'
 import { getTopBigWindow } from '../kit/closing'
 import { isVisible } from '../kit/shown'
-import { findAll } from '../queries'
+import { find, findAll } from '../queries'
 
 /** Keys that mean something wherever the focus is. Open windows hear Escape from the platform. */
 export function onKey(event: KeyboardEvent): void {
   const { key, ctrlKey, metaKey, altKey } = event
   if (key === 'Escape') closeMenu(event)
   else if (ctrlKey && key === 't') void startTournament()
-  else if (key.length === 1 && !ctrlKey && !metaKey && !altKey && !isInField()) chatInput()?.focus()
+  // A blank begins no message: it presses what has the focus, or scrolls.
+  else if (key.length === 1 && key !== ' ' && !ctrlKey && !metaKey && !altKey && !isInField()) chatInput()?.focus()
 }
 
 function closeMenu(event: KeyboardEvent): void {
@@ -32,10 +33,10 @@ async function startTournament(): Promise<void> {
 const isInField = () => document.activeElement?.matches('input, textarea, select, [contenteditable]') ?? false
 
 /** Where typing goes when nothing has the focus: the chat of the top window, else of the page in front. */
-function chatInput(): HTMLElement | undefined {
+function chatInput(): HTMLElement | null | undefined {
   const window = getTopBigWindow()
   if (window) {
-    return findAll('.chat_area.visible input.chat_input, .display_none.visible input[default]', window)[0]
+    return find('.chat_area.visible .chat_input', window) ?? find('.display_none.visible input[default]', window)
   }
   // The chat element catches keys by itself.
   if (findAll('ozu-chat').some(isRendered)) return undefined

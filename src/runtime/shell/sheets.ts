@@ -86,7 +86,7 @@ export class Sheets {
   /** The page in front makes room for its neighbour. */
   close(page: Page | undefined): void {
     if (!page) return
-    if (page === this.current) this.act(this.before ?? this.after)
+    if (page === this.current) this.act(this.neighbour())
     else log(`sheet: close(${idOf(page)}) ignored — not current (current=${idOf(this.current)})`)
   }
 
@@ -107,7 +107,7 @@ export class Sheets {
     if (page.parentElement !== this.holder) return
     page.remove()
     if (this.freezed) await new Promise(resolve => setTimeout(resolve, REMOVAL_PAUSE))
-    if (page === this.current) this.act(this.before ?? this.after)
+    if (page === this.current) this.act(this.neighbour())
     this.detectSidePages()
   }
 
@@ -119,6 +119,12 @@ export class Sheets {
     if (!this.current) return
     this.before = (this.current.previousElementSibling as Page | null) ?? undefined
     this.after = (this.current.nextElementSibling as Page | null) ?? undefined
+  }
+
+  /** Who follows the page in front: a page beside it, unless that has gone too. */
+  private neighbour(): Page | undefined {
+    const pages = this.allPages()
+    return [this.before, this.after].find(page => page && pages.includes(page)) ?? pages[0]
   }
 
   private checkWakeLock(): void {

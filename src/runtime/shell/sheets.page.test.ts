@@ -1,0 +1,16 @@
+import { expect, test } from 'vitest'
+import { Sheets } from './sheets'
+
+test('pages that leave together during a relocation hand the front to one that stays', async () => {
+  const stack = new Sheets()
+  const [room, table, other] = ['room', 'table', 'other'].map(id => {
+    const page = document.createElement('div')
+    page.dataset.swipeid = id
+    stack.addPage(page)
+    return page
+  })
+  stack.act(other)
+  stack.beforeRelocate()
+  await Promise.all([stack.removePage(other!), stack.removePage(table!)])
+  expect([stack.current, stack.allPages()]).toEqual([room, [room]])
+})
