@@ -3,6 +3,9 @@ import { env } from '../base/env'
 import { installCoreParams } from '../base/params'
 import { fillSlot } from '../base/slots'
 import { wsGate } from '../gate/hub'
+import { phrases } from '../lang/active'
+import { retranslate } from '../lang/content'
+import { fill } from '../lang/dictionary'
 import { closeBigWindows } from '../runtime/kit/windows'
 import { defineModules } from '../runtime/loader'
 import { API } from './api'
@@ -232,7 +235,17 @@ describe('where the client is', () => {
     core.pathPrefix = ''
     setLocation('room_3', '{Bridge} <5>')
     expect([core.location, document.body.dataset.location]).toEqual(['bridge', '/bridge'])
-    expect(document.title).toContain('<5>')
+  })
+
+  test('the window bears the name of the place, as soon as its phrases are there', () => {
+    document.head.append(document.createElement('title'))
+    setLocation('room_3', '{Bridge} <5>')
+    phrases.dictionary = fill(new Map(), { bridge: 'бридж' })
+    retranslate()
+    expect(document.title).toBe('Бридж <5>')
+    setLocation('room_3', '{nowhere}')
+    expect(document.title).toBe('nowhere')
+    phrases.dictionary = undefined
   })
 })
 

@@ -2,7 +2,7 @@ import { env } from '../base/env'
 import { log } from '../base/log'
 import { textOf } from '../gate/read'
 import { phrases } from '../lang/active'
-import { localizePlain } from '../lang/phrases'
+import { localizePlain, setContent } from '../lang/phrases'
 import { setMyLocation } from '../runtime/history'
 import { API } from './api'
 import { core } from './state'
@@ -44,7 +44,7 @@ function readLocation(text: string): string | undefined {
 export function setLocation(code: string, title?: string): void {
   log(`setLocation ${code}`)
   if (core.config.nolocation || window.kbConfig?.fixedLocation) return
-  if (title) document.title = windowTitle(title)
+  if (title) showTitle(title)
   const place = tidy(core.backAlias.get(code) ?? code)
     .replace('t-.', '')
     .replace('team.', '')
@@ -60,10 +60,12 @@ export function setLocation(code: string, title?: string): void {
   document.body.dataset.location = address
 }
 
-/** While the first phrases are on their way, the title keeps its keys: they are filled in with the rest of the page. */
-function windowTitle(title: string): string {
+/** A title whose phrases are still on their way is filled in with the rest of the page. */
+function showTitle(title: string): void {
   const text = localizePlain(title)
-  return phrases.missed === 'loading' ? text : text.replace(/[{}]/g, '')
+  const element = document.querySelector('head title')
+  if (element && phrases.missed === 'loading') setContent(element, title)
+  else document.title = text.replace(/[{}]/g, '')
 }
 
 const tidy = (address: string): string => address.replace('??', '?').replace(/\/$/, '')
