@@ -97,7 +97,7 @@ export abstract class UserRecord {
     const { name } = this
     if (this.isMe) return name && !name.startsWith('@') ? name : localizePlain('{Me}')
     // Robots alone may be called by a phrase.
-    return name ? needTransliterate(name.startsWith('{Robot}') ? localizePlain(name) : name) : ''
+    return name ? needTransliterate(this.isrobot ? localizePlain(name) : name) : ''
   }
   get showname(): string {
     return this.getShowName

@@ -84,6 +84,7 @@ describe('finding records', () => {
     ])
     expect(User.set('5:Bot::r')).toMatchObject({ isrobot: true, getPicture: '/svg/icons/robot.svg' })
     expect(User.set('8:Not [17]')).toMatchObject({ id: '8', name: 'Not [17]' })
+    expect(User.set('9:{Home} & "Friends"')?.getShowName).toBe('{Home} & "Friends"')
   })
 })
 

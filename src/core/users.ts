@@ -1,7 +1,6 @@
 import { env } from '../base/env'
 import { log } from '../base/log'
 import { listOf, numberOf, recordOf, textOf } from '../gate/read'
-import { localizePlain } from '../lang/phrases'
 import { currency } from '../runtime/badges/amounts'
 import * as clubs from './clubs'
 import { CACHED, type CachedField, type StoredUser, UserBook, type UserHead, type UserWorld } from './user-book'
@@ -65,7 +64,7 @@ export class User extends UserRecord {
     if (read.robot) book.robots.add(id)
     let user = book.get(id)
     if (!user?.name) {
-      const name = read.name ? localizePlain(read.name) : options.showname || options.name
+      const name = read.name || options.showname || options.name
       if (user) user.setShowName(name)
       else user = new User(id, name, options.picture, options.nopicture)
     }
