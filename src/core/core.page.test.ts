@@ -4,8 +4,8 @@ import { installCoreParams } from '../base/params'
 import { fillSlot } from '../base/slots'
 import { wsGate } from '../gate/hub'
 import { phrases } from '../lang/active'
-import { retranslate } from '../lang/content'
 import { fill } from '../lang/dictionary'
+import { kobrLang } from '../lang/start'
 import { closeBigWindows } from '../runtime/kit/windows'
 import { defineModules } from '../runtime/loader'
 import { API } from './api'
@@ -20,7 +20,7 @@ import { User } from './users'
 
 const place = document.body.appendChild(document.createElement('div'))
 const toasted = () => document.querySelector('.toast')?.textContent
-const settled = () => new Promise(resolve => setTimeout(resolve, 20))
+const settled = () => new Promise<void>(resolve => setTimeout(resolve, 20))
 
 describe('the HTTP API', () => {
   const asked: { url: string; body: Record<string, unknown>; form?: FormData }[] = []
@@ -237,15 +237,15 @@ describe('where the client is', () => {
     expect([core.location, document.body.dataset.location]).toEqual(['bridge', '/bridge'])
   })
 
-  test('the window bears the name of the place, as soon as its phrases are there', () => {
-    document.head.append(document.createElement('title'))
+  test('the window bears the name of the place, in words as soon as there are any', async () => {
+    vi.spyOn(kobrLang, 'waitLanguage').mockReturnValue(settled())
     setLocation('room_3', '{Bridge} <5>')
+    expect(document.title).toBe('Bridge <5>')
     phrases.dictionary = fill(new Map(), { bridge: 'бридж' })
-    retranslate()
+    await settled()
     expect(document.title).toBe('Бридж <5>')
-    setLocation('room_3', '{nowhere}')
-    expect(document.title).toBe('nowhere')
     phrases.dictionary = undefined
+    vi.restoreAllMocks()
   })
 })
 

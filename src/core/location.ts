@@ -1,8 +1,8 @@
 import { env } from '../base/env'
 import { log } from '../base/log'
 import { textOf } from '../gate/read'
-import { phrases } from '../lang/active'
-import { localizePlain, setContent } from '../lang/phrases'
+import { localizePlain } from '../lang/phrases'
+import { kobrLang } from '../lang/start'
 import { setMyLocation } from '../runtime/history'
 import { API } from './api'
 import { core } from './state'
@@ -44,7 +44,7 @@ function readLocation(text: string): string | undefined {
 export function setLocation(code: string, title?: string): void {
   log(`setLocation ${code}`)
   if (core.config.nolocation || window.kbConfig?.fixedLocation) return
-  if (title) showTitle(title)
+  if (title) void showTitle(title)
   const place = tidy(core.backAlias.get(code) ?? code)
     .replace('t-.', '')
     .replace('team.', '')
@@ -60,12 +60,12 @@ export function setLocation(code: string, title?: string): void {
   document.body.dataset.location = address
 }
 
-/** A title whose phrases are still on their way is filled in with the rest of the page. */
-function showTitle(title: string): void {
-  const text = localizePlain(title)
-  const element = document.querySelector('head title')
-  if (element && phrases.missed === 'loading') setContent(element, title)
-  else document.title = text.replace(/[{}]/g, '')
+/** Shows the title without the braces of its phrases, and again when the first phrases have come. */
+async function showTitle(title: string): Promise<void> {
+  const show = () => (document.title = localizePlain(title).replace(/[{}]/g, ''))
+  const shown = show()
+  await kobrLang.waitLanguage()
+  if (document.title === shown) show()
 }
 
 const tidy = (address: string): string => address.replace('??', '?').replace(/\/$/, '')
