@@ -34,7 +34,7 @@ export default defineConfig({
     cssCodeSplit: true,
     modulePreload: { polyfill: false },
     rolldownOptions: {
-      input: { main: resolve('src/boot/main.ts'), ...sheets },
+      input: { main: resolve('src/boot/main.ts'), dds_worker: resolve('src/dds/worker.ts'), ...sheets },
       output: {
         // The dictionary changes with the texts, the entry with the code.
         codeSplitting: { groups: [{ name: 'phrases', test: /virtual:phrases/ }] },

@@ -7,7 +7,8 @@ import asc from 'assemblyscript/asc'
 const folder = dirname(fileURLToPath(import.meta.url))
 const OPTIONS = ['--baseDir', folder, '-O3', '--noAssert', '--runtime', 'stub', '--use', 'abort=']
 
-async function compile(...options) {
+/** The engine as base64. */
+export async function compile(...options) {
   let binary = new Uint8Array()
   const { error, stderr } = await asc.main(['index.ts', '--outFile', 'engine.wasm', ...OPTIONS, ...options], {
     writeFile: (_name, contents) => {
