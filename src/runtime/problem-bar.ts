@@ -21,9 +21,13 @@ function makeBar(): HTMLElement {
   const made = document.createElement('div')
   made.className = 'problem-bar'
   made.setAttribute('role', 'alert')
-  setContent(made, markup`<span>🚫 {Internalerror}. {Reloadthepage}</span><button aria-label="{Close}">✕</button>`)
+  setContent(
+    made,
+    markup`<span>🚫 {Internalerror}.</span><button type="button">{Reloadthepage}</button>
+      <button type="button" name="close" aria-label="{Close}">✕</button>`,
+  )
   made.addEventListener('click', event => {
-    if ((event.target as Element).closest('button')) hideProblemBar()
+    if ((event.target as Element).closest('[name=close]')) hideProblemBar()
     else location.reload()
   })
   document.body.append(made)

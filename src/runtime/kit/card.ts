@@ -7,8 +7,8 @@ import { construct } from './construct'
 import { checkValidity } from './fields'
 import type { BigWindow } from './stack'
 
-/** Where markup wants the close control. */
-const CLOSE_MARK = '<-close->'
+/** Where markup wants the close control, "<-close->"; the cleaner of outside markup writes it as a text. */
+const CLOSE_MARK = /<-close->|&lt;-close-&gt;/
 
 let titles = 0
 
@@ -17,11 +17,11 @@ const closeControl = (): Markup =>
 
 /** Puts the content into the window, in a card when the options ask for one. Without content nothing changes. */
 export function fillWindow(window: BigWindow, options: BigWindowOptions, content: Content): void {
-  const filling = content instanceof Markup ? withCloseControl(content) : content
-  if (options.head === 'standard' || options.title || options.picture) fillCard(window, options, filling)
-  else if (filling) {
+  // A card has its control already.
+  if (options.head === 'standard' || options.title || options.picture) fillCard(window, options, withClose(content, ''))
+  else if (content) {
     // A bare text needs an element to stand in.
-    const body = filling instanceof Markup ? filling : markup`<p>${filling}</p>`
+    const body = content instanceof Markup ? withClose(content, closeControl()) : markup`<p>${content}</p>`
     setContent(window, markup`${body}${options.closebutton && closeControl()}`)
   }
   if (window.querySelector('.closebutton, [data-closeselect="cancel"]')) window.classList.add('closeable')
@@ -60,8 +60,8 @@ export function setBody(window: BigWindow, content: Content): void {
 }
 
 /** The replacement is a function, since "$" means something in a replacement text. */
-const withCloseControl = ({ html }: Markup): Markup =>
-  Markup.unchecked(html.replace(CLOSE_MARK, () => closeControl().html))
+const withClose = (content: Content, control: Markup | ''): Content =>
+  content instanceof Markup ? Markup.unchecked(content.html.replace(CLOSE_MARK, () => String(control))) : content
 
 /** The window's sizes act on its first child that is no control; one that comes later is marked when it comes. */
 function markBody(window: BigWindow): void {
