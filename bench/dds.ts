@@ -1,0 +1,60 @@
+import { readFileSync } from 'node:fs'
+import { resolve } from 'node:path'
+import { Engine } from '../src/dds/bridge/engine'
+import { ALL, DDSolver } from '../src/dds/bridge/solver'
+import { summary, time } from './measure'
+
+interface Known {
+  readonly board: string
+  readonly table: unknown
+  readonly trump: string
+  readonly plays: string[]
+}
+
+/** The 300 known deals, or as many as DEALS says. */
+export async function bench(): Promise<string[]> {
+  const lines = readFileSync(resolve('src/dds/bridge/fixtures/deals.jsonl'), 'utf8').trim().split('\n')
+  const deals = lines.slice(0, Number(process.env.DEALS) || undefined).map((line): Known => JSON.parse(line))
+  const engine = await Engine.load()
+  const solver = new DDSolver().attach(engine)
+  solver.ddTable(deals[0]!.board)
+
+  let wrong = 0
+  const before = engine.tried
+  const tables = deals.map(({ board, table }) =>
+    time(() => {
+      const answer = solver.ddTable(board)
+      if (Object.entries(table as object).some(([strain, row]) => !isSame(row, answer[strain as keyof typeof answer])))
+        wrong++
+    }),
+  )
+  // The count is of 32 bits.
+  const tried = (engine.tried - before) >>> 0
+  const seconds = tables.reduce((sum, ms) => sum + ms, 0) / 1000
+  const leads = deals.map(({ board, trump, plays }) => time(() => solver.nextPlays(board, trump, plays, ALL)))
+  const middles = deals.map(({ board, trump }) => {
+    const plays = playOn(solver, board, trump, 18)
+    // Another deal makes the engine forget this one.
+    solver.nextPlays('N:A... K... Q... J...', 'N', [], ALL)
+    return time(() => solver.nextPlays(board, trump, plays, ALL))
+  })
+  return [
+    `Bridge, table of a deal: ${summary(tables)}, ${wrong} of ${deals.length} wrong`,
+    `Bridge, every card of the first trick: ${summary(leads)}`,
+    `Bridge, every card after 18 played: ${summary(middles)}`,
+    `Bridge: ${(tried / seconds / 1e6).toFixed(1)} million positions a second, ${engine.megabytes} MB`,
+  ]
+}
+
+const isSame = (one: unknown, other: unknown): boolean => JSON.stringify(one) === JSON.stringify(other)
+
+/** The first cards of the best play. */
+function playOn(solver: DDSolver, board: string, trump: string, count: number): string[] {
+  const plays: string[] = []
+  while (plays.length < count) {
+    const answer = solver.nextPlays(board, trump, plays, 1)
+    if ('error' in answer) throw new Error(answer.message)
+    plays.push(answer.plays[0]!.rank + answer.plays[0]!.suit)
+  }
+  return plays
+}
