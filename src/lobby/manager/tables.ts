@@ -8,7 +8,7 @@ import { flagOf, recordOf } from '../../gate/read'
 import { closeBigWindows } from '../../runtime/kit/windows'
 import type { Page, TableOnPage } from '../../runtime/shell/page'
 import type { Sheets } from '../../runtime/shell/sheets'
-import type { AskedTable } from '../tables/table-item'
+import type { AskedTable } from '../tables/table-tile'
 import type { MoveNotifier } from './move-notifier'
 import { findItem, loadItems } from './open-tables'
 
