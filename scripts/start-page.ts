@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import { resolve } from 'node:path'
-import type { Connect, Plugin } from 'vite'
+import type { Connect, Plugin, Rolldown } from 'vite'
 import type { Deployment } from '../src/base/deployment'
 
 interface Options {
@@ -10,12 +10,15 @@ interface Options {
   version: string
 }
 
+/** What the first screen loads by name; the page asks for it at once, not when the code before it has run. */
+const FIRST_SCREEN = ['src/lobby/manager/manager.ts', 'src/people/liveusers.ts']
+
 /**
  * The start page. Its first script dials the gate while everything else still loads; the gate takes the socket over.
  * In development the same page asks the server for the sources.
  */
 export function startPage({ deployment, version }: Options): Plugin {
-  const page = (css: string, js: string) => `<!doctype html>
+  const page = (css: string, js: string, early: readonly string[] = []) => `<!doctype html>
 <html lang="en">
 <head>
 <meta charset="utf-8">
@@ -25,7 +28,7 @@ export function startPage({ deployment, version }: Options): Plugin {
 <link rel="icon" href="/favicon.svg" type="image/svg+xml">
 <link rel="stylesheet" href="${css}">
 <script type="module" async src="${js}"></script>
-</head>
+${early.map(file => `<link rel="modulepreload" href="${file}">\n`).join('')}</head>
 <body data-domain="${deployment.domains.main}"></body>
 </html>
 `
@@ -40,16 +43,31 @@ export function startPage({ deployment, version }: Options): Plugin {
       const file = resolve(server.config.build.outDir, 'index.html')
       server.middlewares.use(answerPage(deployment, () => readFile(file, 'utf8')))
     },
-    generateBundle() {
+    generateBundle(_options, bundle) {
       const folder = `/halvex/v/${version}`
       this.emitFile({
         type: 'asset',
         fileName: 'index.html',
-        source: page(`${folder}/css/main.css`, `${folder}/js/main.js`),
+        source: page(`${folder}/css/main.css`, `${folder}/js/main.js`, firstFiles(bundle)),
       })
       this.emitFile({ type: 'asset', fileName: 'halvex/stablefoldername.txt', source: version })
     },
   }
+}
+
+/** The files of the first screen and all that they import, save the entry, which the page names itself. */
+function firstFiles(bundle: Rolldown.OutputBundle): string[] {
+  const files = new Set<string>()
+  const add = (file: string) => {
+    const chunk = bundle[file]
+    if (chunk?.type !== 'chunk' || files.has(file)) return
+    files.add(file)
+    for (const imported of chunk.imports) add(imported)
+  }
+  const chunks = Object.values(bundle).filter(output => output.type === 'chunk')
+  const isFirst = (module: string | null) => FIRST_SCREEN.some(file => module?.endsWith(file))
+  for (const chunk of chunks) if (chunk.name === 'main' || isFirst(chunk.facadeModuleId)) add(chunk.fileName)
+  return [...files].filter(file => !file.endsWith('/main.js')).map(file => `/${file}`)
 }
 
 /** Answers every address that a browser opens with the page; bare local names lead to the site's own host. */
