@@ -135,7 +135,7 @@ const RENEWAL_PAUSE = 30_000
 let lastRenewal = 0
 
 /** The service no longer accepts the authorization: renews it, or forgets it when that fails. */
-export async function apiAuthorizationFailed(): Promise<void> {
+async function apiAuthorizationFailed(): Promise<void> {
   if (env.LOCALTEST || Date.now() - lastRenewal < RENEWAL_PAUSE) return
   lastRenewal = Date.now()
   if (await slot('restoreAuthorization')?.()) log('API: authorization silently restored')

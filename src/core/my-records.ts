@@ -123,7 +123,7 @@ function showForPayers(): void {
 }
 
 /** Takes the user's clubs: each club's own record learns the user's place and balance. */
-export function checkMyTeams(value: unknown): void {
+function checkMyTeams(value: unknown): void {
   if (value instanceof Map) fillMine('myTeamsMap', new Map(mapOf(value)))
   for (const [id, text] of core.myTeamsMap) {
     const club = User.setTeam(id)

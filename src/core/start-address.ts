@@ -61,7 +61,7 @@ function lastPart(path: string): string {
 }
 
 /** "31&mode=view": the item is the first piece without a value. */
-export function readSearch(search: string): { item: string | undefined; values: Record<string, string> } {
+function readSearch(search: string): { item: string | undefined; values: Record<string, string> } {
   const values: Record<string, string> = {}
   let item: string | undefined
   for (const piece of search.split('&')) {

@@ -153,14 +153,14 @@ export function myProfileId(): string | undefined {
   return session.profileId || slot('supaAuth')?.()?.profileId
 }
 
-export function newDynamic(): DynamicRecords {
+function newDynamic(): DynamicRecords {
   return { regers: new Map() }
 }
 
 /** Whose records `dynamic` holds, when the gate filled it. */
 let dynamicOwner: string | undefined
 
-export function clearDynamic(): void {
+function clearDynamic(): void {
   for (const record of Object.keys(session.dynamic)) delete session.dynamic[record]
   Object.assign(session.dynamic, newDynamic())
   dynamicOwner = undefined
