@@ -1,22 +1,22 @@
 import { media } from '../base/environment'
 import { log } from '../base/log'
+import { afterTyping } from '../runtime/shell/after-typing'
 import { isTyping } from '../runtime/shell/mode'
 import { moveNode } from '../runtime/tabs/move-node'
 import { desc, type PanelFrame } from './frame'
 
 const MIN_CHAT_HEIGHT = 160
 const GAP = 5
-const FOCUS_PAUSE = 300
 
 /** The height that the lists keep above the chat: a square, and the bar of tabs. */
-export const infoHeight = (panelWidth: number): number => Math.round(panelWidth + 44)
+const infoHeight = (panelWidth: number): number => Math.round(panelWidth + 44)
 
 /** Whether a panel of this size has room for the chat under its lists. */
 export const isRoomy = (width: number, height: number): boolean => height - infoHeight(width) - GAP >= MIN_CHAT_HEIGHT
 
 /** Puts the chat under the lists where there is room, and among the tabs where there is none. */
 export class ChatPlace {
-  private awaitingFocusOut = false
+  private readonly checkAfterTyping = afterTyping(() => this.check())
 
   constructor(private readonly panel: PanelFrame) {
     if (!panel.chat) return
@@ -51,16 +51,5 @@ export class ChatPlace {
   private isTypingHere(chat: Element): boolean {
     const { activeElement, documentElement } = document
     return (isTyping(activeElement) && chat.contains(activeElement)) || documentElement.classList.contains('keyboardup')
-  }
-
-  private checkAfterTyping(): void {
-    if (this.awaitingFocusOut) return
-    this.awaitingFocusOut = true
-    const left = () =>
-      setTimeout(() => {
-        this.awaitingFocusOut = false
-        this.check()
-      }, FOCUS_PAUSE)
-    document.addEventListener('focusout', left, { capture: true, once: true })
   }
 }

@@ -7,7 +7,6 @@ import { hasModule } from '../runtime/loader'
 import type { Page } from '../runtime/shell/page'
 import type { Sheets } from '../runtime/shell/sheets'
 import type { Shell } from '../runtime/shell/shell'
-import { cssInject } from '../runtime/styles'
 import { moveNode } from '../runtime/tabs/move-node'
 import { OzuTabs, type TabClick } from '../runtime/tabs/tabs'
 import { Channels } from './channels'
@@ -69,7 +68,6 @@ export class Rightpanel implements PanelFrame {
     private readonly header: Element,
     private readonly stack: Sheets,
   ) {
-    void cssInject('panel')
     this.shell = stack.shell
     this.page = stack.current
     this.holder.id = 'rightpanel'

@@ -56,12 +56,12 @@ export function sizesFor(size: number, steps: readonly number[]): [number, numbe
 }
 
 /** The first step of at least double size, else the largest. */
-export const get2ws = (size: number, steps: readonly number[]): number => Math.max(size, stepFor(size * 2, steps))
+const get2ws = (size: number, steps: readonly number[]): number => Math.max(size, stepFor(size * 2, steps))
 
 const stepFor = (size: number, steps: readonly number[]) => steps.find(step => step >= size) ?? steps.at(-1) ?? size
 
 /** The step of an icon that is sharp on this screen. */
-export const iconSize = (size = 1024): number => stepFor(size * devicePixelRatio, [64, 96, 128, 256, 512, 1024])
+const iconSize = (size = 1024): number => stepFor(size * devicePixelRatio, [64, 96, 128, 256, 512, 1024])
 
 /** The address of an icon or stored picture that is sharp on this screen. */
 export function getHiresIcon(id: string | undefined, size = 1024): string {

@@ -48,7 +48,7 @@ export function checkCardFacade(
 }
 
 /** Whether two transforms put an element at the same place in the same size. */
-export function sameTransform(a: string | undefined, b: string | undefined): boolean {
+function sameTransform(a: string | undefined, b: string | undefined): boolean {
   if (a === b) return true
   if (!a || !b) return false
   const [one, other] = [matrixOf(a), matrixOf(b)]

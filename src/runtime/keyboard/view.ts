@@ -1,5 +1,5 @@
 /** Less is a suggestion bar or a browser's own bar, no keyboard. */
-export const NO_KEYBOARD = 80
+const NO_KEYBOARD = 80
 const ZOOMED = 1.01
 
 /** What tells where the keyboard is: the window, what is visible of it, and in the phone app the app's own measure. */

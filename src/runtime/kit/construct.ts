@@ -53,7 +53,7 @@ export function construct(description: string, ...parts: ConstructPart[]): HTMLE
   return element
 }
 
-export interface Head {
+interface Head {
   tag: string
   id: string
   classes: string[]
@@ -61,7 +61,7 @@ export interface Head {
 }
 
 /** Reads "input#name.wide[type=text] {Name}" into its head and its text. */
-export function readDescription(description: string): { head: Head; content: string } {
+function readDescription(description: string): { head: Head; content: string } {
   const blank = description.indexOf(' ')
   const text = blank < 0 ? description : description.slice(0, blank)
   const head: Head = { tag: /^([a-z]+\d?)(?=[#.[])/i.exec(text)?.[1] ?? '', id: '', classes: [], attributes: [] }

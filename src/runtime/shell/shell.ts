@@ -8,6 +8,7 @@ import { stored } from '../../base/storage'
 import { isGuest } from '../../gate/session'
 import { localizePlain } from '../../lang/phrases'
 import { icon } from '../icons'
+import { afterTyping } from './after-typing'
 import { isTyping, modeOf } from './mode'
 import type { Page } from './page'
 import type { Sheets } from './sheets'
@@ -26,8 +27,6 @@ declare global {
   }
 }
 
-const FOCUS_PAUSE = 300
-
 /**
  * The outermost element of the screen: pages, side panel, and a tab bar on phones. It chooses the layout from the
  * screen's shape and the user, shows it as classes, and tells of changes with "widechange".
@@ -40,7 +39,7 @@ export class Shell {
   private preferCollapsed = stored.get('rpcollapsed') === '1'
   private collapseEnabled = false
   private computed = false
-  private awaitingFocusOut = false
+  private readonly checkAfterTyping = afterTyping(() => this.checkWide())
   private tabbarAsked = false
 
   constructor(
@@ -178,17 +177,6 @@ export class Shell {
 
   private isTypingNow(): boolean {
     return isTyping(document.activeElement) || document.documentElement.classList.contains('keyboardup')
-  }
-
-  private checkAfterTyping(): void {
-    if (this.awaitingFocusOut) return
-    this.awaitingFocusOut = true
-    const left = () =>
-      setTimeout(() => {
-        this.awaitingFocusOut = false
-        this.checkWide()
-      }, FOCUS_PAUSE)
-    document.addEventListener('focusout', left, { capture: true, once: true })
   }
 
   private makePanelButton(): HTMLElement {

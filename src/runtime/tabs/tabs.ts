@@ -1,6 +1,5 @@
 import { log } from '../../base/log'
 import { Scope } from '../../base/scope'
-import { cssInject } from '../styles'
 import { isDisabled, isHidden, TabCell } from './cell'
 import { iconOf, Loan, type TabDefinition } from './loan'
 import { moveNode } from './move-node'
@@ -127,7 +126,6 @@ export class OzuTabs extends HTMLElement {
   private build(): void {
     this.isBuilt = true
     log('ozu-tabs: built (upgrade complete)')
-    void cssInject('tabs')
     this.bar.role = 'tablist'
     this.bar.append(this.ruler)
     this.bar.onclick = event => this.press(event.target as Element)
