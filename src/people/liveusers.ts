@@ -7,7 +7,6 @@ import { mapOf } from '../gate/read'
 import { myId } from '../gate/session'
 import { localizePlain } from '../lang/phrases'
 import { icon } from '../runtime/icons'
-import { cssInject } from '../runtime/styles'
 import { EmptyCover, type EmptyOffer } from './empty-cover'
 import { LiveComponent } from './live-component'
 import type { LiveChange, OzuPerson } from './person'
@@ -94,7 +93,6 @@ export class OzuLiveusers extends LiveComponent {
   }
 
   protected override build(): void {
-    void cssInject('people')
     const { onclick, style, person, personsize } = this.dataset
     this.view = new Usersview({ parent: this, onclick, style, person, personsize: Number(personsize) || undefined })
     this.addEventListener('livechange', event => this.placeChanged(event.target as OzuPerson, event.detail))
