@@ -22,8 +22,9 @@ export class Evening {
     this.clock = world.clock
     this.random = world.random
     let lasting = 0
-    for (const room of ROOMS) {
-      for (let count = 0; count < room.tables; count++) {
+    // Each room gets a table before one gets its next: so the people are enough for all rooms.
+    for (let count = 0; count < Math.max(...ROOMS.map(({ tables }) => tables)); count++) {
+      for (const room of ROOMS.filter(({ tables }) => tables > count)) {
         // The second table of each larger room stays, so that a visitor can rely on finding it.
         const table = this.openTable(room, room.tables > 3 && count === 1 ? lasting++ : undefined)
         const people = this.random() < 0.6 ? table.seats.length : between(this.random, 0, table.seats.length - 1)
@@ -93,7 +94,7 @@ export class Evening {
   private newcomer(place: number): Sitter | undefined {
     const lot = this.random()
     const people = [...this.world.people.values()]
-    if (lot < 0.04) return { text: ':Guest' }
+    if (lot < 0.04) return { text: pick(this.random, [':Max', ':Lena', ':Гость']) }
     if (lot < 0.1) return anonymous(place, pick(this.random, ['lt', 'de', 'ua']), between(this.random, 900, 2100))
     const isWanted = ({ id, isRobot, account }: Person) => !isRobot && !account && !this.world.tableOf(id)
     const choice = people.filter(lot < 0.3 ? ({ isRobot }) => isRobot : isWanted)

@@ -7,22 +7,25 @@ export interface GameKind {
   group: string
   type: string
   id: string
+  /** Its name, and the picture of its room. */
+  title: string
+  icon: string
   seats: number
   /** Seconds that a game lasts, about; short, so that a visitor sees some end. */
   lasts: number
 }
 
 export const GAMES: Readonly<Record<GameCode, GameKind>> = {
-  RB: { group: 'cards', type: 'bridge', id: 'BRIDGE', seats: 4, lasts: 60 },
-  RP: { group: 'cards', type: 'pref', id: 'PREF', seats: 4, lasts: 50 },
-  RD: { group: 'cards', type: 'belot', id: 'BELOT4', seats: 4, lasts: 45 },
-  RF: { group: 'cards', type: 'durak', id: 'DURAK', seats: 3, lasts: 25 },
-  XC: { group: 'board', type: 'chess', id: 'CHESS', seats: 2, lasts: 45 },
-  XD: { group: 'board', type: 'checkers', id: 'CHECKERS', seats: 2, lasts: 35 },
-  XO: { group: 'board', type: 'othello', id: 'OTHELLO', seats: 2, lasts: 30 },
-  XX: { group: 'board', type: 'go', id: 'GO', seats: 2, lasts: 60 },
-  G: { group: 'bg', type: 'bg', id: 'SBG', seats: 2, lasts: 30 },
-  D: { group: 'domino', type: 'domino', id: 'DOMINO4', seats: 4, lasts: 30 },
-  P: { group: 'poker', type: 'poker', id: 'POK_TEXAS', seats: 9, lasts: 90 },
-  H: { group: 'chipoker', type: 'chipoker', id: 'CHIO_CLASSIC', seats: 3, lasts: 35 },
+  RB: { group: 'cards', type: 'bridge', id: 'BRIDGE', title: '{Bridge}', icon: 'bridge', seats: 4, lasts: 60 },
+  RP: { group: 'cards', type: 'pref', id: 'PREF', title: '{Prefgame}', icon: 'pref', seats: 4, lasts: 50 },
+  RD: { group: 'cards', type: 'belot', id: 'BELOT4', title: '{Belot}', icon: 'belote', seats: 4, lasts: 45 },
+  RF: { group: 'cards', type: 'durak', id: 'DURAK', title: '{Durak}', icon: 'durak', seats: 3, lasts: 25 },
+  XC: { group: 'board', type: 'chess', id: 'CHESS', title: '{Chess}', icon: 'chess', seats: 2, lasts: 45 },
+  XD: { group: 'board', type: 'checkers', id: 'CHECKERS', title: '{Checkers}', icon: 'checkers', seats: 2, lasts: 35 },
+  XO: { group: 'board', type: 'othello', id: 'OTHELLO', title: '{Boardgame}', icon: 'board', seats: 2, lasts: 30 },
+  XX: { group: 'board', type: 'go', id: 'GO', title: '{Boardgame}', icon: 'board', seats: 2, lasts: 60 },
+  G: { group: 'bg', type: 'bg', id: 'SBG', title: '{Gammon}', icon: 'bg', seats: 2, lasts: 30 },
+  D: { group: 'domino', type: 'domino', id: 'DOMINO4', title: '{Domino}', icon: 'domino', seats: 4, lasts: 30 },
+  P: { group: 'poker', type: 'poker', id: 'POK_TEXAS', title: '{Poker}', icon: 'poker', seats: 9, lasts: 90 },
+  H: { group: 'chipoker', type: 'chipoker', id: 'CHIO_CLASSIC', title: '{Poker}', icon: 'poker', seats: 3, lasts: 35 },
 }

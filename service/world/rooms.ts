@@ -54,7 +54,7 @@ export const ROOMS: readonly Room[] = [
     icon: 'home',
     doors: [3, 20, 61, 6, 32, 36, 26, 65, 8, 1],
     games: ['RB', 'RP', 'XC', 'G', 'D', 'RD', 'XD', 'RF'],
-    tables: 8,
+    tables: 20,
   },
   hall(3, 'bridge', '{Bridge}', ['RB'], 12, [17]),
   {

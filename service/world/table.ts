@@ -79,7 +79,7 @@ export class Table {
 
   /** What others see of those who sit here. */
   get where(): Record<string, unknown> {
-    const { title, icon } = this.room
+    const { title, icon } = GAMES[this.code]
     return { text: title, icon, location: `g/${this.id}`, ...(this.isPlaying && { score: this.won }) }
   }
 
