@@ -113,15 +113,15 @@ class TablePage implements GameItem, OpenGame {
 function drawSeat(seat: Seat, place: number, count: number): HTMLElement {
   const element = construct(`.place.${seat.kind}`)
   const angle = (place / count) * 2 * Math.PI
-  element.style.left = `${50 - 38 * Math.sin(angle)}%`
-  element.style.top = `${50 + 36 * Math.cos(angle)}%`
+  element.style.setProperty('--across', (-Math.sin(angle)).toFixed(3))
+  element.style.setProperty('--down', Math.cos(angle).toFixed(3))
   const user = seat.kind === 'person' && User.set(seat.person, { nopicture: true })
   if (user) {
     const person = document.createElement('ozu-person')
     Object.assign(person.dataset, { id: user.id, size: '64', noinfo: '1' })
     element.append(person)
   } else if (seat.kind !== 'none') {
-    setContent(construct('.face', element), seat.kind === 'free' ? '' : icon('person'))
+    setContent(construct('.face', element), icon(seat.kind === 'free' ? 'seat' : 'person'))
     construct('.name', element).textContent = seat.kind === 'guest' ? seat.name : ''
   }
   return element
