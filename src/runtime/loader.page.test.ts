@@ -36,6 +36,6 @@ test('a page older than the deploy reloads once; then the user hears of the trou
   expect(first).not.toHaveBeenCalled()
   const bar = document.querySelector<HTMLElement>('.problem-bar')!
   expect(bar.hidden).toBe(false)
-  bar.querySelector('button')!.click()
+  bar.querySelector<HTMLElement>('[name=close]')!.click()
   expect(bar.hidden).toBe(true)
 })
