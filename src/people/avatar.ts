@@ -27,7 +27,7 @@ const COLORS = [
   '#4E7A9A',
 ]
 
-/** The person's initials, in an ink that all the colours bear, on a colour that stays the same for the id; undefined for people without a name of their own. */
+/** The person's initials on a colour that stays the same for the id; undefined for people without a name of their own. */
 export function initialsAvatar({ id, getShowName }: Pick<User, 'id' | 'getShowName'>): string | undefined {
   const name = getShowName.trim()
   if (!name || name.startsWith('@') || name.startsWith('{')) return undefined
@@ -36,7 +36,9 @@ export function initialsAvatar({ id, getShowName }: Pick<User, 'id' | 'getShowNa
   const svg =
     '<svg xmlns="http://www.w3.org/2000/svg" width="64" height="64" viewBox="0 0 64 64">' +
     `<rect width="64" height="64" fill="${colorOf(id)}"/>` +
-    '<text x="32" y="32" dy=".36em" fill="#000" text-anchor="middle" font-weight="600" ' +
+    // A shade deep enough for white letters on every colour.
+    '<rect width="64" height="64" opacity=".3"/>' +
+    '<text x="32" y="32" dy=".36em" fill="#fff" text-anchor="middle" font-weight="600" ' +
     'font-family="system-ui, -apple-system, Helvetica, Arial, sans-serif" ' +
     `font-size="${letters.length > 1 ? 26 : 30}">${text}</text></svg>`
   return `data:image/svg+xml;utf8,${encodeURIComponent(svg)}`
