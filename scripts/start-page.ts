@@ -15,6 +15,7 @@ const FIRST_SCREEN = ['src/lobby/manager/manager.ts', 'src/people/liveusers.ts']
 
 /**
  * The start page. Its first script dials the gate while everything else still loads; the gate takes the socket over.
+ * The style sheet stands behind the sign that the page is opening, which so shows without it.
  * In development the same page asks the server for the sources.
  */
 export function startPage({ deployment, version }: Options): Plugin {
@@ -26,10 +27,13 @@ export function startPage({ deployment, version }: Options): Plugin {
 <meta name="viewport" content="width=device-width,initial-scale=1,maximum-scale=1,user-scalable=no,viewport-fit=cover">
 <meta name="google" content="notranslate">
 <link rel="icon" href="/favicon.svg" type="image/svg+xml">
-<link rel="stylesheet" href="${css}">
+<style>${squeezed('opening.css')}</style>
 <script type="module" async src="${js}"></script>
 ${early.map(file => `<link rel="modulepreload" href="${file}">\n`).join('')}</head>
-<body data-domain="${deployment.domains.main}"></body>
+<body data-domain="${deployment.domains.main}">
+<div id="opening">${readFileSync(new URL('../public/favicon.svg', import.meta.url), 'utf8').trim()}</div>
+<link rel="stylesheet" href="${css}">
+</body>
 </html>
 `
   return {
@@ -84,6 +88,13 @@ function answerPage({ domains }: Deployment, read: () => Promise<string>): Conne
     }, next)
   }
 }
+
+/** A file of this folder without its first comment and without line breaks that only people need. */
+const squeezed = (file: string) =>
+  readFileSync(new URL(file, import.meta.url), 'utf8')
+    .replace(/^\/\*.*\*\/\n/, '')
+    .replace(/\n\s*/g, ' ')
+    .trim()
 
 function earlySocket({ domains, service }: Deployment): string {
   const scheme = service === 'as the page' ? `(location.protocol=='http:'?'ws':'wss')+` : `'wss'+`

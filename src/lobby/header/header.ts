@@ -117,7 +117,7 @@ export class OzuHeader extends HTMLElement {
       return markup`<span data-name="${itemid}.members">${members}</span> {player_num:${members}}`
     }
     const here = textOf(wsGate.get(`${itemid}.plrs`)) ?? ''
-    return markup`<span class="here"><span data-name="${itemid}.plrs">${here === '0' ? '' : here}</span> {herenow}</span>`
+    return markup`<span class="here"><span data-name="${itemid}.plrs">${here === '0' ? '' : here}</span> <span>{herenow}</span></span>`
   }
 
   private checkBack(title: TitleRecord): void {
