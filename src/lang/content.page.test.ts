@@ -59,6 +59,13 @@ test('the first phrases also reach texts that were set past the engine', () => {
   expect([label.textContent, label.ariaLabel, document.title]).toEqual(['имя', 'совет', 'имя!'])
 })
 
+test('a person called by a phrase keeps the name when the phrases come', () => {
+  make('ozu-person').textContent = '{yes}'
+  make().textContent = '{yes}'
+  translatePage()
+  expect(document.body.textContent).toBe('{yes}да')
+})
+
 test('inserted content waits too', () => {
   const list = make()
   setContent(list, markup`<p>{yes}</p>`)

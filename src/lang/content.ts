@@ -48,9 +48,12 @@ export function setOutsideContent(element: Element, content: unknown, game?: Sea
   else setContent(element, mode === 'html' ? cleanMarkup(text) : serviceContent(text), { game })
 }
 
-/** The first phrases are there: also texts that went into the page by other ways than `setContent` get theirs. */
+/**
+ * The first phrases are there: also texts that went into the page by other ways than `setContent` get theirs. What
+ * people and tables are called stays as somebody wrote it.
+ */
 export function translatePage(): void {
-  wait(document.documentElement, {}, false)
+  wait(document.documentElement, {}, false, node => !node.parentElement?.closest('ozu-person, ozu-tableitem'))
   retranslate()
 }
 
@@ -76,14 +79,23 @@ function put(element: Element, html: string): void {
   else element.textContent = html
 }
 
-function wait(root: Element | DocumentFragment, options: PhraseOptions, loading = phrases.missed === 'loading'): void {
+function wait(
+  root: Element | DocumentFragment,
+  options: PhraseOptions,
+  loading = phrases.missed === 'loading',
+  isPhrase: (text: Node) => boolean = () => true,
+): void {
   const walker = document.createTreeWalker(root, NodeFilter.SHOW_ELEMENT | NodeFilter.SHOW_TEXT)
   for (let node = walker.nextNode(); node; node = walker.nextNode()) {
     if (details.has(node)) continue
     if (node instanceof Element) {
       const attributes = attributesWithTokens(node)
       if (attributes.length > 0) join(node, { options, attributes })
-    } else if (holdsToken(node.nodeValue ?? '') && !/^(?:STYLE|SCRIPT)$/.test(node.parentElement?.tagName ?? '')) {
+    } else if (
+      holdsToken(node.nodeValue ?? '') &&
+      isPhrase(node) &&
+      !/^(?:STYLE|SCRIPT)$/.test(node.parentElement?.tagName ?? '')
+    ) {
       join(node, { options })
       if (loading) leafOf(node)?.classList.add(WAITING_CLASS)
     }
