@@ -76,7 +76,7 @@ export const ROOMS: readonly Room[] = [
   hall(26, 'domino', '{Domino}', ['D'], 3),
   hall(65, 'durak', '{Durak}', ['RF'], 3),
   hall(8, 'belote', '{Belot}', ['RD'], 2),
-  hall(1, 'board', '{Boardgame}', ['XO', 'XX'], 2),
+  hall(1, 'board', '{Boardgames}', ['XO', 'XX'], 2),
   hall(34, 'sandbox', 'Sandbox', ['RB', 'RP', 'XC', 'G'], 0),
 ]
 
