@@ -78,9 +78,9 @@ export async function signout(): Promise<void> {
 export const mayReview = (): boolean =>
   (env.UIN !== undefined && env.UIN === deployment.reviewAccount) || (bridge() !== null && !env.UIN)
 
-/** A wish to sign in, or a reply that guests get: who plays as a guest wants to be somebody with a name. */
-const signIn = () => (isGuest() ? slot('checkAuth')?.('person') : checkAuth())
+/** For what guests cannot do: who plays as one is asked to be somebody with a name. */
+export const askForName = () => (isGuest() ? slot('checkAuth')?.('person') : checkAuth())
 
 export function startSignIn(): void {
-  Bus.dispatch(['signin', 'login'], () => void signIn())
+  Bus.dispatch(['signin', 'login'], () => void askForName())
 }

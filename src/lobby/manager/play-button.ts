@@ -1,6 +1,6 @@
 import { env } from '../../base/env'
 import { coreParams } from '../../base/params'
-import { checkAuth } from '../../core/sign-in'
+import { askForName } from '../../core/sign-in'
 import { isGuest } from '../../gate/session'
 import { construct } from '../../runtime/kit/elements'
 import { hasModule, loadModule } from '../../runtime/loader'
@@ -34,7 +34,7 @@ export function makePlayButton(): HTMLElement | undefined {
 
 async function play(button: HTMLElement): Promise<void> {
   if (env.VIZIDOVOVADI && isGuest()) {
-    await checkAuth()
+    await askForName()
     if (isGuest()) return
   }
   setSpinner(button, true)

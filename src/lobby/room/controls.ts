@@ -82,8 +82,7 @@ export class Controls {
       edition: { isTest: env.LOCALTEST, isOzvena: env.OZVENA, isZentola: env.ZENTOLA, promo: coreParams().promo },
       has: hasModule,
     })
-    const playButton = document.getElementById('playbutton')
-    if (playButton) void makeVisible(playButton, offers.play)
+    showPlay(offers.play)
 
     const put = (name: keyof Offers, parent: HTMLElement, content: Content, action: RoomAction) =>
       this.put(name, offers[name], parent, content, action)
@@ -107,6 +106,7 @@ export class Controls {
 
   /** What the former room offered is not this one's, about which nothing is known yet. */
   private clear(): void {
+    showPlay(false)
     for (const control of this.made.values()) control.remove()
     void makeVisible(this.gamePanel, false)
   }
@@ -147,4 +147,10 @@ export class Controls {
     parent.append(notice)
     notice.querySelector<HTMLElement>('.signin')!.hidden = !isGuest()
   }
+}
+
+/** The lobby's page has the button, where there is one. */
+function showPlay(on: boolean): void {
+  const button = document.getElementById('playbutton')
+  if (button) void makeVisible(button, on)
 }

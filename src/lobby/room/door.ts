@@ -20,7 +20,7 @@ export class Door {
   private readonly counter = construct('span.counter.hideempty', this.details)
   private readonly game = construct('span.game.hideempty', this.details)
   private readonly anonymous = construct('span.anonymous.hideempty', this.details)
-  private isVisible = false
+  isVisible = false
 
   constructor(
     readonly room: Room,

@@ -15,11 +15,14 @@ export class Doors {
   private readonly doors = new Map<Room, Door>()
   private readonly skeletons: HTMLElement[] = []
   private hall: Room | undefined
+  /** The room for whose doors others stand in. */
+  private awaited: Room | undefined
 
   constructor(
     private readonly rooms: Rooms,
     private readonly viewed: () => Room | undefined,
     private readonly open: (room: Room) => void,
+    private readonly areTablesComing: () => boolean,
   ) {}
 
   isHall(room: Room): boolean {
@@ -37,19 +40,25 @@ export class Doors {
   /** Shows a door for every room that the hall lists. */
   check(): void {
     const viewed = this.viewed()
-    this.keepPlaces(viewed)
-    if (!viewed || !this.hall?.doors) return
-    const listed = new Set(this.hall.doors.map(entry => this.rooms.set(entry)))
-    for (const room of listed) {
-      const door = this.doorOf(room)
-      if (door.element.parentElement !== this.area) this.area.append(door.element)
+    if (viewed && this.hall?.doors) {
+      const listed = new Set(this.hall.doors.map(entry => this.rooms.set(entry)))
+      for (const room of listed) {
+        const door = this.doorOf(room)
+        if (door.element.parentElement !== this.area) this.area.append(door.element)
+      }
+      for (const [room, door] of this.doors) {
+        if (listed.has(room)) continue
+        door.show(false, viewed)
+        door.element.remove()
+      }
+      this.checkVisibility()
     }
-    for (const [room, door] of this.doors) {
-      if (listed.has(room)) continue
-      door.show(false, viewed)
-      door.element.remove()
-    }
-    this.checkVisibility()
+    this.keepPlaces()
+  }
+
+  /** The places of doors may have waited for the tables. */
+  tablesChanged(): void {
+    if (this.awaited) this.keepPlaces()
   }
 
   checkVisibility(): void {
@@ -82,8 +91,13 @@ export class Doors {
   }
 
   /** Until the doors have come, others stand in for them, so that the tables below do not jump. */
-  private keepPlaces(viewed: Room | undefined): void {
-    const isAwaited = viewed !== undefined && viewed.hall === viewed && !viewed.doors && viewed.type !== 'event'
+  private keepPlaces(): void {
+    const viewed = this.viewed()
+    const hasDoor = [...this.doors.values()].some(door => door.isVisible)
+    if (viewed?.hall === viewed && viewed?.hasDoors && !viewed.doors) this.awaited = viewed
+    // A room without doors lets their places go when its tables come: one change instead of two.
+    else if (viewed !== this.awaited || hasDoor || !this.areTablesComing()) this.awaited = undefined
+    const isAwaited = this.awaited !== undefined
     const count = viewed?.id === 'room_9' ? HOME_SKELETONS : SKELETONS
     while (isAwaited && this.skeletons.length < count) this.skeletons.push(construct('.roomdoor.skeletondoor'))
     this.skeletons.forEach((skeleton, at) => {

@@ -124,8 +124,13 @@ export class Room {
     this.sub = undefined
   }
 
+  /** Other rooms can be reached from this one. */
+  get hasDoors(): boolean {
+    return this.type === 'room' || this.type === 'team'
+  }
+
   subscribedoors(): void {
-    if (this.type !== 'room' && this.type !== 'team') return
+    if (!this.hasDoors) return
     this.subd ??= wsGate.subscribe(`roomdoors_${this.postfix}`, (value, record, { type }) => {
       if (record !== 'doors' && type !== 'done') return
       this.doors = listOf(value).flatMap(entry => {

@@ -61,8 +61,14 @@ export class TablesArea {
     return this.active.count ?? 0
   }
 
+  /** Placeholders stand where the tables will be. */
+  get isLoading(): boolean {
+    return this.active.classList.contains('loading')
+  }
+
   show(room: Room): void {
-    const prefix = room.full.room ?? room.postfix
+    // People have no tables of their own, and their numbers are other rooms' too.
+    const prefix = room.full.room ?? (room.type ? room.postfix : '')
     const isInBody = this.showBody(room, prefix)
     const { dataset } = this.list
     dataset.numbervisible = room.tournament ? '1' : '0'

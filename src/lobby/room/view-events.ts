@@ -37,6 +37,7 @@ export function followEvents(view: RoomView): void {
     if (list !== tables.active || !view.viewRoom) return
     tables.checkMany(view.viewRoom)
     controls.checkEmptiness()
+    doors.tablesChanged()
     hideMyTables(view)
     Bus.delay(checkPointer)
   })

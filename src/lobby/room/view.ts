@@ -98,7 +98,12 @@ export class RoomView implements RoomListener {
   constructor() {
     this.rooms.listener = this
     const open = (room: Room | string) => this.setViewRoom(room)
-    this.doors = new Doors(this.rooms, () => this.viewRoom, open)
+    this.doors = new Doors(
+      this.rooms,
+      () => this.viewRoom,
+      open,
+      () => this.tables.isLoading,
+    )
     this.clubs = new Clubs(this.doors.area, open)
     this.doorsTableArea.append(this.clubs.area, this.doors.area, this.tables.list, this.promoArea)
     this.scenery = new Scenery(this.holder, this.doorsTableArea, on => void makeVisible(this.tables.list, on))
@@ -137,7 +142,6 @@ export class RoomView implements RoomListener {
     this.isShown = on
     if (!on) {
       this.dropSubscriptions(true)
-      this.presence.leaveHall()
       return
     }
     tabStored.remove('view')
@@ -180,11 +184,9 @@ export class RoomView implements RoomListener {
     this.dropSubscriptions(true)
     log(`SetViewRoom: ${room.id}`)
     const { hall, noad } = room.full
-    if (hall) Bus.fire('hallchanged', hall)
     this.viewRoom = room
+    this.tellHall(hall)
     this.holder.scrollTop = 0
-    const playButton = document.getElementById('playbutton')
-    if (playButton) playButton.dataset.hall = hall ?? ''
     Object.assign(this.holder.dataset, { noad: noad ? '1' : '', roomid: room.id })
     delete this.holder.dataset.backpath
     this.holder.classList.toggle('landing', room.id === HOME)
@@ -201,7 +203,10 @@ export class RoomView implements RoomListener {
   /** Follows the room in view no longer; with `all`, neither its hall and doors. */
   dropSubscriptions(all = false): void {
     if (!this.isRestored) return
-    if (all) this.doors.close()
+    if (all) {
+      this.doors.close()
+      this.presence.leaveHall()
+    }
     this.viewRoom?.unsubscribe()
   }
 
@@ -269,11 +274,19 @@ export class RoomView implements RoomListener {
     if (room === this.viewRoom) this.holder.toggleAttribute('monohall', isPref && tester)
   }
 
+  /** Games of this hall are offered first. */
+  private tellHall(hall: string | undefined): void {
+    if (hall) Bus.fire('hallchanged', hall)
+    const playButton = document.getElementById('playbutton')
+    if (playButton) playButton.dataset.hall = hall ?? ''
+  }
+
   /** Writes the room's place into the address bar. */
   private sendLocation(): void {
     const room = this.viewRoom
     if (!room || !this.isShown) return
-    setLocation(room.isRoot ? '' : toRoute(room.id, room.full.location ?? room.location), room.full.title)
+    const place = room.isRoot ? '' : toRoute(room.id, room.full.location ?? room.location)
+    setLocation(place, room.full.title ?? personIn(room))
   }
 
   // ---- What the rooms tell
@@ -289,7 +302,7 @@ export class RoomView implements RoomListener {
     const isStranger = env.EXTERNALDOMAIN && env.domainData?.root && !room.isRoot
     if (isStranger || (onehall && full.hall !== onehall)) Bus.delay(goHome)
     if (isStranger) return
-    if (full.hall) Bus.fire('hallchanged', full.hall)
+    this.tellHall(full.hall)
     this.presence.setHall(full.hall)
     this.presence.followGames(room)
     this.panel?.showChat(room)

@@ -178,6 +178,20 @@ test('a teaching table shows its teacher', async () => {
   expect([card.hidden, tile(1).querySelector<HTMLElement>('.seats')?.hidden]).toEqual([true, false])
 })
 
+test('a tile that rested shows what is true when it comes back', async () => {
+  await openRoom()
+  feed(`SET gbrief_${room}a.gameitem game_77`, `SET gbrief_${room}a.teacher 5`, `SET gbrief_${room}a.bet 25`)
+  tile(1).dataset.paused = ''
+  await turn()
+  feed(`DEL gbrief_${room}a.teacher`)
+  delete tile(1).dataset.paused
+  await turn()
+  feed(`SET gbrief_${room}a.gameitem game_77`, `SET gbrief_${room}a.bet 25`)
+  await turn()
+  expect(tile(1)).toMatchObject({ gameItem: 'game_77', bet: 25 })
+  expect(tile(1).classList.contains('withteacher')).toBe(false)
+})
+
 test('a host may offer the free seats, and counts who has come', () => {
   const team = document.createElement('ozu-tableitem')
   const taken: string[] = []

@@ -11,11 +11,11 @@ import { type ListItem, trailingNumber } from './list-item'
 import { type Listed, readListValue } from './list-value'
 import { Nearby } from './nearby'
 import { rootOf, scrollerOf } from './scroller'
-import { watchSilence } from './silence'
+import { messages, watchSilence } from './silence'
 
 declare module '../../base/bus' {
   interface BusEvents {
-    /** A live list has taken a record, or lost an item. */
+    /** A live list has taken a record, lost an item, or shows the first of its items. */
     listchanged: OzuList
   }
 }
@@ -126,7 +126,7 @@ export class OzuList extends HTMLElement {
       nearby: new Nearby(scroller, waking => this.watch(waking)),
       hasPlaces: false,
     }
-    this.loading = setTimeout(() => this.endLoading(), LOADING_LIMIT)
+    this.awaitAnswer()
     this.classList.add('loading')
     for (let count = 0; count < SKELETONS; count++) construct('.skeletontile', this)
     this.subscribe(this.run)
@@ -174,6 +174,12 @@ export class OzuList extends HTMLElement {
     run.nearby.off = on
   }
 
+  /** A service that says nothing at all has not said that the list is empty. */
+  private awaitAnswer(): void {
+    const before = messages()
+    this.loading = setTimeout(() => (messages() > before ? this.endLoading() : this.awaitAnswer()), LOADING_LIMIT)
+  }
+
   private endLoading(): void {
     clearTimeout(this.loading)
     this.loading = undefined
@@ -185,6 +191,7 @@ export class OzuList extends HTMLElement {
     if (!this.classList.contains('loading')) return
     this.classList.remove('loading')
     for (const skeleton of this.querySelectorAll(':scope > .skeletontile')) skeleton.remove()
+    Bus.fire('listchanged', this)
   }
 
   // ---- Records

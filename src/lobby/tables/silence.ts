@@ -137,4 +137,5 @@ function reportGap(id: string, topic: string): void {
   slot('bugReport')?.(`list: channel answered without .brief — ${id} (${topic})`)
 }
 
-const messages = () => wsGate.report().traffic.messagesReceived
+/** How many messages the gate has received. */
+export const messages = (): number => wsGate.report().traffic.messagesReceived

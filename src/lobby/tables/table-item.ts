@@ -47,6 +47,7 @@ export class OzuTableItem extends TableTile implements ListItem {
   /** The records of the topic as they were drawn. */
   private readonly drawn = new Map<string, unknown>()
   private lastTopic = ''
+  private isChecking = false
   private away: DocumentFragment | undefined
 
   override get tableID(): string {
@@ -79,14 +80,16 @@ export class OzuTableItem extends TableTile implements ListItem {
     }
     if (this.topic?.topic === topic) return
     this.drop()
-    if (topic !== this.lastTopic) this.drawn.clear()
+    if (topic !== this.lastTopic) {
+      this.drawn.clear()
+      if (topic.startsWith('gbrief_')) this.setItem(`game_${topic.slice('gbrief_'.length)}`)
+    }
     this.lastTopic = topic
     this.topic = wsGate.subscribe(topic, (value, record, { type }) => {
       if (type === 'done') this.end(value)
       else if (record) this.take(record, value)
     })
     this.dataset.subscribed = topic
-    if (topic.startsWith('gbrief_')) this.setItem(`game_${topic.slice('gbrief_'.length)}`)
   }
 
   private drop(): void {
@@ -109,6 +112,8 @@ export class OzuTableItem extends TableTile implements ListItem {
 
   private take(record: string, value: unknown): void {
     this.dataset.answered = '1'
+    if (!this.isChecking) queueMicrotask(() => this.forgetGone())
+    this.isChecking = true
     // Whenever the tile comes near again, the gate tells everything anew.
     if (typeof value !== 'string' || this.drawn.get(record) !== value) {
       this.drawn.set(record, value)
@@ -116,6 +121,17 @@ export class OzuTableItem extends TableTile implements ListItem {
     }
     this.mine = session.isPlaying(this.gameItem ?? this.tableID)
     this.checkLink()
+  }
+
+  /** What ended while the tile heard nothing, such as a lesson, is not told: it is missing when the rest comes anew. */
+  private forgetGone(): void {
+    this.isChecking = false
+    const { topic, drawn } = this
+    if (!topic) return
+    for (const record of PASSING) {
+      if (record in topic.state || !drawn.delete(record)) continue
+      RECORDS[record]!(this, '')
+    }
   }
 
   private end(event: unknown): void {
@@ -228,5 +244,8 @@ const RECORDS: Readonly<Record<string, (tile: OzuTableItem, value: unknown) => v
   bet: (tile, value) => tile.setBets({ bet: numberOf(value) ?? 0 }),
   fbet: (tile, value) => tile.setBets({ fbet: textOf(value) ?? '' }),
 }
+
+/** Records that a table may have for a while only. */
+const PASSING = ['@watchers', 'teacher', 'set', 'observe', 'playmode', 'bet', 'fbet']
 
 customElements.define('ozu-tableitem', OzuTableItem)
