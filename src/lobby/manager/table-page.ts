@@ -9,12 +9,12 @@ import { wsGate } from '../../gate/hub'
 import { recordOf, textOf } from '../../gate/read'
 import type { Subscription } from '../../gate/types'
 import { localizePlain, setContent } from '../../lang/phrases'
+import { refreshGateProgress } from '../../runtime/gate-start'
 import { icon } from '../../runtime/icons'
 import { construct } from '../../runtime/kit/elements'
 import { toast } from '../../runtime/kit/windows'
 import type { Page } from '../../runtime/shell/page'
 import { swiper } from '../../runtime/shell/swiper'
-import { cssInject } from '../../runtime/styles'
 import { readSeat, type Seat } from '../tables/seat-string'
 import { withDemo } from '../tables/titles'
 import '../../people/person'
@@ -36,16 +36,21 @@ class TablePage implements GameItem, OpenGame {
     // biome-ignore lint/correctness/noConstructorReturn: there is one object for each item, whoever asks for it
     if (known) return known
     open.set(bare(id), this)
-    void cssInject('tablepage')
     const item = `game_${bare(id)}`
     const back = construct('button.control', () => this.leave())
     back.ariaLabel = localizePlain('{Back}')
     setContent(back, icon('back'))
-    construct('.bar', this.holder).append(back, this.title)
+    const bar = construct('.bar', this.holder)
+    bar.append(back, this.title)
+    construct('span.track_disconnected_text', construct('.track_disconnected.display_none', bar))
     this.holder.append(this.felt)
     this.holder.dataset.swipeid = item
     this.holder.classGame = this.holder.gameObject = this
-    this.holder.onSwiperChange = on => on && this.tellPlace()
+    this.holder.onSwiperChange = on => {
+      if (!on) return
+      this.tellPlace()
+      refreshGateProgress()
+    }
     Object.assign(this.holder, { onRelocate: () => this.release() })
     this.topic = wsGate.subscribe(item, (value, record, { type }) => {
       if (type === 'done') this.end(value)
