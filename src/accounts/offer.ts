@@ -1,10 +1,13 @@
+import { systemClock } from '../base/clock'
 import { env } from '../base/env'
+import { log } from '../base/log'
 import { coreParams } from '../base/params'
 import { stored } from '../base/storage'
 import { dropWaitAuth, forceWaitAuth } from '../core/sign-in'
 import { core } from '../core/state'
 import { isGuest } from '../gate/session'
 import { importTry } from '../runtime/loader'
+import { cssInject } from '../runtime/styles'
 import { signInChain } from './live'
 import type { LoginWindow } from './login/window'
 import { isDeviceGuest } from './reply'
@@ -19,6 +22,9 @@ declare module '../base/slots' {
 const loadWindow = () => import('./login/window')
 const loadAccount = () => import('./account')
 const loadCompletion = () => import('./complete')
+
+/** By then the first screen is complete. */
+const PREPARE_AFTER = 2000
 
 /** The sign-in window, once it was needed. */
 let form: LoginWindow | undefined
@@ -45,6 +51,15 @@ export async function offerSignIn(reason: 'complete' | 'person'): Promise<void> 
   }
   signInChain.stopRenewing()
   await (await loadForm()).open()
+}
+
+/** Has the window at hand before a guest wants it: the first press then waits for no network. */
+export function prepareSignIn(): void {
+  systemClock.after(PREPARE_AFTER, () => {
+    if (!isGuest()) return
+    loadWindow().catch(failure => log(`sign-in window not prepared: ${failure}`))
+    for (const sheet of ['bigwindow', 'login']) void cssInject(sheet)
+  })
 }
 
 /** Signs in as the guest of this device where nobody is signed in yet, else offers to sign in. */

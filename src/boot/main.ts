@@ -1,4 +1,5 @@
 import builtInPhrases from 'virtual:phrases'
+import { prepareSignIn } from '../accounts/offer'
 import { startAccounts } from '../accounts/start'
 import { keepSwitches } from '../base/audience'
 import { bridge } from '../base/bridge'
@@ -141,6 +142,7 @@ function afterLoad(): void {
   void checkFastDomain()
   void cssInject('spinner')
   void prepareEffects()
+  prepareSignIn()
   serveWishes()
   startAds()
 }
