@@ -48,9 +48,9 @@ interface Place {
  */
 export class Myself {
   readonly element = construct('#myself.myself')
-  private readonly signin = construct('button.default.signin[data-execute=login.][data-help=header.signin] {Signin}')
+  private readonly signin = construct('button.default.signin[data-execute=login] {Signin}')
   private readonly unread = construct('button.control.allunreadcount')
-  private readonly signed = construct('button.signed.control[data-help=header.avatar]')
+  private readonly signed = construct('button.signed.control')
   private readonly avatar = document.createElement('ozu-person')
   private readonly name = construct('.firstname')
   private readonly clubSlot = construct('.clubmine.display_none')
@@ -67,6 +67,8 @@ export class Myself {
     picture.append(this.avatar)
     this.signed.append(this.name)
     Object.assign(this.avatar.dataset, { size: String(SIZE), caption: 'none', noinfo: '1' })
+    this.signin.dataset.help = 'header.signin'
+    this.signed.dataset.help = 'header.avatar'
     this.badges = new PersonBadges(picture)
     this.unread.ariaLabel = localizePlain('{Messages}')
     setContent(this.unread, icon('chat'))

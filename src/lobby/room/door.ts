@@ -9,6 +9,14 @@ import type { Room } from './room'
 
 const ICON = 192
 
+/** A click on a link to a room opens it here; like any link it opens in another tab when asked to. */
+export function follow(event: MouseEvent, open: () => void): void {
+  event.stopPropagation()
+  if (event.ctrlKey || event.metaKey || event.shiftKey) return
+  event.preventDefault()
+  open()
+}
+
 /** The tile through which a hall shows one of its rooms. While it is seen, it follows the room's topic. */
 export class Door {
   readonly element = construct('a.roomdoor.grayhover.skeletondoor')
@@ -28,13 +36,7 @@ export class Door {
   ) {
     this.element.hidden = true
     this.element.dataset.roomid = room.location
-    this.element.addEventListener('click', event => {
-      // Like any link, a door opens in another tab when asked to.
-      if (event.ctrlKey || event.metaKey || event.shiftKey) return event.stopPropagation()
-      event.preventDefault()
-      event.stopPropagation()
-      open(room)
-    })
+    this.element.addEventListener('click', event => follow(event, () => open(room)))
     this.draw()
     this.count()
   }

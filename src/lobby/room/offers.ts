@@ -51,7 +51,7 @@ export function offersOf(facts: RoomFacts): Offers {
     createClub: promo?.createclub === true && !hasClubs && has('mods/team'),
     inviteFirst: members === 1 && club?.isHelper === true && has('mods/teamadmin'),
     inviteByMail: isTest || (facts.isAdmin && full.team !== undefined),
-    createTour: (isTest || (role === 'C' && hasGame)) && has('mods/touredit'),
+    createTour: (isTest || (role?.includes('C') === true && hasGame)) && has('mods/touredit'),
     newGame: newGame && has('mods/play'),
     newTournament: newGame && Boolean(club?.isHelper || club?.canAdmin) && has('mods/touredit'),
     noPlayersNote: members === 1,

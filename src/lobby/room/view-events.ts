@@ -30,8 +30,10 @@ export function followEvents(view: RoomView): void {
   })
   Bus.dispatch('loggedin', () => controls.check())
   Bus.dispatch(['loggedin', 'loggedout'], () => doors.checkVisibility())
-  Bus.dispatch('loggedout', () => clubs.empty())
+  Bus.dispatch('loggedout', () => clubs.show())
   Bus.dispatch('checkmyteams', () => view.showClubs())
+  // They may have been told before there was a lobby.
+  clubs.show()
   const checkPointer = () => tables.checkPointer()
   Bus.dispatch('listchanged', list => {
     if (list !== tables.active || !view.viewRoom) return
