@@ -171,6 +171,7 @@ test('on phones lists and chat are pages behind the tab bar', async () => {
   await browser.viewport(1200, 800)
   await expect.poll(() => stack.shell.wide).toBe(true)
   expect(homes()).toEqual([panel.holder, panel.holder])
+  expect(stack.current?.dataset.swipeid).toBe('room')
 })
 
 test('lines of the client itself go to the chat', () => {

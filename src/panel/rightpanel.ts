@@ -61,6 +61,8 @@ export class Rightpanel implements PanelFrame {
   private readonly channels: Channels
   private readonly groups: Groups
   private readonly lookers: Lookers
+  /** The room or table that was in front last. */
+  private lastPlace: Page | undefined
   /** The user has pressed a tab: the panel no longer chooses. */
   private userChose = false
 
@@ -69,7 +71,7 @@ export class Rightpanel implements PanelFrame {
     private readonly stack: Sheets,
   ) {
     this.shell = stack.shell
-    this.page = stack.current
+    this.page = this.lastPlace = stack.current
     this.holder.id = 'rightpanel'
     this.shell.holder.append(this.holder)
     this.chat = hasModule('custom/chat') ? makeChat() : undefined
@@ -143,6 +145,7 @@ export class Rightpanel implements PanelFrame {
     const { holder } = this.shell
     holder.addEventListener('swipechange', ({ detail: { page } }) => {
       this.page = page
+      if (!this.isPhonePage(page)) this.lastPlace = page
       log(`rightpanel: active page -> ${desc(page)}${this.serving.of(page) ? '' : ' (no registration)'}`)
       this.serving.serve()
       this.channels.updateRoom()
@@ -198,6 +201,12 @@ export class Rightpanel implements PanelFrame {
     if (tabs.parentElement !== holder) moveNode(holder, tabs)
     if (chat && (chat.parentElement === peoplePage || chat.parentElement === chatPage)) moveNode(holder, chat)
     this.chatPlace.check()
+    // Whoever turns the phone would look at a page that has just lost everything to the panel.
+    if (this.isPhonePage(this.page) && this.lastPlace?.isConnected) this.stack.act(this.lastPlace)
+  }
+
+  private isPhonePage(page: Page | undefined): boolean {
+    return page !== undefined && (page === this.peoplePage || page === this.chatPage)
   }
 
   /** On high screens the user's own block stands here instead of in the header. */
