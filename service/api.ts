@@ -129,7 +129,10 @@ function accountOf({ accounts }: Service, { fields, device }: Question): Account
 /** What is known of a person or a club, in short. */
 function headOf(people: Service['world']['people'], id: string): object | undefined {
   const club = CLUBS.find(club => id === `team_${club.id}`)
-  if (club) return { id, name: club.name, members: club.members.length, currsymbol: club.currency }
+  if (club) {
+    const { name, members, currency, emblem } = club
+    return { id, name, members: members.length, currsymbol: currency, avatarid: emblem }
+  }
   const person = people.get(id)
   if (!person) return undefined
   const { name, fio, country, face } = person

@@ -6,6 +6,16 @@ export function drawIcon(name: string): string | undefined {
   return drawing && `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 64 64">${drawing}</svg>`
 }
 
+/** A club's emblem fills its square, so that a name can lie over the lower part. */
+export function drawEmblem(id: string): string {
+  const pick = <T>(list: readonly T[], place: number) => list[Number.parseInt(id[place]!, 16) % list.length]!
+  const mark = `fill="${PAPER}" d="${pick(Object.values(SUITS), 1)}"`
+  const corners = [8, 56].flatMap(x =>
+    [8, 56].map(y => `<path ${mark} opacity=".2" transform="translate(${x} ${y})"/>`),
+  )
+  return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 64 64"><path fill="${pick([DEEP, '#284b8f', '#7a2e3a', '#5b3f86'], 2)}" d="M0 0h64v64H0z"/>${corners.join('')}<path ${mark} transform="translate(32 26)scale(1.900)"/></svg>`
+}
+
 const GREEN = '#17806a'
 const DEEP = '#0c5446'
 const ORANGE = '#d9772b'

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import type { ServerResponse } from 'node:http'
 import { drawFace } from './face'
-import { drawIcon } from './icons'
+import { drawEmblem, drawIcon } from './icons'
 
 interface Picture {
   type: string
@@ -10,7 +10,7 @@ interface Picture {
 
 const UPLOAD = /^(?:data:(image\/(?:png|jpeg|webp|gif));base64,)?([A-Za-z\d+/]+=*)$/
 
-/** Pictures of people and clubs: those that somebody uploaded, and drawn ones for all other ids. */
+/** Pictures of people and clubs: those that somebody uploaded, and drawn ones for all other ids; "c…" are clubs. */
 export class Pictures {
   private readonly uploads = new Map<string, Picture>()
 
@@ -25,7 +25,7 @@ export class Pictures {
   }
 
   get(id: string): Picture {
-    return this.uploads.get(id) ?? svg(drawFace(id))
+    return this.uploads.get(id) ?? svg(id.startsWith('c') ? drawEmblem(id) : drawFace(id))
   }
 }
 

@@ -65,6 +65,7 @@ export class Scenery {
       ? `${env.MAGICSTORAGE}/images/origin/${encodeURIComponent(picture)}`
       : getHiresIcon(encodeURIComponent(picture), Math.min(innerWidth, innerHeight))
     this.background.style.backgroundImage = `url("${address}")`
+    this.background.classList.toggle('photo', isPhoto)
     this.background.style.filter = `var(--hallbg-${isPhoto ? 'photo' : 'icon'})`
   }
 
