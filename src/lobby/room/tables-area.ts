@@ -20,7 +20,7 @@ const MANY = 4
 const BODY_LIST = 'ozu-list[data-item="ozu-tableitem"]'
 
 /** A place where people only play: neither home nor club nor tournament. */
-export function isPlainHall({ full, isKnown, subId, team, tid, tournament, club }: Room): boolean {
+function isPlainHall({ full, isKnown, subId, team, tid, tournament, club }: Room): boolean {
   if (!isKnown || !subId.startsWith('room_') || team || tid || club || tournament || full.bgurl) return false
   return subId !== HOME && full.location !== 'home'
 }

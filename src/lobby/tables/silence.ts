@@ -12,13 +12,11 @@ const STRETCHED = 45_000
 const DEAD_FOR = 60_000
 const LIVELY = 10
 
+/** Whether new items are watched; off for good once the service was found silent on a live connection. */
 let active = true
 let gapReported = false
 
-/** Whether new items are watched; off for good once the service was found silent on a live connection. */
-export const optimizationsActive = (): boolean => active
-
-export function disableOptimizations(reason: string, report = false): void {
+function disableOptimizations(reason: string, report = false): void {
   if (!active) return
   active = false
   log(`list: OPTIMIZATIONS DISABLED — ${reason} | gate: ${JSON.stringify(wsGate.report())}`)
