@@ -27,6 +27,9 @@ beforeAll(async () => {
   env.IMGPATH = env.IMGEMBEDPATH = env.MAGICSTORAGE = '/pics'
   installCoreParams({ id: 'ludr', tableviewstart: 'room_9' })
   followMyRecords()
+  // Who comes back is signed in before the lobby stands.
+  wsGate.feed('MSET _me.myteams - 12=cD$USD-12.5 14=C\n')
+  await turn()
   Bus.dispatch('golocation', place => places.push(place))
   const style = document.createElement('style')
   style.textContent = '[hidden], .display_none:not(.visible), .fade:not(.visible) { display: none }'
@@ -92,9 +95,12 @@ test.each([
   wsGate.feed(`SET ${full('room_9', { title: 'Home', location: 'home' })}\n`)
 })
 
-test('the clubs that the user runs stand in the home room', async () => {
-  wsGate.feed('MSET _me.myteams - 12=cD$USD-12.5 14=C\n')
-  await turn()
+test('the room of a person has neither doors nor the tables of the room with the same number', () => {
+  view.setViewRoom('user_20')
+  expect([shown('.roomdoor').length, view.tables.list.dataset.topic]).toEqual([0, ''])
+})
+
+test('the clubs of the user stand in the home room', () => {
   expect(view.clubs.area.childElementCount).toBe(1)
   ;(view.clubs.area.firstElementChild as HTMLElement).click()
   expect(view.viewRoom?.id).toBe('team_12')
