@@ -6,6 +6,7 @@ import { followRecord } from '../core/follow-record'
 import { mapOf } from '../gate/read'
 import { myId } from '../gate/session'
 import { localizePlain } from '../lang/phrases'
+import { glideChildren } from '../runtime/animation/glide'
 import { icon } from '../runtime/icons'
 import { EmptyCover, type EmptyOffer } from './empty-cover'
 import { LiveComponent } from './live-component'
@@ -207,6 +208,7 @@ export class OzuLiveusers extends LiveComponent {
     const isHere = (id: string) => people.has(id)
     const absent = this.offline.filter(id => !isHere(id) && !this.isSkipped(id))
     for (const id of absent) people.set(id, 'offline')
+    glideChildren(view.holder, view.mainHolder)
     view.mset(people)
     for (const [id, entry] of view.entries()) {
       const isOffline = people.get(id) === 'offline'
@@ -311,6 +313,7 @@ export class OzuLiveusers extends LiveComponent {
   }
 
   private place(orders: ReadonlyMap<string, number>): void {
+    if (this.view && orders.size > 0) glideChildren(this.view.holder, this.view.mainHolder)
     for (const [id, entry] of this.view?.entries() ?? []) {
       const order = orders.get(id)
       if (order !== undefined && (order !== NOWHERE || entry.where || !entry.style.order)) {

@@ -1,5 +1,5 @@
 import { Scope } from '../../base/scope'
-import { glideChildren } from './glide'
+import { glideChildren } from '../../runtime/animation/glide'
 import type { ListItem } from './list-item'
 import { rootOf } from './scroller'
 

@@ -1,4 +1,4 @@
-import { prefersStillness } from '../../runtime/kit/elements'
+import { prefersStillness } from '../kit/elements'
 
 const DURATION = 200
 const EASING = 'cubic-bezier(.2, .7, .3, 1)'
