@@ -5,7 +5,7 @@ import type { Person } from './people'
 import { between, pick } from './random'
 import { ROOMS, type Room } from './rooms'
 import { anonymous, type Sitter, seated, Table } from './table'
-import { tableTitle } from './titles'
+import { awkwardTitle, tableTitle } from './titles'
 import type { World } from './world'
 
 /** How often the evening looks which tables have something due. */
@@ -27,7 +27,7 @@ export class Evening {
       for (const room of ROOMS.filter(({ tables }) => tables > count)) {
         // The second table of each larger room stays, so that a visitor can rely on finding it.
         const table = this.openTable(room, room.tables > 3 && count === 1 ? lasting++ : undefined)
-        const people = this.random() < 0.6 ? table.seats.length : between(this.random, 0, table.seats.length - 1)
+        const people = this.random() < 0.6 ? table.seats.length : between(this.random, 1, table.seats.length - 1)
         for (let seat = 0; seat < people; seat++) this.sitDown(table)
         if (table.freeSeat < 0) this.start(table)
       }
@@ -71,7 +71,7 @@ export class Evening {
     const hasVisitor = table.people.some(person => person.account)
     if (!table.isLasting && !hasVisitor && this.random() < 0.35) {
       this.world.close(table)
-      this.openTable(table.room)
+      this.sitDown(this.openTable(table.room))
       return
     }
     this.world.publishTable(table)
@@ -80,25 +80,25 @@ export class Evening {
 
   private sitDown(table: Table): void {
     const place = table.freeSeat
-    const sitter = place >= 0 && this.newcomer(place)
-    if (sitter) this.world.sit(table, place, sitter)
+    if (place >= 0) this.world.sit(table, place, this.newcomer(place))
   }
 
-  /** Somebody leaves; a visitor who signed in here decides for themselves. */
+  /** Somebody leaves, but not the last; a visitor who signed in here decides for themselves. */
   private standUp(table: Table): void {
+    if (table.seats.filter(Boolean).length < 2) return
     const places = table.seats.flatMap((sitter, place) => (sitter && !sitter.person?.account ? [place] : []))
     if (places.length > 0) this.world.stand(table, pick(this.random, places))
   }
 
-  /** A person who plays nowhere yet, a robot, or a guest; nobody when all people are at tables. */
-  private newcomer(place: number): Sitter | undefined {
+  /** A person who plays nowhere yet, a robot, or a guest; a robot also when all people are at tables. */
+  private newcomer(place: number): Sitter {
     const lot = this.random()
     const people = [...this.world.people.values()]
     if (lot < 0.04) return { text: pick(this.random, [':Max', ':Lena', ':Гость']) }
     if (lot < 0.1) return anonymous(place, pick(this.random, ['lt', 'de', 'ua']), between(this.random, 900, 2100))
     const isWanted = ({ id, isRobot, account }: Person) => !isRobot && !account && !this.world.tableOf(id)
-    const choice = people.filter(lot < 0.3 ? ({ isRobot }) => isRobot : isWanted)
-    return choice.length > 0 ? seated(pick(this.random, choice)) : undefined
+    const choice = lot < 0.3 ? [] : people.filter(isWanted)
+    return seated(pick(this.random, choice.length > 0 ? choice : people.filter(({ isRobot }) => isRobot)))
   }
 
   private openTable(room: Room, lasting?: number): Table {
@@ -111,7 +111,8 @@ export class Evening {
       ...(room.hasBets && { bet: pick(this.random, [5, 10, 25, 100]) }),
       ...(room.isSchool && { teacher: pick(this.random, TEACHERS) }),
     }
-    const title = tableTitle(this.random, lasting)
+    const taken = this.world.tablesOf(room).map(table => table.title)
+    const title = lasting === undefined ? tableTitle(this.random, taken) : awkwardTitle(lasting)
     const table = this.world.open(id => new Table(id, room, code, title, look, lasting !== undefined))
     this.wait(table, 1, 10)
     return table

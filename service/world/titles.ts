@@ -18,6 +18,14 @@ const USUAL = [
   'Спокойная партия',
   'Sunday club',
   'На вылет',
+  'Beginners first',
+  'Тихий вечер',
+  'Dobry wieczór',
+  'Ще одну партію',
+  'Best of three',
+  'Кофе и карты',
+  'No hurry',
+  'Vakaro žaidimas',
 ]
 
 /** Titles as their owners may write them: none of it is anything but text. */
@@ -29,6 +37,11 @@ const AWKWARD = [
   '"Quotes" & <b>bold</b> {brace',
 ]
 
-/** The title of a table; those that stay all evening take the awkward ones in turn. */
-export const tableTitle = (random: Random, lasting?: number) =>
-  lasting === undefined ? pick(random, USUAL) : AWKWARD[lasting % AWKWARD.length]!
+/** A title that none of the taken ones repeats, as long as there are enough. */
+export function tableTitle(random: Random, taken: readonly string[] = []): string {
+  const free = USUAL.filter(title => !taken.includes(title))
+  return pick(random, free.length > 0 ? free : USUAL)
+}
+
+/** Tables that stay all evening take the awkward titles in turn. */
+export const awkwardTitle = (turn: number): string => AWKWARD[turn % AWKWARD.length]!
