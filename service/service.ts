@@ -145,6 +145,7 @@ export class Service {
     this.topics.set(mine, 'loots', [])
     const person = this.world.people.get(uid)
     if (person) this.world.publishFriends(person)
+    else this.topics.setMap(mine, 'friendsonline', {})
     this.publishPlays(uid)
     this.topics.setMap(`user_${uid}`, 'regers', {})
   }
