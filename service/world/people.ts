@@ -81,7 +81,8 @@ const ROBOTS = 24
 
 /** Everybody who lives here, by id: people from 5 on, robots from 301. */
 export function makePeople(): Map<string, Person> {
-  const people = NAMES.trim().split('\n').flatMap(readRow).map(makePerson)
+  const rows = NAMES.trim().split('\n').map(readRow)
+  const people = [...rows.flat(), ...rows.flatMap(relatives)].map(makePerson)
   const robots = Array.from({ length: ROBOTS }, (_, index): Person => {
     const id = String(FIRST_ROBOT + index)
     return { id, name: '{Robot}', fio: 'r', country: '', face: '', isRobot: true }
@@ -103,6 +104,19 @@ function readRow(row: string): Named[] {
       .filter(Boolean)
       .map(name => ({ name, country, isMan }))
   return [...named(women, false), ...named(men, true)]
+}
+
+/** More people of a country: each first name with the family names of the next two who share the grammar of theirs. */
+function relatives(row: readonly Named[]): Named[] {
+  return [true, false].flatMap(isMan => {
+    const kin = row.filter(person => person.isMan === isMan)
+    return kin.slice(1, 3).flatMap((_, shift) =>
+      kin.map((person, at) => {
+        const [, ...family] = kin[(at + shift + 1) % kin.length]!.name.split(' ')
+        return { ...person, name: [person.name.split(' ')[0], ...family].join(' ') }
+      }),
+    )
+  })
 }
 
 function makePerson({ name, country, isMan }: Named, index: number): Person {
