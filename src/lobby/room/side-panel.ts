@@ -5,6 +5,7 @@ import type { Room } from './room'
 /** What the side panel does for the lobby while that is in front. */
 export class SidePanel {
   private readonly registration: ReturnType<NonNullable<Manager['rightpanel']>['register']>
+  private isVisiting = false
 
   constructor(private readonly manager: Manager) {
     this.registration = manager.rightpanel?.register(manager.mainArea)
@@ -20,8 +21,11 @@ export class SidePanel {
     this.manager.rightpanel?.setRoomChannel(key, title, this.manager.mainArea)
   }
 
-  /** Shows who is online of a club. */
-  showClub(id: string): void {
-    this.manager.rightpanel?.selectGroup(id)
+  /** A club's room shows who is online of the club. Guests of the club cannot choose it, so it goes when they go. */
+  showClub({ tid, team }: Room): void {
+    const { rightpanel } = this.manager
+    if (tid) rightpanel?.selectGroup(tid)
+    else if (this.isVisiting) rightpanel?.selectGroup('friends')
+    this.isVisiting = tid !== undefined && !team?.isMember
   }
 }

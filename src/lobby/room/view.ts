@@ -194,7 +194,7 @@ export class RoomView implements RoomListener {
     timed('updateObjects', () => this.updateObjects())
     this.restoreSubscriptions()
     this.panel?.showChat(room)
-    void this.audience.then(({ tester }) => tester && room.tid && this.panel?.showClub(room.tid))
+    void this.audience.then(({ tester }) => tester && this.panel?.showClub(room))
     this.presence.enter(room)
   }
 
