@@ -14,3 +14,20 @@ test('pages that leave together during a relocation hand the front to one that s
   await Promise.all([stack.removePage(other!), stack.removePage(table!)])
   expect([stack.current, stack.allPages()]).toEqual([room, [room]])
 })
+
+test('the keyboard goes on where it was when a page comes back', () => {
+  const stack = new Sheets()
+  document.body.append(stack.holder)
+  const [room, table] = ['room', 'table'].map(id => {
+    const page = document.createElement('div')
+    page.append(document.createElement('button'), document.createElement('button'))
+    stack.addPage(page, id === 'table')
+    return page
+  })
+  const second = room!.lastElementChild as HTMLElement
+  second.focus()
+  stack.act(table)
+  second.blur()
+  stack.act(room)
+  expect(document.activeElement).toBe(second)
+})

@@ -33,6 +33,8 @@ export class Sheets {
   currentGame: TableOnPage | undefined
   private before: Page | undefined
   private after: Page | undefined
+  /** Where the keyboard was on pages that are not in front: it goes on from there when they come back. */
+  private readonly focused = new WeakMap<Page, HTMLElement | null>()
 
   constructor() {
     this.holder = Object.assign(document.createElement('div'), { swiper: this })
@@ -70,11 +72,13 @@ export class Sheets {
     if (page.parentElement !== this.holder) this.addSheet(page)
     const prev = this.current
     if (prev) {
+      this.focused.set(prev, prev.querySelector<HTMLElement>(':focus-visible'))
       delete prev.dataset.swipetop
       prev.onSwiperChange?.(false, this)
     }
     this.current = page
     page.dataset.swipetop = 'true'
+    this.focused.get(page)?.focus({ preventScroll: true })
     page.onSwiperChange?.(true, this)
     const detail: SwipeChange = { page, prev }
     this.shell.holder.dispatchEvent(new CustomEvent('swipechange', { detail, bubbles: true }))
