@@ -36,8 +36,14 @@ export default defineConfig({
     rolldownOptions: {
       input: { main: resolve('src/boot/main.ts'), dds_worker: resolve('src/dds/worker.ts'), ...sheets },
       output: {
-        // The dictionary changes with the texts, the entry with the code.
-        codeSplitting: { groups: [{ name: 'phrases', test: /virtual:phrases/ }] },
+        // The dictionary changes with the texts. What the first screen needs comes in few files, not in dozens.
+        codeSplitting: {
+          groups: [
+            { name: 'phrases', test: /virtual:phrases/ },
+            { name: 'base', test: /src\/(?:base|gate|lang|core|runtime\/(?!reports\/|tabs\/))/ },
+            { name: 'lobby', test: /src\/(?:lobby\/(?!hall\/|manager\/table-page)|people\/|panel\/|runtime\/tabs\/)/ },
+          ],
+        },
         entryFileNames: `${folder}/js/[name].js`,
         chunkFileNames: `${folder}/js/[name]-[hash].js`,
         assetFileNames: ({ names }: { names: string[] }) =>

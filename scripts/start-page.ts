@@ -69,8 +69,8 @@ function firstFiles(bundle: Rolldown.OutputBundle): string[] {
     for (const imported of chunk.imports) add(imported)
   }
   const chunks = Object.values(bundle).filter(output => output.type === 'chunk')
-  const isFirst = (module: string | null) => FIRST_SCREEN.some(file => module?.endsWith(file))
-  for (const chunk of chunks) if (chunk.name === 'main' || isFirst(chunk.facadeModuleId)) add(chunk.fileName)
+  const isFirst = (module: string) => FIRST_SCREEN.some(file => module.endsWith(file))
+  for (const chunk of chunks) if (chunk.name === 'main' || chunk.moduleIds.some(isFirst)) add(chunk.fileName)
   return [...files].filter(file => !file.endsWith('/main.js')).map(file => `/${file}`)
 }
 
