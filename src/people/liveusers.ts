@@ -208,7 +208,7 @@ export class OzuLiveusers extends LiveComponent {
     const isHere = (id: string) => people.has(id)
     const absent = this.offline.filter(id => !isHere(id) && !this.isSkipped(id))
     for (const id of absent) people.set(id, 'offline')
-    glideChildren(view.holder, view.mainHolder)
+    this.glide()
     view.mset(people)
     for (const [id, entry] of view.entries()) {
       const isOffline = people.get(id) === 'offline'
@@ -306,6 +306,11 @@ export class OzuLiveusers extends LiveComponent {
     if (this.watched.size > 0) this.place(this.order.orderAll(this.places()))
   }
 
+  /** People who are on the screen move to their new places; those who are being put in order are not seen yet. */
+  private glide(): void {
+    if (this.view && !this.order.pending) glideChildren(this.view.holder, this.view.mainHolder)
+  }
+
   private places(): Map<string, unknown> {
     return new Map(
       [...(this.view?.entries() ?? [])].flatMap(([id, entry]) => (this.watched.has(id) ? [[id, entry.where]] : [])),
@@ -313,7 +318,7 @@ export class OzuLiveusers extends LiveComponent {
   }
 
   private place(orders: ReadonlyMap<string, number>): void {
-    if (this.view && orders.size > 0) glideChildren(this.view.holder, this.view.mainHolder)
+    if (orders.size > 0) this.glide()
     for (const [id, entry] of this.view?.entries() ?? []) {
       const order = orders.get(id)
       if (order !== undefined && (order !== NOWHERE || entry.where || !entry.style.order)) {

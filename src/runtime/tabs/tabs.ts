@@ -38,6 +38,9 @@ export class OzuTabs extends HTMLElement {
   private readonly ruler = part('tabruler')
   private readonly heading = part('tabtitle')
   private readonly body = part('tabbody')
+  /** The bar's, as it was laid out last: to ask for it at each change would lay out the page again. */
+  private width = 0
+  private measured = { key: '', fits: true }
   private isBuilt = false
   private cells: TabCell[] = []
   private selected: HTMLElement | undefined
@@ -61,7 +64,10 @@ export class OzuTabs extends HTMLElement {
     if (!this.isBuilt) this.build()
     this.scope = new Scope()
     for (const holder of [this, this.body]) this.newChildren.observe(holder, { childList: true })
-    const barSize = new ResizeObserver(() => this.drawMode())
+    const barSize = new ResizeObserver(() => {
+      this.width = this.bar.clientWidth
+      this.drawMode()
+    })
     barSize.observe(this.bar)
     for (const observer of [this.newChildren, this.changedPages, barSize]) this.scope.add(() => observer.disconnect())
     this.rebuild()
@@ -238,13 +244,17 @@ export class OzuTabs extends HTMLElement {
   }
 
   private fits(cells: readonly TabCell[]): boolean {
-    const width = this.bar.clientWidth
+    const { width, measured } = this
     if (!width) return true
+    const key = [width, ...cells.map(({ measure }) => measure)].join('\n')
+    if (key === measured.key) return measured.fits
     const font = Number.parseFloat(getComputedStyle(this.bar).fontSize) || 16
     this.ruler.replaceChildren(...cells.map(cell => Object.assign(part('', 'span'), { textContent: cell.measure })))
     const texts = [...this.ruler.children].reduce((sum, text) => sum + text.getBoundingClientRect().width, 0)
     this.ruler.replaceChildren()
-    return texts + cells.length * font + (cells.length - 1) * 0.2 * font <= width
+    const fits = texts + cells.length * font + (cells.length - 1) * 0.2 * font <= width
+    this.measured = { key, fits }
+    return fits
   }
 }
 
