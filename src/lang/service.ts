@@ -173,6 +173,8 @@ export class PhraseService {
   /** Puts the language's own phrases over the built-in ones: the kept ones at once, fresh ones if they come soon. */
   private async addOwnPhrases(code: string, dictionary: Dictionary): Promise<void> {
     const { clean, clock, files } = this.world
+    // Fetched while the browser opens its store.
+    void files.manifest()
     const kept = await files.cached(code)
     if (kept) {
       fill(dictionary, clean(kept.dict))

@@ -3,14 +3,14 @@ import { systemClock } from '../base/clock'
 import { webAddress } from '../base/deployment'
 import { DOMAINS, isOzvenaHost } from '../base/domains'
 import { env } from '../base/env'
-import { database } from '../base/indexed'
+import { database, type ObjectStore } from '../base/indexed'
 import { slot } from '../base/slots'
 import { stored } from '../base/storage'
 import { phrases } from './active'
 import { cleanMarkup } from './clean'
 import { retranslate, setContent, translatePage } from './content'
 import type { PhraseTexts } from './dictionary'
-import { PhraseFiles } from './files'
+import { type CachedDictionary, PhraseFiles } from './files'
 import { langName } from './languages'
 import { MissingReports } from './missing'
 import { type PhrasePage, PhraseService } from './service'
@@ -20,6 +20,12 @@ declare module '../base/bus' {
   interface BusEvents {
     /** The reader chose a language before any was there, and its phrases came. The value is its own name. */
     languagechosen: string
+  }
+}
+declare module '../base/storage' {
+  interface StoredKeys {
+    /** "1" when this browser keeps a copy of a dictionary. */
+    phraseskept: string
   }
 }
 declare module '../base/slots' {
@@ -35,6 +41,17 @@ const ANNOUNCE_AFTER = 200
 const DOWNLOAD_LIMIT = 60_000
 
 const open = database({ name: 'i18n', version: 1, stores: { dicts: 'lang', long: ['lang', 'key'] } })
+const dicts = open<CachedDictionary>('dicts')
+
+/** A browser takes long to make a database: on a first visit nobody waits to hear that it is empty. */
+const keptDicts: ObjectStore<CachedDictionary> = {
+  ...dicts,
+  get: async lang => (stored.get('phraseskept') ? dicts.get(lang) : undefined),
+  put: async dictionary => {
+    await dicts.put(dictionary)
+    stored.set('phraseskept', '1')
+  },
+}
 
 const page: PhrasePage = {
   browserLanguages,
@@ -66,7 +83,7 @@ const page: PhrasePage = {
 export const kobrLang = new PhraseService(
   {
     engine: phrases,
-    files: new PhraseFiles({ dicts: open('dicts'), long: open('long'), download, base: phraseFolder, now: Date.now }),
+    files: new PhraseFiles({ dicts: keptDicts, long: open('long'), download, base: phraseFolder, now: Date.now }),
     missing: new MissingReports(systemClock, keys => {
       const report = { project: PROJECT, lang: kobrLang.language, keys }
       slot('hostedCall')?.('report_missing_phrases', report).catch(() => {})
