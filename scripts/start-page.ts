@@ -24,10 +24,11 @@ export function startPage({ deployment, version }: Options): Plugin {
 <head>
 <meta charset="utf-8">
 <script>${earlySocket(deployment)}</script>
+<script>${inlined('early-phrases.js')}</script>
 <meta name="viewport" content="width=device-width,initial-scale=1,maximum-scale=1,user-scalable=no,viewport-fit=cover">
 <meta name="google" content="notranslate">
 <link rel="icon" href="/favicon.svg" type="image/svg+xml">
-<style>${squeezed('opening.css')}</style>
+<style>${inlined('opening.css')}</style>
 <script type="module" async src="${js}"></script>
 ${early.map(file => `<link rel="modulepreload" href="${file}">\n`).join('')}</head>
 <body data-domain="${deployment.domains.main}">
@@ -89,18 +90,14 @@ function answerPage({ domains }: Deployment, read: () => Promise<string>): Conne
   }
 }
 
-/** A file of this folder without its first comment and without line breaks that only people need. */
-const squeezed = (file: string) =>
-  readFileSync(new URL(file, import.meta.url), 'utf8')
-    .replace(/^\/\*.*\*\/\n/, '')
-    .replace(/\n\s*/g, ' ')
-    .trim()
-
 function earlySocket({ domains, service }: Deployment): string {
   const scheme = service === 'as the page' ? `(location.protocol=='http:'?'ws':'wss')+` : `'wss'+`
   const port = service === 'as the page' ? `+(location.port&&':'+location.port)` : ''
-  return readFileSync(new URL('./early-socket.js', import.meta.url), 'utf8')
-    .replace(/^\/\/.*\n/, '')
-    .replace('ADDRESS', `${scheme}'://m.${domains.main}'${port}+'/_connect'`)
-    .replace(/\n\s*/g, '\n')
+  return inlined('early-socket.js').replace('ADDRESS', `${scheme}'://m.${domains.main}'${port}+'/_connect'`)
 }
+
+/** A file of this folder as the page holds it: without the comment that it begins with, and without indentation. */
+const inlined = (file: string) =>
+  readFileSync(new URL(file, import.meta.url), 'utf8')
+    .replace(/^\/[/*].*\n/, '')
+    .replace(/\n\s*/g, '\n')

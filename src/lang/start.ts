@@ -35,6 +35,11 @@ declare module '../base/slots' {
   }
 }
 
+declare global {
+  /** What the start page has asked for already: the text by its address, empty when that failed. */
+  var __phrasesEarly: Readonly<Record<string, Promise<string>>> | undefined
+}
+
 const PROJECT = 'ludrano'
 const OFFERED = 'ru en uk be kk uz az hy ka lt lv et ro bg'
 const ANNOUNCE_AFTER = 200
@@ -117,6 +122,8 @@ function phraseFolder(): string {
 }
 
 async function download(address: string): Promise<string | undefined> {
+  const early = await globalThis.__phrasesEarly?.[address]
+  if (early) return early
   try {
     const answer = await fetch(address, { signal: AbortSignal.timeout(DOWNLOAD_LIMIT) })
     return answer.ok ? await answer.text() : undefined
