@@ -1,7 +1,7 @@
 import { bit, suitOf, TRUMPS } from './cards'
 import { forgetAll } from './known'
 import { writeOwners } from './owners'
-import { fourth, lead, lengthsOf, nextTrick, second, setTrumps, third, YES } from './search'
+import { follow, lead, lengthsOf, nextTrick, setTrumps, YES } from './search'
 
 export { WEIGHTS as weights } from './order'
 export { tried } from './search'
@@ -67,9 +67,7 @@ export function takes(leader: i32, cards: u32, count: i32, need: i32): bool {
   const led = suitOf(<i32>(cards & 63))
   let answer: u64
   if (count === 0) answer = lead(a, b, c, d, lengths, seat, need)
-  else if (count === 1) answer = second(a, b, c, d, lengths, seat, best, winner, led, isContested, need, left)
-  else if (count === 2) answer = third(a, b, c, d, lengths, seat, best, winner, led, isContested, need, left)
-  else if (count === 3) answer = fourth(a, b, c, d, lengths, seat, best, winner, led, isContested, need, left)
+  else if (count < 4) answer = follow(count, a, b, c, d, lengths, seat, best, winner, led, isContested, need, left)
   else answer = nextTrick(a, b, c, d, lengths, seat, winner, need, left)
   return (answer & YES) !== 0
 }

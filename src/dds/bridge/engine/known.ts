@@ -8,9 +8,9 @@ import { lowestNamed, owners, patternOf } from './owners'
 
 /** An odd number without order in its bits spreads the keys. */
 const SCATTER: u64 = ((<u64>0x9e3779b9) << 32) | 0x7f4a7c15
-const SLOTS: u32 = 1 << 17
+const SLOTS: u32 = 1 << 16
 const SLOT: usize = 16
-const SLOT_TABLE = memory.data(2097152)
+const SLOT_TABLE = memory.data(1048576)
 const CURRENT = memory.data(16, 16)
 
 const HEAD: usize = 8
@@ -31,7 +31,7 @@ export function forgetAll(): void {
 
 /** The slot of a key that is never 0. */
 export function slotOf(key: u64): usize {
-  let index = <u32>((key * SCATTER) >> 47)
+  let index = <u32>((key * SCATTER) >> 48)
   while (true) {
     const slot = SLOT_TABLE + <usize>index * SLOT
     const found = load<u64>(slot)

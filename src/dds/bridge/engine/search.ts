@@ -138,7 +138,8 @@ function tryLeads(me: u64, next: u64, mate: u64, last: u64, lengths: u64, seat: 
     if (isSettled(settled, card)) continue
     tried++
     const after = without(lengths, seat, card)
-    const answer = second(
+    const answer = follow(
+      1,
       next,
       mate,
       last,
@@ -185,7 +186,7 @@ function isSettled(settled: u32, card: i32): bool {
  * Second, third or fourth hand (1 to 3). `best` is the card that wins so far, `winner` the hand that played it,
  * `isContested` whether it beats another card of its suit.
  */
-function follow(
+export function follow(
   hand: i32,
   me: u64,
   b: u64,
@@ -246,14 +247,11 @@ function follow(
     const nowContested = suitOf(card) === suitOf(best) || (isContested && !wins)
     const rest = me ^ bit(card)
     const after = without(lengths, seat, card)
-    let answer: u64
-    if (hand === 1)
-      answer = third(b, c, d, rest, after, (seat + 1) & 3, nowBest, nowWinner, led, nowContested, need, left)
-    else if (hand === 2)
-      answer = fourth(b, c, d, rest, after, (seat + 1) & 3, nowBest, nowWinner, led, nowContested, need, left)
-    else
-      answer =
-        nextTrick(b, c, d, rest, after, (seat + 1) & 3, nowWinner, need, left) | (nowContested ? bit(nowBest) : 0)
+    const turn = (seat + 1) & 3
+    const answer =
+      hand < 3
+        ? follow(hand + 1, b, c, d, rest, after, turn, nowBest, nowWinner, led, nowContested, need, left)
+        : nextTrick(b, c, d, rest, after, turn, nowWinner, need, left) | (nowContested ? bit(nowBest) : 0)
     if ((answer & YES) === wanted) return answer
     mattered |= answer | touching(answer, card, choice & 63)
     settled = settle(settled, answer, card)
@@ -278,55 +276,4 @@ export function nextTrick(
   if (winner === 2) return lead(third, fourth, first, second, lengths, leader, need - 1)
   if (winner === 1) return lead(second, third, fourth, first, lengths, leader, left - need) ^ YES
   return lead(fourth, first, second, third, lengths, leader, left - need) ^ YES
-}
-
-export function second(
-  me: u64,
-  b: u64,
-  c: u64,
-  d: u64,
-  lengths: u64,
-  seat: i32,
-  best: i32,
-  winner: i32,
-  led: i32,
-  isContested: bool,
-  need: i32,
-  left: i32,
-): u64 {
-  return follow(1, me, b, c, d, lengths, seat, best, winner, led, isContested, need, left)
-}
-
-export function third(
-  me: u64,
-  b: u64,
-  c: u64,
-  d: u64,
-  lengths: u64,
-  seat: i32,
-  best: i32,
-  winner: i32,
-  led: i32,
-  isContested: bool,
-  need: i32,
-  left: i32,
-): u64 {
-  return follow(2, me, b, c, d, lengths, seat, best, winner, led, isContested, need, left)
-}
-
-export function fourth(
-  me: u64,
-  b: u64,
-  c: u64,
-  d: u64,
-  lengths: u64,
-  seat: i32,
-  best: i32,
-  winner: i32,
-  led: i32,
-  isContested: bool,
-  need: i32,
-  left: i32,
-): u64 {
-  return follow(3, me, b, c, d, lengths, seat, best, winner, led, isContested, need, left)
 }

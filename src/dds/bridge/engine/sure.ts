@@ -27,8 +27,12 @@ export function leadersTake(hasTrumps: bool, me: u64, next: u64, mate: u64, last
       nextRuffs = ranks(next, TRUMPS) !== 0
       lastRuffs = ranks(last, TRUMPS) !== 0
       const winners = above(mine | his, theirs)
-      count = min(size(winners), max(size(mine), size(his)))
-      if (count > 0) mattered = inSuit(highest(winners, min(need, count)), TRUMPS)
+      const longest = max(size(mine), size(his))
+      count = min(size(winners), longest)
+      // Each of their trumps can beat one of ours.
+      const byLength = longest - size(theirs)
+      if (byLength >= count && byLength > 0) count = byLength
+      else if (count > 0) mattered = inSuit(highest(winners, min(need, count)), TRUMPS)
       else if (need === 1 && (mine | his) !== 0) {
         const guarded = (<u32>1) << top(mine | his)
         const isSure =
@@ -100,7 +104,7 @@ export function leadersTake(hasTrumps: bool, me: u64, next: u64, mate: u64, last
     across += more
     if (byRank > 0) acrossMattered |= inSuit(highest(his, byRank), suit)
   }
-  return isLinked && count + min(across, myDiscards) >= need ? mattered | acrossMattered : NOT_SURE
+  return isLinked && count + min(across, min(discards, myDiscards)) >= need ? mattered | acrossMattered : NOT_SURE
 }
 
 /** Whether the side not on lead gets `need` of the `left` tricks whatever is led. */
@@ -110,8 +114,12 @@ export function othersTake(hasTrumps: bool, me: u64, next: u64, mate: u64, last:
   const theirs = ranks(next | last, TRUMPS)
   if (theirs === 0) return NOT_SURE
   const length = max(size(ranks(next, TRUMPS)), size(ranks(last, TRUMPS)))
+  if (length - size(ranks(me, TRUMPS)) - size(ranks(mate, TRUMPS)) >= need) return 0
   const winners = min(size(above(theirs, ours)), length)
   if (winners >= need) return inSuit(highest(theirs, need), TRUMPS)
+  let card = unbeaten(ranks(next, TRUMPS), ours, need)
+  if (card === 0) card = unbeaten(ranks(last, TRUMPS), ours, need)
+  if (card !== 0) return inSuit(card, TRUMPS)
   if (winners !== 0 || need !== 1) return NOT_SURE
   const guarded = (<u32>1) << top(theirs)
   const isSure =
@@ -129,10 +137,16 @@ function isBehind(card: u32, holder: u32, before: u32, others: u32): bool {
 
 /**
  * Nobody can ruff their winners: once we run out of the suits that we command, one of them comes in and cashes.
- * Until then each of them keeps his winners.
+ * Until then each of them must be able to keep the best card of every suit that he guards.
  */
 function othersTakeOnLead(me: u64, next: u64, mate: u64, last: u64, need: i32, left: i32): u64 {
-  let ourRun = 0
+  let spare = left
+  for (let suit = 0; suit < 4; suit++) {
+    if (ranks(me | mate, suit) > ranks(next | last, suit)) spare -= lengthOf(me, mate, suit)
+  }
+  if (spare < need) return NOT_SURE
+  let nextGuards = 0
+  let lastGuards = 0
   let nextCashes = 0
   let lastCashes = 0
   let mattered: u64 = 0
@@ -140,17 +154,37 @@ function othersTakeOnLead(me: u64, next: u64, mate: u64, last: u64, need: i32, l
     const ours = ranks(me | mate, suit)
     const nexts = ranks(next, suit)
     const lasts = ranks(last, suit)
-    if (ours > (nexts | lasts)) {
-      ourRun += max(size(ranks(me, suit)), size(ranks(mate, suit)))
-      continue
-    }
+    if (ours > (nexts | lasts)) continue
     const byNext = size(above(nexts, ours | lasts))
     const byLast = size(above(lasts, ours | nexts))
     nextCashes += byNext
     lastCashes += byLast
-    if (ours !== 0) mattered |= inSuit(highest(nexts | lasts, min(need, max(byNext, byLast))), suit)
+    if (ours === 0) continue
+    if (nexts > lasts) nextGuards++
+    else lastGuards++
+    mattered |= inSuit(highest(nexts | lasts, min(need, max(byNext, byLast))), suit)
   }
-  if (ourRun >= left) return NOT_SURE
+  if (max(nextGuards, lastGuards) > spare) return NOT_SURE
   const cashes = min(nextCashes === 0 ? 13 : nextCashes, lastCashes === 0 ? 13 : lastCashes)
-  return min(cashes, left - ourRun) >= need ? mattered : NOT_SURE
+  return min(cashes, spare) >= need ? mattered : NOT_SURE
+}
+
+/** How many rounds of a suit we can lead. */
+function lengthOf(me: u64, mate: u64, suit: i32): i32 {
+  return max(size(ranks(me, suit)), size(ranks(mate, suit)))
+}
+
+/** The holder's card that brings his sure tricks to `need` when each of his cards falls to one of the others' higher ones; 0 without. */
+function unbeaten(holder: u32, others: u32, need: i32): u32 {
+  if (size(holder) < need) return 0
+  let free = 0
+  let cards = holder | others
+  while (cards !== 0) {
+    const card = (<u32>1) << top(cards)
+    cards ^= card
+    if ((others & card) !== 0) free++
+    else if (free > 0) free--
+    else if (--need === 0) return card
+  }
+  return 0
 }
