@@ -1,3 +1,4 @@
+import { bench as dds } from './dds'
 import { bench as gammon } from './gammon'
 import { bench as gate } from './gate'
 import { bench as hall } from './hall'
@@ -9,7 +10,7 @@ import { bench as size } from './size'
 /** `npm run bench`: what is promised of speed, size and memory, one after the other so that none disturbs another. */
 export async function bench(): Promise<string[]> {
   const lines: string[] = []
-  for (const [title, run] of Object.entries({ size, gate, phrases, lobby, hall, preferans, gammon })) {
+  for (const [title, run] of Object.entries({ size, gate, phrases, lobby, hall, dds, preferans, gammon })) {
     lines.push('', `── ${title}`, ...(await run()))
   }
   return lines

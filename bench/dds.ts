@@ -11,10 +11,11 @@ interface Known {
   readonly plays: string[]
 }
 
-/** The 300 known deals, or as many as DEALS says. */
+/** 60 of the 300 known deals, or as many as DEALS says. */
 export async function bench(): Promise<string[]> {
   const lines = readFileSync(resolve('src/dds/bridge/fixtures/deals.jsonl'), 'utf8').trim().split('\n')
-  const deals = lines.slice(0, Number(process.env.DEALS) || undefined).map((line): Known => JSON.parse(line))
+  const step = lines.length / (Number(process.env.DEALS) || 60)
+  const deals = lines.filter((_, index) => index % step < 1).map((line): Known => JSON.parse(line))
   const engine = await Engine.load()
   const solver = new DDSolver().attach(engine)
   solver.ddTable(deals[0]!.board)

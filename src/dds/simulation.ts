@@ -230,7 +230,7 @@ export class Simulation {
       requestid: this.request.requestid,
       result: { metrics, metric_count: count, boards, logstr },
       state: this.state,
-      finished: this.isDone(),
+      finished: this.ended || this.isDone(),
       progress: {
         boards,
         filtered: this.dealer.filtered,
