@@ -64,9 +64,12 @@ export class OzuTabs extends HTMLElement {
     if (!this.isBuilt) this.build()
     this.scope = new Scope()
     for (const holder of [this, this.body]) this.newChildren.observe(holder, { childList: true })
+    this.width = 0
+    // Pictures may change the bar's height: within the observer's call that would be one change too many.
     const barSize = new ResizeObserver(() => {
+      if (this.width === this.bar.clientWidth) return
       this.width = this.bar.clientWidth
-      this.drawMode()
+      requestAnimationFrame(() => this.drawMode())
     })
     barSize.observe(this.bar)
     for (const observer of [this.newChildren, this.changedPages, barSize]) this.scope.add(() => observer.disconnect())
@@ -79,6 +82,7 @@ export class OzuTabs extends HTMLElement {
 
   /** In another place other pages may be hidden. */
   connectedMoveCallback(): void {
+    this.width = 0
     this.rebuild()
   }
 
@@ -244,6 +248,7 @@ export class OzuTabs extends HTMLElement {
   }
 
   private fits(cells: readonly TabCell[]): boolean {
+    this.width ||= this.bar.clientWidth
     const { width, measured } = this
     if (!width) return true
     const key = [width, ...cells.map(({ measure }) => measure)].join('\n')
