@@ -27,6 +27,9 @@ export function startPage({ deployment, version }: Options): Plugin {
 <script>${inlined('early-phrases.js')}</script>
 <meta name="viewport" content="width=device-width,initial-scale=1,maximum-scale=1,user-scalable=no,viewport-fit=cover">
 <meta name="google" content="notranslate">
+<meta name="theme-color" content="#ffffff" media="(prefers-color-scheme: light)">
+<meta name="theme-color" content="#1b2126" media="(prefers-color-scheme: dark)">
+<title>Ludrano</title>
 <link rel="icon" href="/favicon.svg" type="image/svg+xml">
 <style>${inlined('opening.css')}</style>
 <script type="module" async src="${js}"></script>
