@@ -8,9 +8,9 @@ import { lowestNamed, owners, patternOf } from './owners'
 
 /** An odd number without order in its bits spreads the keys. */
 const SCATTER: u64 = ((<u64>0x9e3779b9) << 32) | 0x7f4a7c15
-const SLOTS: u32 = 1 << 16
+const SLOTS: u32 = 1 << 17
 const SLOT: usize = 16
-const SLOT_TABLE = memory.data(1048576)
+const SLOT_TABLE = memory.data(2097152)
 const CURRENT = memory.data(16, 16)
 
 const HEAD: usize = 8
@@ -31,7 +31,7 @@ export function forgetAll(): void {
 
 /** The slot of a key that is never 0. */
 export function slotOf(key: u64): usize {
-  let index = <u32>((key * SCATTER) >> 48)
+  let index = <u32>((key * SCATTER) >> 47)
   while (true) {
     const slot = SLOT_TABLE + <usize>index * SLOT
     const found = load<u64>(slot)
@@ -50,17 +50,15 @@ export function slotOf(key: u64): usize {
 
 /** The newest entry that is true of the cards left and settles whether `need` tricks are there; 0 without one. */
 export function recall(slot: usize, left: u64, need: i32): usize {
-  const first = <usize>load<u32>(slot, 8)
-  if (first === 0) return 0
   store<u32>(CURRENT, owners(left, 0))
   store<u32>(CURRENT, owners(left, 1), 4)
   store<u32>(CURRENT, owners(left, 2), 8)
   store<u32>(CURRENT, owners(left, 3), 12)
-  for (let block = first; block !== 0; block = load<u32>(block)) {
+  for (let block = <usize>load<u32>(slot, 8); block !== 0; block = load<u32>(block)) {
     const start = block + HEAD
     for (let entry = start + <usize>load<u16>(block, 4) * ENTRY - ENTRY; entry >= start; entry -= ENTRY) {
       if (!fits(entry)) continue
-      if (<i32>load<u8>(entry, LEAST) >= need || <i32>load<u8>(entry, MOST) < need) return bringForward(entry, first)
+      if (<i32>load<u8>(entry, LEAST) >= need || <i32>load<u8>(entry, MOST) < need) return entry
     }
   }
   return 0
@@ -78,18 +76,6 @@ function fits(entry: usize): bool {
     if (((pattern ^ load<u32>(CURRENT + at)) & ~(pattern ^ (pattern - 1))) !== 0) return false
   }
   return true
-}
-
-/** What answers once answers again: it changes places with the entry that is looked at first. */
-function bringForward(entry: usize, first: usize): usize {
-  const front = first + HEAD + <usize>load<u16>(first, 4) * ENTRY - ENTRY
-  if (entry === front) return front
-  for (let at: usize = 0; at < ENTRY; at += 4) {
-    const moved = load<u32>(entry + at)
-    store<u32>(entry + at, load<u32>(front + at))
-    store<u32>(front + at, moved)
-  }
-  return front
 }
 
 export function leastOf(entry: usize): i32 {
