@@ -1,4 +1,5 @@
-import type { DDTable, Failure, NextPlays, PreferansSolver, Question } from './solver'
+import type { Failure } from '../refusal'
+import type { DDTable, NextPlays, PreferansSolver, Question } from './solver'
 
 /** A question on its way to the solver, wherever that runs. */
 export interface SolverRequest extends Question {

@@ -1,3 +1,4 @@
+import { Refusal } from '../refusal'
 import { BYTESUIT, byteOf, cardAt, RANKS, rankOf } from './cards'
 
 export const SEATS = ['N', 'E', 'S', 'W'] as const
@@ -6,16 +7,6 @@ export type Seat = (typeof SEATS)[number]
 /** No trump, the four suits and misère, in the order of a table. */
 export const STRAINS = ['N', 'S', 'H', 'D', 'C', 'M'] as const
 export type Strain = (typeof STRAINS)[number]
-
-/** A question that cannot be answered; the code is what callers tell the cases apart by. */
-export class Refusal extends Error {
-  constructor(
-    readonly code: number,
-    message: string,
-  ) {
-    super(message)
-  }
-}
 
 export interface Board {
   /** The seat that leads the current trick. */

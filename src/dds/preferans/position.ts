@@ -1,4 +1,5 @@
-import { cardName, parseBoard, parsePlay, parseTrump, playersOf, Refusal, SEATS, type Seat, seatIndex } from './board'
+import { Refusal } from '../refusal'
+import { cardName, parseBoard, parsePlay, parseTrump, playersOf, SEATS, type Seat, seatIndex } from './board'
 import { BYTESUIT, countCards, exchangeTrumps, type Rules, TRUMP_BYTE, TRUMP_SUIT } from './cards'
 import type { Trick } from './search'
 

@@ -1,4 +1,5 @@
-import { parseBoard, playersOf, Refusal, SEATS, type Seat, STRAINS, type Strain } from './board'
+import { type Failure, Refusal } from '../refusal'
+import { parseBoard, playersOf, SEATS, type Seat, STRAINS, type Strain } from './board'
 import { BYTESUIT, byteOf, countCards, exchangeTrumps, highest, legalCards, rankOf, withoutEquals } from './cards'
 import { type Position, readPosition } from './position'
 import { Search } from './search'
@@ -40,11 +41,6 @@ export interface NextPlays {
 
 /** The declarer's tricks by strain and declarer. */
 export type DDTable = Record<Strain, Partial<Record<Seat, number>>>
-
-export interface Failure {
-  readonly error: number
-  readonly message: string
-}
 
 const MAX_ANSWERS = 2000
 

@@ -90,7 +90,12 @@ function listOf(left: i32, hand: i32): usize {
   return LISTS + ((<usize>(((left - 1) << 2) + hand)) << 6)
 }
 
-/** Adds the cards of a suit, one for each run that no card of `others` divides. */
+/** What is left of a suit below the run of cards that begins with `rank` and ends at the next divider. */
+function belowRun(mine: u32, rank: i32, dividers: u32): u32 {
+  return mine & upTo(dividers & (((<u32>1) << rank) - 1))
+}
+
+/** Adds a card to try, with the lowest of those that touch it. */
 function put(list: usize, count: i32, worth: i32, suit: i32, rank: i32, lowest: i32): void {
   store<i32>(list + ((<usize>count) << 2), ((worth + 8192) << 16) | (((suit << 4) | rank) << 8) | (suit << 4) | lowest)
 }
@@ -124,7 +129,7 @@ function tryLeads(me: u64, next: u64, mate: u64, last: u64, lengths: u64, seat: 
     const hisBest = reach(hasTrumps, mate, suit)
     while (mine !== 0) {
       const rank = top(mine)
-      const rest = mine & upTo(others & (((<u32>1) << rank) - 1))
+      const rest = belowRun(mine, rank, others)
       const lowest = <i32>ctz(mine ^ rest)
       put(list, count++, worth + worthOfLead(base, rank, theirBest, hisBest, left - need), suit, rank, lowest)
       mine = rest
@@ -222,7 +227,7 @@ export function follow(
     const dividers = suitOf(best) === suit ? others | ((<u32>1) << rankOf(best)) : others
     while (mine !== 0) {
       const rank = top(mine)
-      const rest = mine & upTo(dividers & (((<u32>1) << rank) - 1))
+      const rest = belowRun(mine, rank, dividers)
       const lowest = <i32>ctz(mine ^ rest)
       const isRuff = !mustFollow && hasTrumps && suit === TRUMPS
       const worth =
