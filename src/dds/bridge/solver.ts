@@ -1,6 +1,7 @@
 import { type Failure, Refusal } from '../refusal'
 import {
   countRanks,
+  type Hand,
   listRanks,
   parseBoard,
   parseTrump,
@@ -79,19 +80,17 @@ export class DDSolver {
   ddTable(board: unknown): DDTable | Failure {
     return this.answer(engine => {
       const { hands, count } = parseBoard(board)
-      let guess = Math.ceil(count / 2)
       const table: Partial<DDTable> = {}
       for (const strain of ['N', ...SUITS] as const) {
         engine.deal(hands, strain)
         const tricks = (declarer: number, expected: number) =>
           count - engine.count((declarer + 1) % 4, [], count, count - expected)
         // Partners mostly take as many tricks, and leave the rest to the others.
-        const N = tricks(0, guess)
+        const N = tricks(0, guessTricks(hands, strain, count))
         const S = tricks(2, N)
         const E = tricks(1, count - N)
         const W = tricks(3, E)
         table[strain] = { N, E, S, W }
-        guess = N
       }
       return table as DDTable
     })
@@ -109,6 +108,21 @@ export class DDSolver {
       return { error: -98, message: `Solver failed: ${this.broken}` }
     }
   }
+}
+
+/** What North and South will take, by points and trumps: a search is fast when it begins near the truth. */
+function guessTricks(hands: readonly Hand[], strain: Strain, count: number): number {
+  const trumps = strain === 'N' ? -1 : SUITS.indexOf(strain)
+  let points = 0
+  let length = 0
+  hands.forEach((hand, seat) => {
+    const side = seat % 2 ? -1 : 1
+    length += side * countRanks(hand[trumps] ?? 0)
+    for (const ranks of hand)
+      for (let point = 1; point <= 4; point++) points += side * point * ((ranks >> (8 + point)) & 1)
+  })
+  const ahead = strain === 'N' ? points / 4 - 0.5 : points / 5 + length / 2
+  return Math.min(Math.max(Math.round(count / 2 + ahead), 0), count)
 }
 
 function valuePlays(engine: Engine, position: Position, trump: Strain, solutions: Solutions): PlayValue[] {

@@ -45,8 +45,9 @@ export function lead(me: u64, next: u64, mate: u64, last: u64, lengths: u64, sea
   if (theirs !== NOT_SURE) return theirs
 
   const all = me | next | mate | last
-  // All hands are equally long, so the last length says nothing new and makes room for the leader.
-  const key = ((lengths << 4) >> 4) | ((<u64>seat) << 60)
+  // All hands are equally long, so the last length says nothing new and makes room for the leader, and for the
+  // number of tricks asked for: what settles one number seldom settles others.
+  const key = ((lengths << 4) >> 4) | ((<u64>(seat | ((need & 3) << 2))) << 60)
   const slot = slotOf(key)
   const entry = recall(slot, all, need)
   if (entry !== 0) return matteredIn(entry, all) | (leastOf(entry) >= need ? YES : 0)
