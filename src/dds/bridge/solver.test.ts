@@ -36,6 +36,11 @@ describe('known deals', () => {
     }
   })
 
+  test('a suit that blocks in one position and runs in another like it', () => {
+    const { board, table } = known[149]!
+    expect(solver.ddTable(board)).toEqual(table)
+  })
+
   test('every card that may be played', { timeout: 60_000 }, () => {
     for (const { board, trump, plays, scores } of known.filter((_, index) => index % 10 === 0)) {
       expect(scoresOf(solver.nextPlays(board, trump, plays, ALL)), board).toEqual(scores)

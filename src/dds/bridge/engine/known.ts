@@ -2,7 +2,7 @@ import { lowestNamed, owners, patternOf } from './owners'
 
 // What earlier searches of the deal found out. Positions with the same leader and the same lengths of all suits
 // share a slot; a slot's entries say by a pattern for each suit which of these positions they are true of.
-// slot:  key u64, block u32, free u32
+// slot:  key u64, block u32, lead u32 (one more than the card that last won out here; 0 for none)
 // block: next u32, count u16, room u16, entries; the newest and largest block comes first
 // entry: patterns 4 × u32, least u8, most u8, free u16
 
@@ -46,6 +46,15 @@ export function slotOf(key: u64): usize {
     }
     index = (index + 1) & (SLOTS - 1)
   }
+}
+
+/** The card whose lead last took the tricks asked for where the suits were as long; -1 for none. */
+export function goodLeadOf(slot: usize): i32 {
+  return load<i32>(slot, 12) - 1
+}
+
+export function rememberLead(slot: usize, key: u64, card: i32): void {
+  if (load<u64>(slot) === key) store<i32>(slot, card + 1, 12)
 }
 
 /** The newest entry that is true of the cards left and settles whether `need` tricks are there; 0 without one. */

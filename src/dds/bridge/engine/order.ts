@@ -73,6 +73,12 @@ export function worthOfLead(base: i32, rank: i32, theirBest: i32, hisBest: i32, 
   return weight(base + 4) + weight(base + 5) * rank
 }
 
+/** What speaks for the lead that last succeeded in a like position, and for its suit. */
+export function worthOfFavourite(favourite: i32, suit: i32, rank: i32): i32 {
+  if (favourite < 0 || suitOf(favourite) !== suit) return 0
+  return rankOf(favourite) === rank ? 1000 : 400
+}
+
 /** What speaks for a card of the suit led, or for a ruff. */
 export function worthOfPlay(hand: i32, rank: i32, isRuff: bool, own: i32, ourBest: i32, theirBest: i32): i32 {
   const base = FOLLOW - 12 + hand * 12

@@ -1,6 +1,15 @@
 import { bit, inSuit, rankOf, ranks, suitOf, TRUMPS, top, upTo } from './cards'
-import { leastOf, matteredIn, recall, remember, slotOf } from './known'
-import { leadBase, reach, strength, worthOfDiscard, worthOfLead, worthOfPlay, worthOfSuit } from './order'
+import { goodLeadOf, leastOf, matteredIn, recall, remember, rememberLead, slotOf } from './known'
+import {
+  leadBase,
+  reach,
+  strength,
+  worthOfDiscard,
+  worthOfFavourite,
+  worthOfLead,
+  worthOfPlay,
+  worthOfSuit,
+} from './order'
 import { leadersTake, NOT_SURE, othersTake } from './sure'
 
 // Every search answers whether the side that led to the trick takes `need` of the tricks left, this one included.
@@ -52,8 +61,9 @@ export function lead(me: u64, next: u64, mate: u64, last: u64, lengths: u64, sea
   const entry = recall(slot, all, need)
   if (entry !== 0) return matteredIn(entry, all) | (leastOf(entry) >= need ? YES : 0)
 
-  const answer = tryLeads(me, next, mate, last, lengths, seat, need, left)
+  const answer = tryLeads(me, next, mate, last, lengths, seat, need, left, goodLeadOf(slot))
   const isYes = (answer & YES) !== 0
+  if (isYes) rememberLead(slot, key, goodLead)
   remember(slot, key, all, answer & ~YES, isYes ? need : 0, isYes ? left : need - 1)
   return answer
 }
@@ -117,7 +127,20 @@ function take(list: usize, count: i32): i32 {
   return best
 }
 
-function tryLeads(me: u64, next: u64, mate: u64, last: u64, lengths: u64, seat: i32, need: i32, left: i32): u64 {
+/** The lead with which `tryLeads` last succeeded. */
+let goodLead = 0
+
+function tryLeads(
+  me: u64,
+  next: u64,
+  mate: u64,
+  last: u64,
+  lengths: u64,
+  seat: i32,
+  need: i32,
+  left: i32,
+  favourite: i32,
+): u64 {
   const list = listOf(left, 0)
   let count = 0
   for (let suit = 0; suit < 4; suit++) {
@@ -132,7 +155,8 @@ function tryLeads(me: u64, next: u64, mate: u64, last: u64, lengths: u64, seat: 
       const rank = top(mine)
       const rest = belowRun(mine, rank, others)
       const lowest = <i32>ctz(mine ^ rest)
-      put(list, count++, worth + worthOfLead(base, rank, theirBest, hisBest, left - need), suit, rank, lowest)
+      const own = worthOfLead(base, rank, theirBest, hisBest, left - need) + worthOfFavourite(favourite, suit, rank)
+      put(list, count++, worth + own, suit, rank, lowest)
       mine = rest
     }
   }
@@ -159,7 +183,10 @@ function tryLeads(me: u64, next: u64, mate: u64, last: u64, lengths: u64, seat: 
       need,
       left,
     )
-    if ((answer & YES) !== 0) return answer
+    if ((answer & YES) !== 0) {
+      goodLead = card
+      return answer
+    }
     mattered |= answer | touching(answer, card, choice & 63)
     settled = settle(settled, answer, card)
   }

@@ -43,7 +43,8 @@ export function leadersTake(hasTrumps: bool, me: u64, next: u64, mate: u64, last
       }
     }
     if (count >= need) return mattered
-    discards = size(his) <= own ? 13 : left - size(his)
+    if (size(his) > own) discards = left - size(his)
+    else if (his !== 0) mattered |= inSuit(highest(mine, size(his)), TRUMPS)
     myDiscards = left - size(mine)
   }
 
@@ -72,7 +73,7 @@ export function leadersTake(hasTrumps: bool, me: u64, next: u64, mate: u64, last
       if (own < hisLength) cashed = own
       let byRank = cashed
       if (cashed >= rounds && cashed >= hisLength) {
-        byRank = rounds
+        byRank = max(rounds, hisLength)
         cashed = myLength
       }
       cashed = min(min(cashed, unruffed), discards)
@@ -96,7 +97,8 @@ export function leadersTake(hasTrumps: bool, me: u64, next: u64, mate: u64, last
     let byRank = more
     if (cashed + more >= rounds && more >= myRest) {
       more = hisLength - cashed
-      byRank = max(0, min(byRank, rounds - cashed))
+      // His cards need not beat theirs any more, but mine, as long as I follow.
+      byRank = min(byRank, max(rounds - cashed, myRest))
     }
     more = min(more, unruffed - cashed)
     if (more <= 0) continue
