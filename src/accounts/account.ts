@@ -2,11 +2,11 @@ import { Bus } from '../base/bus'
 import { env } from '../base/env'
 import { asWritten, markup } from '../base/markup'
 import { core } from '../core/state'
-import { User } from '../core/users'
+import { User } from '../core/users/user'
 import { isGuest } from '../gate/session'
 import { showSettings } from '../runtime/actions/info'
 import { makeBigWindow } from '../runtime/kit/windows'
-import { hasModule } from '../runtime/loader'
+import { hasModule } from '../runtime/modules/loader'
 import { cssInject } from '../runtime/styles'
 
 /** Who the user is here, and what can be done about it. The clubs will show more of the account in a window of theirs. */

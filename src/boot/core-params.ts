@@ -1,11 +1,11 @@
-import { isTestAudience } from '../base/audience'
 import { env } from '../base/env'
 import { type CoreParams, installCoreParams } from '../base/params'
-import { loadModule } from '../runtime/loader'
+import { isTestAudience } from '../base/test-audience'
+import { loadModule } from '../runtime/modules/loader'
 import { kobrSettings } from '../runtime/settings'
 import { startDomain } from './start-domain'
 
-declare module '../runtime/loader' {
+declare module '../runtime/modules/loader' {
   interface LazyModules {
     /** The hosted sign-in, in the editions that have it. */
     'mods/supa': unknown

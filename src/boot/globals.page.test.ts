@@ -1,10 +1,10 @@
 import { beforeAll, expect, test, vi } from 'vitest'
 import { env } from '../base/env'
 import { historyStr } from '../base/log'
-import { changePage } from '../core/page-actions'
+import { changePage } from '../core/commands/page-actions'
 import { phrases } from '../lang/active'
 import { fill } from '../lang/dictionary'
-import { gameLoaders } from '../runtime/game-modules'
+import { gameLoaders } from '../runtime/modules/game-modules'
 import { installGlobals } from './globals'
 
 /** A script of the page around the client: it has nothing but names. */

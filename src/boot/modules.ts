@@ -1,4 +1,4 @@
-import { defineModules } from '../runtime/loader'
+import { defineModules } from '../runtime/modules/loader'
 
 /**
  * Where the features are found that open by name. A name without a row is a feature that this build does not have,

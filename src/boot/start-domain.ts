@@ -5,10 +5,10 @@ import { type DomainData, env } from '../base/env'
 import { log } from '../base/log'
 import { coreParams } from '../base/params'
 import { stored } from '../base/storage'
-import { API } from '../core/api'
-import { User } from '../core/users'
+import { API } from '../core/commands/api'
+import { User } from '../core/users/user'
 import { recordOf } from '../gate/read'
-import { watchCrossDomainResources } from '../runtime/mirrors'
+import { watchCrossDomainResources } from '../runtime/connection/mirror-domains'
 
 declare module '../base/bus' {
   interface BusEvents {

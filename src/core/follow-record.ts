@@ -1,5 +1,5 @@
-import { wsGate } from '../gate/hub'
 import type { Subscription } from '../gate/types'
+import { wsGate } from '../gate/ws-gate'
 
 /**
  * Follows one record of a topic: "_me.friendsonline". Its value is undefined when the whole topic was emptied, as the

@@ -2,7 +2,7 @@ import { slot } from '../base/slots'
 import { showSettings } from '../runtime/actions/info'
 import { goBack } from '../runtime/history'
 import { isTyping } from '../runtime/shell/mode'
-import { startedAs } from './start-address'
+import { startedAs } from './start/address'
 import { core } from './state'
 
 /** The client's own key combinations. */

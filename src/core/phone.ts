@@ -1,11 +1,11 @@
-import { bridge } from '../base/bridge'
 import { log } from '../base/log'
+import { bridge } from '../base/phone-app'
 import { slot } from '../base/slots'
 import { showSettings } from '../runtime/actions/info'
 import { goBack, goLocation } from '../runtime/history'
 import { core } from './state'
 
-declare module '../base/bridge' {
+declare module '../base/phone-app' {
   interface PhoneBridge {
     /** Names of the plugins that the app carries. */
     plugins?: readonly string[]

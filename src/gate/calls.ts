@@ -1,8 +1,8 @@
 import type { End } from '../base/scope'
+import { decodeValue, encodeValue } from './protocol/values'
 import type { SignIn } from './signin'
 import type { Tools } from './tools'
 import type { CallOptions } from './types'
-import { decodeValue, encodeValue } from './values'
 
 interface PendingCall {
   readonly method: string

@@ -1,6 +1,6 @@
-import { bridge } from '../base/bridge'
 import { env } from '../base/env'
 import { log } from '../base/log'
+import { bridge } from '../base/phone-app'
 import { slot } from '../base/slots'
 import { Gate } from './gate'
 import type { CallOptions, Handler, Subscription } from './types'

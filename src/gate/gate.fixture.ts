@@ -1,10 +1,10 @@
 import { ManualClock } from '../base/clock'
 import { memoryStorage, type StoredKeys, type TabKeys } from '../base/storage'
+import type { GateSocket } from './connection/socket'
 import { Gate } from './gate'
 import type { EarlySocket, GatePage } from './page'
 import type { GateSettings } from './settings'
 import type { GateEvents } from './types'
-import type { GateSocket } from './wire'
 
 /** A socket that does only what the test tells it. */
 export class FakeSocket implements GateSocket {

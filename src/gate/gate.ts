@@ -1,9 +1,9 @@
 import type { Clock } from '../base/clock'
 import type { End } from '../base/scope'
+import { type GateReport, reportOf, summaryOf } from './diagnostics/report'
 import { Engine, type ServiceInfo } from './engine'
 import { type HostedClient, hostedTokens } from './hosted'
 import type { GatePage } from './page'
-import { type GateReport, reportOf, summaryOf } from './report'
 import type { GateSettings } from './settings'
 import type { CallOptions, ConnPhase, GateEvents, Handler, Subscription, Targets, TokenSource } from './types'
 

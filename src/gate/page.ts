@@ -1,7 +1,7 @@
 import { type Clock, type Random, systemClock } from '../base/clock'
 import { type Storage, type StoredKeys, stored, type TabKeys, tabStored } from '../base/storage'
-import type { TimingClock } from './timing'
-import type { GateSocket } from './wire'
+import type { GateSocket } from './connection/socket'
+import type { TimingClock } from './diagnostics/timing'
 
 /** The socket that the start page opened before any module was there, with what it received so far. */
 export interface EarlySocket {

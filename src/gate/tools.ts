@@ -1,10 +1,10 @@
 import type { Clock } from '../base/clock'
-import type { Journal } from './journal'
+import type { Phases } from './connection/phases'
+import type { Wire } from './connection/socket'
+import type { Journal } from './diagnostics/journal'
+import type { Timing } from './diagnostics/timing'
 import type { GatePage } from './page'
-import type { Phases } from './phases'
 import type { GateSettings } from './settings'
-import type { Timing } from './timing'
-import type { Wire } from './wire'
 
 /** What the parts of a gate share. */
 export interface Tools {

@@ -1,8 +1,8 @@
 import { log } from '../base/log'
 import { slot } from '../base/slots'
-import { User } from '../core/users'
-import { wsGate } from '../gate/hub'
+import { User } from '../core/users/user'
 import { textOf } from '../gate/read'
+import { wsGate } from '../gate/ws-gate'
 import type { Page } from '../runtime/shell/page'
 import type { PanelFrame } from './frame'
 

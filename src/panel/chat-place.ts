@@ -1,5 +1,5 @@
-import { media } from '../base/environment'
 import { log } from '../base/log'
+import { media } from '../base/read-env'
 import { afterTyping } from '../runtime/shell/after-typing'
 import { isTyping } from '../runtime/shell/mode'
 import { moveNode } from '../runtime/tabs/move-node'

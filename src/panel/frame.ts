@@ -2,7 +2,7 @@ import type { Page } from '../runtime/shell/page'
 import type { Shell } from '../runtime/shell/shell'
 import type { OzuTabs } from '../runtime/tabs/tabs'
 
-declare module '../runtime/loader' {
+declare module '../runtime/modules/loader' {
   interface LazyModules {
     'custom/chat': unknown
   }

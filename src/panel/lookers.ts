@@ -1,5 +1,5 @@
-import { isTestAudience } from '../base/audience'
 import { env } from '../base/env'
+import { isTestAudience } from '../base/test-audience'
 import type { PanelFrame } from './frame'
 import { OnlineCount } from './online-count'
 import type { PageChat } from './registration'

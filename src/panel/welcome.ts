@@ -1,5 +1,5 @@
 import { tabStored } from '../base/storage'
-import { User } from '../core/users'
+import { User } from '../core/users/user'
 import { isGuest, myId } from '../gate/session'
 import { localizePlain } from '../lang/phrases'
 import type { ChatLine } from './frame'

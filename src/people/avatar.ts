@@ -1,4 +1,4 @@
-import type { User } from '../core/users'
+import type { User } from '../core/users/user'
 
 /** The sizes in which lists and tables show people, px. */
 export const AVATAR_STEPS = [24, 32, 48, 64, 96] as const

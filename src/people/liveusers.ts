@@ -29,7 +29,7 @@ declare module '../base/slots' {
     assistant(): { uid: string; present: boolean; onChange(changed: () => void): End }
   }
 }
-declare module '../runtime/loader' {
+declare module '../runtime/modules/loader' {
   interface LazyModules {
     'custom/liveusers': unknown
   }

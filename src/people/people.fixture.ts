@@ -1,6 +1,6 @@
 import { ManualClock } from '../base/clock'
 import { env } from '../base/env'
-import { openUsers, User } from '../core/users'
+import { openUsers, User } from '../core/users/user'
 
 /** People as lists write them ("17:Anna"), without a service behind them. */
 export function openPeople(...people: string[]): void {

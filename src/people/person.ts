@@ -1,11 +1,11 @@
 import { faceUrl } from '../base/domains'
 import { env } from '../base/env'
-import { User } from '../core/users'
-import { wsGate } from '../gate/hub'
+import { User } from '../core/users/user'
+import { wsGate } from '../gate/ws-gate'
 import { setContent } from '../lang/phrases'
-import { setMagic } from '../runtime/images'
-import { hasModule, loadModule } from '../runtime/loader'
-import { personIcon } from '../runtime/pictures'
+import { hasModule, loadModule } from '../runtime/modules/loader'
+import { personIcon } from '../runtime/pictures/addresses'
+import { setMagic } from '../runtime/pictures/images'
 import { avatarStep, faceFor, initialsAvatar } from './avatar'
 import { LiveComponent, listening } from './live-component'
 import { whereSubtitle } from './where'
@@ -19,7 +19,7 @@ export interface LiveChange {
   value: unknown
 }
 
-declare module '../runtime/loader' {
+declare module '../runtime/modules/loader' {
   interface LazyModules {
     'custom/person': unknown
     /** The card of a person: show('user_17'). */

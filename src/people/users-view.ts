@@ -1,5 +1,5 @@
-import { User } from '../core/users'
-import { hasModule } from '../runtime/loader'
+import { User } from '../core/users/user'
+import { hasModule } from '../runtime/modules/loader'
 import { OzuPerson } from './person'
 
 export interface UsersviewOptions {

@@ -1,7 +1,7 @@
 import { type Markup, markup } from '../base/markup'
 import { mapTitle } from '../base/titles'
 import { numberOf, recordOf, textOf } from '../gate/read'
-import { embedded } from '../runtime/pictures'
+import { embedded } from '../runtime/pictures/addresses'
 
 /** Where a person is, ready to show. */
 export interface Whereabouts {

@@ -1,9 +1,9 @@
-import { bridge } from '../base/bridge'
 import { env } from '../base/env'
 import { type Markup, markup } from '../base/markup'
-import { loadModule } from './loader'
+import { bridge } from '../base/phone-app'
+import { loadModule } from './modules/loader'
 
-declare module './loader' {
+declare module './modules/loader' {
   interface LazyModules {
     /** Full-screen advertisements; loading it is enough. */
     'mods/yandex_ad': unknown

@@ -1,7 +1,7 @@
-import { appInfo, bridge } from '../base/bridge'
 import { env } from '../base/env'
 import { log } from '../base/log'
 import { markup } from '../base/markup'
+import { appInfo, bridge } from '../base/phone-app'
 import { stored } from '../base/storage'
 import { localizePlain } from '../lang/phrases'
 import { type BigWindow, makeBigWindow } from './kit/windows'
@@ -11,7 +11,7 @@ declare module '../base/storage' {
     screentheme: string
   }
 }
-declare module '../base/bridge' {
+declare module '../base/phone-app' {
   interface PhoneBridge {
     /** Opens an address in the app's own browser. */
     openBrowser?(address: string): void

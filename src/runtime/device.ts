@@ -1,4 +1,4 @@
-import { bridge } from '../base/bridge'
+import { bridge } from '../base/phone-app'
 
 /** An Apple phone or tablet; tablets may call themselves a Macintosh. */
 export function isAppleTouch(): boolean {

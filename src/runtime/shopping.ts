@@ -1,5 +1,5 @@
 import { log } from '../base/log'
-import { loadModule } from './loader'
+import { loadModule } from './modules/loader'
 
 /** What the shop is asked for. */
 export interface Purchase {
@@ -16,7 +16,7 @@ export interface Purchase {
   readonly [field: string]: unknown
 }
 
-declare module './loader' {
+declare module './modules/loader' {
   interface LazyModules {
     'mods/shopping': { shopping(request: Purchase): unknown }
   }

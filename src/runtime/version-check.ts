@@ -1,8 +1,8 @@
-import { bridge } from '../base/bridge'
 import type { Clock } from '../base/clock'
 import { webAddress } from '../base/deployment'
 import { env } from '../base/env'
 import { log } from '../base/log'
+import { bridge } from '../base/phone-app'
 import { slot } from '../base/slots'
 import { type Storage, type TabKeys, tabStored } from '../base/storage'
 

@@ -1,9 +1,9 @@
-import { bridge } from '../../base/bridge'
 import { systemClock } from '../../base/clock'
 import { env } from '../../base/env'
 import { log } from '../../base/log'
 import { asWritten, type Markup, markup } from '../../base/markup'
 import { coreParams } from '../../base/params'
+import { bridge } from '../../base/phone-app'
 import { slot } from '../../base/slots'
 import { stored, tabStored } from '../../base/storage'
 import { localizePlain, setContent } from '../../lang/phrases'
@@ -194,7 +194,7 @@ function signInWithGoogle(): void {
   else native?.()
 }
 
-declare module '../../base/bridge' {
+declare module '../../base/phone-app' {
   interface PhoneBridge {
     /** The phone's own sign-in with the provider; its reply comes to the sign-in by itself. */
     signInWithGoogle?(): void

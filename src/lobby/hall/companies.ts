@@ -1,5 +1,5 @@
 import { env } from '../../base/env'
-import { User } from '../../core/users'
+import { User } from '../../core/users/user'
 import { listOf, recordOf, textOf } from '../../gate/read'
 import { session } from '../../gate/session'
 

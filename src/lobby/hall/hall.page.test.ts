@@ -1,7 +1,7 @@
 import { afterEach, expect, test } from 'vitest'
 import { stored } from '../../base/storage'
-import { wsGate } from '../../gate/hub'
-import { defineModules } from '../../runtime/loader'
+import { wsGate } from '../../gate/ws-gate'
+import { defineModules } from '../../runtime/modules/loader'
 import type { OzuHall } from './hall'
 import './hall'
 

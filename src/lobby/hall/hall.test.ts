@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { ManualClock } from '../../base/clock'
 import { env } from '../../base/env'
 import { memoryStorage } from '../../base/storage'
-import { openUsers } from '../../core/users'
+import { openUsers } from '../../core/users/user'
 import { companyLabel, firstName, groupLabel, recentCompanies } from './companies'
 import { DoorsCache, doorAddress, readDoors } from './doors'
 

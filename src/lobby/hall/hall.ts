@@ -1,17 +1,17 @@
 import { type Markup, markup } from '../../base/markup'
-import { wsGate } from '../../gate/hub'
 import { flagOf, listOf, recordOf, textOf } from '../../gate/read'
+import { wsGate } from '../../gate/ws-gate'
 import { setContent } from '../../lang/phrases'
 import { LiveComponent } from '../../people/live-component'
 import { construct } from '../../runtime/kit/elements'
-import { hasModule, loadModule } from '../../runtime/loader'
+import { hasModule, loadModule } from '../../runtime/modules/loader'
 import { type Door, DoorsCache, doorAddress, readDoors } from './doors'
 import './hall-buttons'
 import '../tables/list'
 
 export { companyLabel, firstName, groupLabel } from './companies'
 
-declare module '../../runtime/loader' {
+declare module '../../runtime/modules/loader' {
   interface LazyModules {
     'custom/hall': unknown
     /** Games that people may try without an account: shows the offers of a hall, or takes them away. */

@@ -1,12 +1,12 @@
 import { log } from '../../base/log'
-import { isPremium, paysKnown } from '../../core/payments'
+import { isPremium, paysKnown } from '../../core/me/payments'
 import { core } from '../../core/state'
 import { listOf } from '../../gate/read'
 import { isGuest } from '../../gate/session'
 import { localizePlain, setContent } from '../../lang/phrases'
 import { icon } from '../../runtime/icons'
-import { fillMagicIMG } from '../../runtime/images'
 import { construct } from '../../runtime/kit/elements'
+import { fillMagicIMG } from '../../runtime/pictures/images'
 import { type Badge, badgesOf } from './badges'
 
 /** The effects of tables lend every element this one once they are loaded. */

@@ -1,5 +1,5 @@
 import { checkUniq } from '../../base/link-code'
-import { fromRoute } from '../../core/routes'
+import { fromRoute } from '../../core/places/routes'
 
 /** Where the client stands, and where it is at home. */
 export interface Here {

@@ -1,10 +1,10 @@
 import { Bus } from '../../base/bus'
 import { log, reportFailure } from '../../base/log'
-import { wsGate } from '../../gate/hub'
 import { flagOf, mapOf, recordOf, textOf } from '../../gate/read'
 import { session } from '../../gate/session'
+import { wsGate } from '../../gate/ws-gate'
 import { construct, makeVisible } from '../../runtime/kit/elements'
-import { hasModule, loadModule } from '../../runtime/loader'
+import { hasModule, loadModule } from '../../runtime/modules/loader'
 import { loadItems } from './open-tables'
 
 /** The tile of one of the user's running games; a click on it opens the game. */
@@ -16,7 +16,7 @@ export interface MyTable {
   release(): void
 }
 
-declare module '../../runtime/loader' {
+declare module '../../runtime/modules/loader' {
   interface LazyModules {
     'mods/table': { Table: new () => MyTable }
     /** The tournaments that the user directs: adds an icon to `parent` for each id that `known` lacks. */

@@ -1,5 +1,5 @@
 import type { GameItem, GameItems, OpenGame } from '../../core/game-items'
-import { loadModule } from '../../runtime/loader'
+import { loadModule } from '../../runtime/modules/loader'
 import type { Page } from '../../runtime/shell/page'
 
 let items: GameItems | undefined

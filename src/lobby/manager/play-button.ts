@@ -1,12 +1,12 @@
 import { env } from '../../base/env'
 import { coreParams } from '../../base/params'
-import { askForName } from '../../core/sign-in'
+import { askForName } from '../../core/me/sign-in'
 import { isGuest } from '../../gate/session'
 import { construct } from '../../runtime/kit/elements'
-import { hasModule, loadModule } from '../../runtime/loader'
+import { hasModule, loadModule } from '../../runtime/modules/loader'
 import { setSpinner } from '../../runtime/waiting'
 
-declare module '../../runtime/loader' {
+declare module '../../runtime/modules/loader' {
   interface LazyModules {
     'mods/play': PlaySelector
   }

@@ -1,6 +1,6 @@
-import type { ClubModule } from '../../core/effects'
-import type { User } from '../../core/users'
-import { loadModule } from '../../runtime/loader'
+import type { ClubModule } from '../../core/commands/effects'
+import type { User } from '../../core/users/user'
+import { loadModule } from '../../runtime/modules/loader'
 
 /** What the club's line needs of the view. */
 export interface ClubView {
@@ -8,7 +8,7 @@ export interface ClubView {
   readonly headersArea: HTMLElement
 }
 
-declare module '../../core/effects' {
+declare module '../../core/commands/effects' {
   interface ClubModule {
     /** The line of the club in view: the user's balance there, and the way to manage it. */
     TeamLine: new (

@@ -4,13 +4,13 @@ import { coreParams } from '../../base/params'
 import { slot } from '../../base/slots'
 import { getMyTeam } from '../../core/core'
 import { core } from '../../core/state'
-import type { User } from '../../core/users'
+import type { User } from '../../core/users/user'
 import { isGuest } from '../../gate/session'
 import { cleanMarkup } from '../../lang/clean'
 import { type Content, setContent } from '../../lang/phrases'
 import { icon } from '../../runtime/icons'
 import { construct, makeVisible } from '../../runtime/kit/elements'
-import { hasModule } from '../../runtime/loader'
+import { hasModule } from '../../runtime/modules/loader'
 import {
   createClub,
   createTour,

@@ -1,9 +1,9 @@
 import { env } from '../../base/env'
 import { log } from '../../base/log'
-import { toRoute } from '../../core/routes'
+import { toRoute } from '../../core/places/routes'
 import { setContent } from '../../lang/phrases'
 import { construct } from '../../runtime/kit/elements'
-import { getHiresIcon } from '../../runtime/pictures'
+import { getHiresIcon } from '../../runtime/pictures/addresses'
 import { doorOrder, doorTitle, isDoorShown, namesGame, type Viewer } from './door-rules'
 import type { Room } from './room'
 

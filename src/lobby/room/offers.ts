@@ -1,4 +1,4 @@
-import type { User } from '../../core/users'
+import type { User } from '../../core/users/user'
 import type { RoomRecord } from './record'
 
 /** What decides which controls a room shows. */

@@ -1,8 +1,8 @@
 import { log } from '../../base/log'
 import { stored } from '../../base/storage'
-import { wsGate } from '../../gate/hub'
 import { recordOf, textOf } from '../../gate/read'
 import type { Subscription } from '../../gate/types'
+import { wsGate } from '../../gate/ws-gate'
 import type { Room } from './room'
 
 declare module '../../base/storage' {

@@ -1,13 +1,13 @@
-import { isTestAudience } from '../../base/audience'
 import { env } from '../../base/env'
 import { log } from '../../base/log'
-import { checkLocation } from '../../core/location'
-import { homeRoom } from '../../core/routes'
+import { isTestAudience } from '../../base/test-audience'
+import { checkLocation } from '../../core/places/location'
+import { homeRoom } from '../../core/places/routes'
 import { toast } from '../../runtime/kit/windows'
-import { hasModule, loadModule } from '../../runtime/loader'
+import { hasModule, loadModule } from '../../runtime/modules/loader'
 import { prefixMe, roomIn } from './ids'
 
-declare module '../../runtime/loader' {
+declare module '../../runtime/modules/loader' {
   interface LazyModules {
     'mods/mypages': MyPages
   }

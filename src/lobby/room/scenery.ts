@@ -1,7 +1,7 @@
 import { env } from '../../base/env'
 import { log } from '../../base/log'
 import { construct } from '../../runtime/kit/elements'
-import { getHiresIcon, isStoredId } from '../../runtime/pictures'
+import { getHiresIcon, isStoredId } from '../../runtime/pictures/addresses'
 import type { Room } from './room'
 
 /** What a tournament line asks for: {tourid: "77", show: true, finished: false}. */

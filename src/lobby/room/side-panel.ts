@@ -1,4 +1,4 @@
-import { getHiresIcon } from '../../runtime/pictures'
+import { getHiresIcon } from '../../runtime/pictures/addresses'
 import type { Manager } from '../manager/manager'
 import type { Room } from './room'
 

@@ -1,7 +1,7 @@
 import { env } from '../../base/env'
 import { log } from '../../base/log'
 import { stored } from '../../base/storage'
-import { hasModule } from '../../runtime/loader'
+import { hasModule } from '../../runtime/modules/loader'
 import type { OzuList } from '../tables/list'
 // The first thing that a visitor sees need not be looked for.
 import '../tables/list'

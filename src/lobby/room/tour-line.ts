@@ -1,4 +1,4 @@
-import { hasModule } from '../../runtime/loader'
+import { hasModule } from '../../runtime/modules/loader'
 
 /** The tournament's line over the tables, as its element offers it once it is loaded. */
 interface TourHead extends HTMLElement {

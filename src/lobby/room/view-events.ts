@@ -2,7 +2,7 @@ import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
 import { reportFailure } from '../../base/log'
 import { fillSlot } from '../../base/slots'
-import { wsGate } from '../../gate/hub'
+import { wsGate } from '../../gate/ws-gate'
 import { makeVisible } from '../../runtime/kit/elements'
 import type { RoomView } from './view'
 

@@ -1,6 +1,6 @@
 import { log, reportFailure } from '../../base/log'
-import { gameLoaders } from '../../runtime/game-modules'
-import { loadModule } from '../../runtime/loader'
+import { gameLoaders } from '../../runtime/modules/game-modules'
+import { loadModule } from '../../runtime/modules/loader'
 
 const CARDS = ['CD', 'R', 'RP', 'RD', 'RB', 'RF', 'RK', 'RT']
 const OTHERS: Readonly<Record<string, string>> = { D: 'domino', H: 'chipoker', P: 'poker', MATCH: 'match' }

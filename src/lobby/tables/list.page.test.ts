@@ -1,7 +1,7 @@
 import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
 import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
-import { wsGate } from '../../gate/hub'
+import { wsGate } from '../../gate/ws-gate'
 import '../../styles/main.css'
 import type { OzuList } from './list'
 import './list'

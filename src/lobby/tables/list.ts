@@ -1,8 +1,8 @@
 import { Bus } from '../../base/bus'
 import { log } from '../../base/log'
-import { wsGate } from '../../gate/hub'
 import { textOf } from '../../gate/read'
 import type { Change, Subscription } from '../../gate/types'
+import { wsGate } from '../../gate/ws-gate'
 import { construct } from '../../runtime/kit/elements'
 import { Arrangement } from './arrangement'
 import { Arrivals } from './arrivals'
@@ -19,7 +19,7 @@ declare module '../../base/bus' {
     listchanged: OzuList
   }
 }
-declare module '../../runtime/loader' {
+declare module '../../runtime/modules/loader' {
   interface LazyModules {
     'custom/list': unknown
   }

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { ManualClock } from '../../base/clock'
 import { env } from '../../base/env'
-import { openUsers } from '../../core/users'
+import { openUsers } from '../../core/users/user'
 import { readSeating, type SeatingHost, type SeatView } from './seating'
 
 beforeEach(() => {

@@ -1,5 +1,5 @@
 import { env } from '../../base/env'
-import { User } from '../../core/users'
+import { User } from '../../core/users/user'
 import { session } from '../../gate/session'
 import { rankColors, seatColor } from '../../runtime/badges/colors'
 import { readSeat, type Seat } from './seat-string'

@@ -1,7 +1,7 @@
 import { insertContent } from '../../lang/phrases'
 import { icon } from '../../runtime/icons'
 import { construct, prefersStillness } from '../../runtime/kit/elements'
-import { robotIconUrl } from '../../runtime/pictures'
+import { robotIconUrl } from '../../runtime/pictures/addresses'
 import type { SeatView } from './seating'
 import '../../people/person'
 

@@ -1,7 +1,7 @@
 import { type Clock, systemClock } from '../../base/clock'
 import { log } from '../../base/log'
 import { slot } from '../../base/slots'
-import { wsGate } from '../../gate/hub'
+import { wsGate } from '../../gate/ws-gate'
 import type { ListItem } from './list-item'
 
 /** How long a new item may stay silent before somebody asks why. */

@@ -1,15 +1,15 @@
 import { log } from '../../base/log'
-import { wsGate } from '../../gate/hub'
 import { mapOf, numberOf, recordOf, textOf } from '../../gate/read'
 import { session } from '../../gate/session'
 import type { Subscription } from '../../gate/types'
+import { wsGate } from '../../gate/ws-gate'
 import { flagsOf, parseBrief } from './brief'
 import { moduleByCode, preloadGameModule } from './game-kinds'
 import type { ListItem } from './list-item'
 import { TableTile } from './table-tile'
 import { readTitle } from './titles'
 
-declare module '../../runtime/loader' {
+declare module '../../runtime/modules/loader' {
   interface LazyModules {
     'custom/tableitem': unknown
   }

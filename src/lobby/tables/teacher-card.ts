@@ -1,4 +1,4 @@
-import { User } from '../../core/users'
+import { User } from '../../core/users/user'
 import { setContent } from '../../lang/phrases'
 import { construct } from '../../runtime/kit/elements'
 import '../../people/person'

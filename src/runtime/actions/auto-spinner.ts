@@ -1,5 +1,5 @@
-import { isTestAudience } from '../../base/audience'
 import { Scope } from '../../base/scope'
+import { isTestAudience } from '../../base/test-audience'
 import { cssInject } from '../styles'
 
 /** Places whose buttons answer in their own way. */

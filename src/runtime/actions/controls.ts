@@ -1,5 +1,5 @@
 import { log } from '../../base/log'
-import { showBugButton } from '../bug-icon'
+import { showBugButton } from '../reports/bug-icon'
 
 const SHOWN_MS = 5000
 

@@ -1,6 +1,6 @@
 import { log } from '../../base/log'
 import { stored } from '../../base/storage'
-import { loadModule, type ModuleName } from '../loader'
+import { loadModule, type ModuleName } from '../modules/loader'
 
 declare module '../../base/storage' {
   interface StoredKeys {

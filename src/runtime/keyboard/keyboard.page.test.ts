@@ -1,5 +1,5 @@
 import { beforeAll, expect, test } from 'vitest'
-import { installBridge, type PhoneBridge } from '../../base/bridge'
+import { installBridge, type PhoneBridge } from '../../base/phone-app'
 import { setKeyboardOverlay, startKeyboard } from './start'
 
 const KEYBOARD = 200

@@ -1,12 +1,12 @@
-import { bridge } from '../../base/bridge'
 import { log } from '../../base/log'
+import { bridge } from '../../base/phone-app'
 import { slot } from '../../base/slots'
 import { isTyping } from '../shell/mode'
 import { liftContainer, restoreAll } from './lift'
 import { pinShell, releaseShell } from './shell-pin'
 import { type KeyboardFacts, overlayOf, viewOf } from './view'
 
-declare module '../../base/bridge' {
+declare module '../../base/phone-app' {
   interface PhoneBridge {
     /** The app tells the keyboard's height itself, by `setKeyboardOverlay`. */
     hasKeyboard?: boolean

@@ -1,7 +1,7 @@
 import { Markup, markup } from '../../base/markup'
 import { type Content, localizePlain, setContent } from '../../lang/phrases'
 import { icon } from '../icons'
-import { fillMagicIMG } from '../images'
+import { fillMagicIMG } from '../pictures/images'
 import type { BigWindowOptions } from './bigwindow'
 import { construct } from './construct'
 import { checkValidity } from './fields'

@@ -1,6 +1,6 @@
 import { type Markup, markup } from '../../base/markup'
 import type { Content } from '../../lang/phrases'
-import { fillMagicIMG } from '../images'
+import { fillMagicIMG } from '../pictures/images'
 import { makeBigWindow } from './bigwindow'
 
 /** Somebody says something and offers answers; gives the value of the one that was pressed. */

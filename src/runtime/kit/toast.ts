@@ -1,10 +1,10 @@
-import { bridge } from '../../base/bridge'
 import { log } from '../../base/log'
+import { bridge } from '../../base/phone-app'
 import { type Content, localizePlain, setContent } from '../../lang/phrases'
 import { construct } from './construct'
 import { hide, show } from './visibility'
 
-declare module '../../base/bridge' {
+declare module '../../base/phone-app' {
   interface PhoneBridge {
     /** Shows a notice in the phone's own way. */
     toast?(text: string, duration: ToastDuration | undefined): void

@@ -1,10 +1,10 @@
-import { isTestAudience } from '../../base/audience'
-import { appInfo } from '../../base/bridge'
 import { systemClock } from '../../base/clock'
+import { appInfo } from '../../base/phone-app'
 import { stored } from '../../base/storage'
-import { newLayout } from '../gates'
+import { isTestAudience } from '../../base/test-audience'
 import { LayoutPass } from './pass'
 import { LayoutStats } from './settle'
+import { newLayout } from './switches'
 
 export type { PassName, SettleSummary } from './settle'
 export type { LaidOutGame, LaidOutTable, TableWatcher } from './table'

@@ -1,6 +1,6 @@
-import { appInfo } from '../../base/bridge'
 import { env } from '../../base/env'
 import { markup } from '../../base/markup'
+import { appInfo } from '../../base/phone-app'
 import { Scope } from '../../base/scope'
 import { localizePlain } from '../../lang/phrases'
 import { hide } from '../kit/elements'

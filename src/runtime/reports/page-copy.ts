@@ -1,7 +1,7 @@
-import { bridge } from '../../base/bridge'
 import { webAddress } from '../../base/deployment'
 import { env } from '../../base/env'
 import { log } from '../../base/log'
+import { bridge } from '../../base/phone-app'
 import { readDeployed } from '../version-check'
 
 const SHEET_LIMIT = 4000

@@ -1,7 +1,7 @@
-import { bridge } from '../../base/bridge'
 import { log } from '../../base/log'
+import { bridge } from '../../base/phone-app'
 
-declare module '../../base/bridge' {
+declare module '../../base/phone-app' {
   interface PhoneBridge {
     /** Takes a picture of the screen; where the app can. */
     screenshot?: {

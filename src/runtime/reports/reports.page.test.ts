@@ -6,7 +6,7 @@ import { stored, tabStored } from '../../base/storage'
 import { supabaseLoaded } from '../../gate/hosted'
 import { phrases } from '../../lang/active'
 import { fill } from '../../lang/dictionary'
-import { defineModules } from '../loader'
+import { defineModules } from '../modules/loader'
 import callbugreport from './bugreport'
 import { onUncaught } from './start'
 

@@ -1,6 +1,6 @@
-import { bridge } from '../../base/bridge'
 import { env } from '../../base/env'
 import { historyStr, log } from '../../base/log'
+import { bridge } from '../../base/phone-app'
 import { slot } from '../../base/slots'
 import { toast } from '../kit/toast'
 import { Mask } from './mask'

@@ -1,9 +1,9 @@
-import { bridge } from '../../base/bridge'
 import { env } from '../../base/env'
 import { log } from '../../base/log'
+import { bridge } from '../../base/phone-app'
 import { fillSlot } from '../../base/slots'
 import { stored, tabStored } from '../../base/storage'
-import { loadModule } from '../loader'
+import { loadModule } from '../modules/loader'
 import { isNoise } from './admission'
 import { judgeError } from './uncaught'
 
@@ -17,7 +17,7 @@ declare module '../../base/storage' {
     bugreportforced: string
   }
 }
-declare module '../loader' {
+declare module '../modules/loader' {
   interface LazyModules {
     'mods/bugreport': typeof import('./bugreport')
   }

@@ -1,6 +1,6 @@
-import { appInfo } from '../../base/bridge'
 import { env } from '../../base/env'
 import { log } from '../../base/log'
+import { appInfo } from '../../base/phone-app'
 import { stored } from '../../base/storage'
 import { type HostedClient, supabaseReady } from '../../gate/hosted'
 import { recordOf, textOf } from '../../gate/read'

@@ -1,6 +1,6 @@
 import { localizePlain, setContent } from '../../lang/phrases'
 import { hasIcon, icon } from '../icons'
-import { embedded } from '../pictures'
+import { embedded } from '../pictures/addresses'
 import { iconOf, type TabDefinition } from './loan'
 import { moveNode } from './move-node'
 

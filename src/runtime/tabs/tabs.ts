@@ -13,7 +13,7 @@ export interface TabClick {
   reclick: boolean
 }
 
-declare module '../loader' {
+declare module '../modules/loader' {
   interface LazyModules {
     'custom/tabs': unknown
   }

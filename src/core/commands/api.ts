@@ -1,0 +1,143 @@
+import { env } from '../../base/env'
+import { log } from '../../base/log'
+import { coreParams } from '../../base/params'
+import { appInfo, bridge } from '../../base/phone-app'
+import { slot } from '../../base/slots'
+import { recordOf } from '../../gate/read'
+import { phrases } from '../../lang/active'
+import { updateOrigin } from '../../runtime/badges/bindings'
+import { dropWaitingSpinners } from '../../runtime/waiting'
+import { planApiReply, readPageActions } from './api-reply'
+import { sendCommand } from './commands'
+import { carryOut } from './effects'
+import { changePage } from './page-actions'
+
+declare module '../../base/slots' {
+  interface Slots {
+    /** Renews the authorization from the long token kept on this device. */
+    restoreAuthorization(): Promise<boolean>
+  }
+}
+
+/** What every endpoint may answer; each adds fields of its own. */
+export interface ApiReply {
+  ok?: unknown
+  error?: string
+  /** The result, wherever the reply held it. */
+  data?: unknown
+  readonly [field: string]: unknown
+}
+
+/**
+ * "internal": a call that the client makes by itself: needs no authorization, shows no error.
+ * An element: the target of the page actions in the reply. Form data: an upload.
+ */
+export type ApiMode = 'internal' | Element | FormData
+
+export interface ApiOptions {
+  /** Title of a club's deposit window when the reply gives no reason to pay. */
+  needcrells_title?: string
+}
+
+let waiting = 0
+
+/** How many requests are sent and not yet answered. */
+export const apiWaitingRequests = (): number => waiting
+
+/**
+ * Asks the HTTP API: API('/get_head', { ids: ['17'] }, 'internal'). Undefined stands for every failure, and for a
+ * reply that sent the user elsewhere (to the shop, to another place) instead of giving a result.
+ */
+export async function API(
+  path: string,
+  fields?: object,
+  mode?: ApiMode,
+  options: ApiOptions = {},
+): Promise<ApiReply | undefined> {
+  const endpoint = path.startsWith('/') ? path : `/${path}`
+  if (!env.APIURL || isRefusedHere(endpoint)) return undefined
+  const internal = mode === 'internal'
+  if (!env.AUTH && !internal && !isOpen(endpoint)) return undefined
+
+  const request = { ...fields, ...commonFields() }
+  log(`API: ${endpoint}/${JSON.stringify(request, endpoint === '/signup' ? withoutCode : undefined)}`)
+  const reply = await post(endpoint, request, mode instanceof FormData ? mode : undefined)
+  if (!reply) return undefined
+
+  if (reply.error === 'notauthorized') void apiAuthorizationFailed()
+  const plan = planApiReply(reply, { internal, title: options.needcrells_title, showCodes: env.LOCALTEST })
+  carryOut(plan.effects, sendCommand)
+  if (plan.diverted) return undefined
+  const target = typeof mode === 'object' && !(mode instanceof FormData) ? mode : undefined
+  if (changePage(readPageActions(reply.actions), target) === 'left') return undefined
+  for (const [origin, record] of Object.entries(recordOf(reply.updatedata))) updateOrigin(origin, recordOf(record))
+  return { ...reply, data: reply.data || reply.result || reply.payload }
+}
+
+/** The code of a confirmation letter signs in like a password; elsewhere codes are no secrets. */
+const withoutCode = (name: string, value: unknown) => (name === 'code' ? '[redacted]' : value)
+
+/** Editions with the hosted sign-in have no such API; a feature that still calls it is told on. */
+function isRefusedHere(endpoint: string): boolean {
+  if (!coreParams().supa?.auth) return false
+  log(`API: legacy ${endpoint} skipped — supabase project`)
+  slot('bugReport')?.(`legacy api: ${endpoint.split('?')[0]} called in supabase project`)
+  return true
+}
+
+/** Endpoints for people who are not signed in. */
+const isOpen = (endpoint: string) =>
+  endpoint.startsWith('/sign') || endpoint === '/remind' || endpoint.includes('localhost')
+
+/** What every request tells of the device and the page. */
+function commonFields(): Record<string, unknown> {
+  const phone = bridge()?.device
+  const app = appInfo()
+  return {
+    uuid: env.UUID,
+    authorization: env.AUTH ?? null,
+    device: phone ?? browserPlatform(),
+    ...(env.HALVEXPATH && { halvexpath: env.HALVEXPATH }),
+    ...(phone && { deviceuuid: phone.uuid, platform: phone.platform }),
+    ...(phone?.isVirtual && { virtual: true }),
+    ...(app && { version: app.version, build: app.build, packagename: app.id }),
+    lang: phrases.language || navigator.language || 'en',
+    timezone: env.TIMEZONE,
+    referer: location.href,
+    ...(env.LOCALTEST && { testmode: true }),
+  }
+}
+
+function browserPlatform(): string | undefined {
+  const { userAgentData, platform } = navigator as Navigator & { userAgentData?: { platform?: string } }
+  return userAgentData?.platform || platform || undefined
+}
+
+async function post(endpoint: string, request: object, form?: FormData): Promise<ApiReply | undefined> {
+  const json = JSON.stringify(request)
+  form?.set('json', json)
+  const content = form ? { body: form } : { body: json, headers: { 'Content-Type': 'application/json' } }
+  waiting++
+  const answer = await fetch(env.APIURL + endpoint, { method: 'POST', mode: 'cors', ...content }).catch(() => undefined)
+  dropWaitingSpinners('api')
+  waiting--
+  if (!answer?.ok) return undefined
+  try {
+    const reply: unknown = await answer.json()
+    return reply !== null && typeof reply === 'object' ? (reply as ApiReply) : undefined
+  } catch {
+    log(`Failed fetch ${endpoint}/ { ${json} }`)
+    return undefined
+  }
+}
+
+const RENEWAL_PAUSE = 30_000
+let lastRenewal = 0
+
+/** The service no longer accepts the authorization: renews it, or forgets it when that fails. */
+async function apiAuthorizationFailed(): Promise<void> {
+  if (env.LOCALTEST || Date.now() - lastRenewal < RENEWAL_PAUSE) return
+  lastRenewal = Date.now()
+  if (await slot('restoreAuthorization')?.()) log('API: authorization silently restored')
+  else await slot('clearAuthorization')?.('api')
+}

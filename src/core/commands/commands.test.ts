@@ -1,0 +1,114 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { ManualClock } from '../../base/clock'
+import { env } from '../../base/env'
+import { fillSlot } from '../../base/slots'
+import type { AuthEvent } from '../../gate/types'
+import { wsGate } from '../../gate/ws-gate'
+import { fillMine, followGateUser, forgetFormerUser } from '../me/owner'
+import { forgetPaysRequest, isClubPayer, isHallPayer, isPremium, paysKnown } from '../me/payments'
+import { readPays } from '../me/read'
+import { core } from '../state'
+import { lastOutageTime, sendCommand, startLiveness } from './commands'
+
+let clock: ManualClock
+let signIn: (event: AuthEvent) => void
+const call = vi.spyOn(wsGate, 'call')
+const play = vi.spyOn(wsGate, 'play')
+
+beforeEach(() => {
+  clock = new ManualClock()
+  call.mockReset().mockResolvedValue({ ok: true })
+  play.mockReset().mockResolvedValue({ ok: true })
+  vi.spyOn(wsGate, 'on').mockImplementation((name, listener) => {
+    if (name === 'auth') signIn = listener as typeof signIn
+    return () => {}
+  })
+  followGateUser()
+  startLiveness(clock)
+  forgetPaysRequest(clock)
+})
+afterEach(() => {
+  env.UIN = undefined
+  env.ISCONNECTED = false
+  forgetFormerUser()
+})
+
+/** What the sign-in chain does with the gate's answer. */
+function becomes(uid: string): void {
+  signIn({ ok: true, uid, token: 't' })
+  env.UIN = uid
+  env.ISCONNECTED = true
+}
+
+describe('commands', () => {
+  test('a failure is null and never an exception; an outage is remembered', async () => {
+    expect(await sendCommand('type=x')).toEqual({ ok: true })
+    expect(call).toHaveBeenLastCalledWith('ludrano.DO type=x')
+    call.mockRejectedValue(new Error('REPLY error: service is not connected'))
+    expect(await sendCommand('type=x', 'TOUR')).toBeNull()
+    expect(call).toHaveBeenLastCalledWith('ludrano.TOUR type=x')
+    expect(lastOutageTime()).toBe(clock.now())
+  })
+
+  test('the service hears every 10 s that the user is there, unless a command told it', async () => {
+    await sendCommand('type=x')
+    await clock.advance(19_000)
+    expect(play).not.toHaveBeenCalled()
+    await clock.advance(11_000)
+    expect(play.mock.calls).toEqual([
+      ['type=void', true, { quiet: true }],
+      ['type=void', true, { quiet: true }],
+    ])
+  })
+})
+
+describe('a change of user', () => {
+  test('takes what belonged to the former one, and leaves what came for the new one already', () => {
+    becomes('17')
+    fillMine('myFriends', new Map([['5', '']]))
+    fillMine('myBans', 'chat')
+    fillMine('ADMIN', (env.ADMIN = true))
+    becomes('18')
+    fillMine('myFriends', new Map([['6', '']]))
+    forgetFormerUser()
+    expect([core.ADMIN, env.ADMIN]).toEqual([false, false])
+    expect([[...core.myFriends.keys()], core.myBans]).toEqual([['6'], ''])
+    env.UIN = undefined
+    forgetFormerUser()
+    expect(core.myFriends.size).toBe(0)
+  })
+})
+
+describe('payments', () => {
+  const pay = (value: object) => fillMine('pays', readPays(value))
+
+  test('until they are known everybody counts as a payer, and the service is asked once', async () => {
+    // Out of the shadow of the outage above.
+    await clock.advance(61_000)
+    const reports: string[] = []
+    fillSlot('bugReport', text => void reports.push(text))
+    expect([isPremium(), isHallPayer('bridge'), isClubPayer()]).toEqual([true, true, true])
+    expect(call).not.toHaveBeenCalled()
+    becomes('17')
+    expect([isPremium(), isPremium()]).toEqual([true, true])
+    expect(call.mock.calls).toEqual([['ludrano.DO type=getme']])
+    await clock.advance(3000)
+    expect(reports).toEqual(['pays field not received while logged in'])
+  })
+
+  test('a premium runs out; halls are paid for one by one', () => {
+    becomes('17')
+    pay({ premium: clock.now() - 1, halls: ['bridge'] })
+    expect([paysKnown(), isPremium(), isClubPayer(), isHallPayer('bridge'), isHallPayer('poker')]).toEqual([
+      true,
+      false,
+      true,
+      true,
+      false,
+    ])
+    pay({ premium: String(clock.now() + 1) })
+    expect([isPremium(), isHallPayer('poker')]).toEqual([true, true])
+    pay({ premium: 0, halls: [] })
+    expect([isPremium(), isClubPayer()]).toEqual([false, false])
+  })
+})

@@ -1,0 +1,117 @@
+import { Bus } from '../../base/bus'
+import { reportFailure } from '../../base/log'
+import { slot } from '../../base/slots'
+import { cleanMarkup, serviceContent } from '../../lang/clean'
+import { goLocation } from '../../runtime/history'
+import { askConfirm, makeBigWindow, toast } from '../../runtime/kit/windows'
+import { hasModule, loadModule } from '../../runtime/modules/loader'
+import { type Purchase, shopping } from '../../runtime/shopping'
+import { needTitle } from '../me/read'
+import { User } from '../users/user'
+
+/** One thing that a reply asks of the page. Replies are read into a list of these, which is then carried out. */
+export type Effect =
+  | { do: 'toast'; text: string; long?: boolean }
+  /** The command needs a signed-in person. */
+  | { do: 'signin' }
+  | { do: 'jump'; to: string }
+  | { do: 'shop'; request: Purchase }
+  /** A club's account must be filled; `club` is its number. */
+  | { do: 'deposit'; club: string; options: DepositOptions }
+  | { do: 'charge'; club: string; money: Money }
+  | { do: 'things'; things: readonly unknown[]; title?: string; alternatives?: unknown }
+  | { do: 'fullname' }
+  | { do: 'confirm'; title?: string; action?: string; toast?: string }
+  | { do: 'window'; title: string; picture?: string; html: string }
+  | { do: 'report'; text: string }
+
+export interface DepositOptions {
+  /** The amount proposed. */
+  value: number
+  /** What is there already. */
+  crell_available?: number
+  title?: string
+}
+
+export type Money = Readonly<Record<string, unknown>>
+
+declare module '../../runtime/modules/loader' {
+  interface LazyModules {
+    'mods/team': ClubModule
+    'mods/loots': ThingsModule
+    'mods/fixfio': FullNameModule
+  }
+}
+
+/** What the club feature offers to callers that open it by name. */
+export interface ClubModule {
+  deposit(target: User | null | undefined, options: DepositOptions): unknown
+  chargeClubAccount(club: User, money: Money): unknown
+}
+
+export interface ThingsModule {
+  /** Shows one of the user's things, with what can be done instead of using it. */
+  show(things: readonly unknown[], options: { title?: string; alternatives?: unknown }): unknown
+}
+
+export interface FullNameModule {
+  provideFullname(): unknown
+}
+
+type Question = Extract<Effect, { do: 'confirm' }>
+
+/** Sends a command line; null when that failed. */
+export type Send = (command: string) => Promise<{ error?: string } | null>
+
+/** Carries out what a reply asks for. Features that must load first follow when they have; nobody waits for them. */
+export function carryOut(effects: readonly Effect[], send: Send): void {
+  for (const effect of effects) {
+    perform(effect, send).catch(failure => reportFailure(failure, `reply: ${effect.do}`))
+  }
+}
+
+async function perform(effect: Effect, send: Send): Promise<unknown> {
+  switch (effect.do) {
+    case 'toast':
+      return toast(serviceContent(effect.text), effect.long ? 'long' : undefined)
+    case 'signin':
+      return Bus.fire('login')
+    case 'jump':
+      return goLocation(effect.to)
+    case 'shop':
+      // Without a shop the user at least hears what is missing.
+      return hasModule('mods/shopping')
+        ? shopping(effect.request)
+        : toast(effect.request.title ?? effect.request.reason)
+    case 'deposit': {
+      const { club, options } = effect
+      const clubs = await loadModule('mods/team')
+      return clubs ? clubs.deposit(User.setTeam(club) ?? User.myself, options) : toast(needTitle(options.value))
+    }
+    case 'charge': {
+      const club = User.setTeam(effect.club)
+      return club && (await loadModule('mods/team'))?.chargeClubAccount(club, effect.money)
+    }
+    case 'things': {
+      const { things, title, alternatives } = effect
+      return (await loadModule('mods/loots'))?.show(things, { ...(title && { title }), alternatives })
+    }
+    case 'fullname':
+      return (await loadModule('mods/fixfio'))?.provideFullname()
+    case 'confirm':
+      return confirm(effect, send)
+    case 'window': {
+      const { title, picture, html } = effect
+      const options = { repeatid: 'apibigwindow', title, ...(picture && { picture }) }
+      return makeBigWindow(options, cleanMarkup(html)).show()
+    }
+    case 'report':
+      return slot('bugReport')?.(effect.text)
+  }
+}
+
+async function confirm({ title, action, toast: done }: Question, send: Send): Promise<void> {
+  if (!(await askConfirm(title && serviceContent(title)))) return
+  const reply = action ? await send(action) : {}
+  if (done && reply && !reply.error) toast(serviceContent(done))
+}

@@ -1,0 +1,72 @@
+import { Bus } from '../../base/bus'
+import { env } from '../../base/env'
+import { log } from '../../base/log'
+import { bridge } from '../../base/phone-app'
+import { numberOf, recordOf } from '../../gate/read'
+import { wsGate } from '../../gate/ws-gate'
+import { toast } from '../../runtime/kit/windows'
+import { loadModule } from '../../runtime/modules/loader'
+import { sendCommand } from '../commands/commands'
+import { core, type SignInReply } from '../state'
+import { User } from '../users/user'
+import { forgetFormerUser } from './owner'
+import { forgetPaysRequest } from './payments'
+
+declare module '../../base/bus' {
+  interface BusEvents {
+    /** The sign-in by name or device gave a reply. */
+    authjson: SignInReply
+  }
+}
+declare module '../../runtime/modules/loader' {
+  interface LazyModules {
+    /** Invitations: loading it is enough. */
+    'mods/inv': unknown
+  }
+}
+
+/** Keeps the reply of the sign-in by name or device, and what it says of the person. */
+export function setAuth(reply: SignInReply): void {
+  const { uid, id, long_token, info } = reply
+  core.auth = reply
+  core.authTime = Date.now()
+  env.AUTH = uid && long_token ? `${uid}:${long_token}` : undefined
+  if (info) core.mycrells.value = numberOf(info.crells) ?? 0
+  log(`Core auth set: ${JSON.stringify(reply)}`)
+  if (!uid || !info?.showname) return
+  const user = User.set(uid, { name: info.showname, picture: info.picture || info.avatarid })
+  if (user && id) user.emailid = id
+  env.MYNAME = info.showname
+}
+
+function takeSignIn(reply: SignInReply): void {
+  // A user who is only remembered has no connection to sign out of; the command would reach the new one's.
+  if (wsGate.uid && wsGate.uid !== reply.uid) void sendCommand('type=logout')
+  setAuth(reply)
+  core.loginPending = Boolean(reply.token)
+  if (!reply.token) {
+    wsGate.logout()
+    return
+  }
+  wsGate.login(reply.token)
+  if (bridge() && reply.uid && !reply.guest) toast(`{Welcome} ${reply.info?.showname ?? reply.uid}`, 'short')
+}
+
+async function greetService(): Promise<void> {
+  if (env.UIN && !(Number(env.UIN) < 0)) {
+    const reply = await sendCommand('type=login')
+    if (reply) Object.assign(env.myself, recordOf(reply.data ?? reply))
+  }
+  await loadModule('mods/inv')
+}
+
+/** Follows sign-ins and sign-outs. */
+export function followIdentity(): void {
+  Bus.dispatch('authjson', takeSignIn)
+  Bus.dispatch('loggedin', () => void greetService())
+  Bus.dispatch('loggedout', () => {
+    forgetFormerUser()
+    forgetPaysRequest()
+    if (!core.pays) delete env.myself.pays
+  })
+}

@@ -1,0 +1,42 @@
+import { env } from '../../base/env'
+import { wsGate } from '../../gate/ws-gate'
+import { core, noUser } from '../state'
+
+type Mine = ReturnType<typeof noUser>
+
+/** Whose records the members of the core's state hold. */
+const owners = new Map<keyof Mine, string | undefined>()
+
+let gateUser: string | undefined
+
+/** The user whom the gate's last sign-in named; undefined when it failed. */
+export const signedInOnGate = (): string | undefined => gateUser
+
+/** Keeps what the service says of the user who is signed in on the gate. */
+export function fillMine<K extends keyof Mine>(member: K, value: Mine[K]): void {
+  Object.assign(core, { [member]: value })
+  owners.set(member, gateUser ?? env.UIN)
+}
+
+/** Whether the service has told the member since the last change of user. */
+export const isToldMine = (member: keyof Mine): boolean => owners.has(member)
+
+/** After a change of user. What came for the new one already, in the same breath as the sign-in, stays. */
+export function forgetFormerUser(): void {
+  const empty = noUser()
+  for (const member of Object.keys(empty) as (keyof Mine)[]) {
+    if (env.UIN && owners.get(member) === env.UIN) continue
+    Object.assign(core, { [member]: empty[member] })
+    owners.delete(member)
+  }
+  // The page around the client looks at these.
+  env.ADMIN = core.ADMIN
+  env.MYCRELLS = core.mycrells
+}
+
+/** Follows the gate's sign-ins; before any record is heard. */
+export function followGateUser(): void {
+  wsGate.on('auth', event => {
+    gateUser = event.ok ? event.uid : undefined
+  })
+}

@@ -1,0 +1,159 @@
+import { Bus } from '../../base/bus'
+import { env } from '../../base/env'
+import { log } from '../../base/log'
+import { type Markup, markup } from '../../base/markup'
+import { slot } from '../../base/slots'
+import { flagOf, mapOf, numberOf, recordOf, textOf } from '../../gate/read'
+import type { RecordHandlers } from '../../gate/types'
+import { wsGate } from '../../gate/ws-gate'
+import { cleanMarkup, serviceContent } from '../../lang/clean'
+import { goLocation } from '../../runtime/history'
+import { makeVisible } from '../../runtime/kit/elements'
+import { makeBigWindow, toast } from '../../runtime/kit/windows'
+import { loadModule } from '../../runtime/modules/loader'
+import { core } from '../state'
+import { User } from '../users/user'
+import { fillMine } from './owner'
+import { isHallPayer } from './payments'
+import { goneLoots, readActions, readClubState, readCrells, readIdList, readLoots, readPays } from './read'
+
+declare module '../../base/bus' {
+  interface BusEvents {
+    /** Whether the user sees advertisements may have changed. */
+    checkads: undefined
+    mytdchanged: undefined
+    mutes: undefined
+    checkmyteams: undefined
+  }
+}
+declare module '../../base/slots' {
+  interface Slots {
+    /** Takes what the service tells of the user's own chats; filled while the chats are loaded. */
+    routeMyself(record: unknown): void
+  }
+}
+declare module '../../runtime/modules/loader' {
+  interface LazyModules {
+    'mods/chat': ChatModule
+  }
+}
+
+/** What the chat windows offer to callers that open them by name. */
+export interface ChatModule {
+  /** Shows a private message that has come. */
+  message(record: unknown): unknown
+}
+
+/** The user's private records, as the service sends them. */
+const handlers: RecordHandlers = {
+  plays: value => fillMine('plays', recordOf(value)),
+  noad: value => {
+    core.noAdUin = flagOf(value) ? env.UIN : undefined
+    Bus.fire('checkads')
+  },
+  iamavailable: value => fillMine('expert', { available: flagOf(value) }),
+  admin: value => {
+    fillMine('ADMIN', (env.ADMIN = flagOf(value)))
+    if (core.ADMIN) Bus.fire('sessionchanged')
+  },
+  crells: value => {
+    core.crellsTime = Date.now()
+    fillMine('mycrells', (env.MYCRELLS = readCrells(value)))
+  },
+  loots: value => {
+    const loots = readLoots(value)
+    const gone = goneLoots(core.myloots, loots)
+    fillMine('myloots', loots)
+    tellWindow('myloots', { gone })
+  },
+  canpayids: value => fillMine('canpayids', textOf(value)),
+  crellschange: value => {
+    const { change, comment } = recordOf(value)
+    const amount = numberOf(change)
+    if (!amount) return
+    const tone = amount > 0 ? 'increment' : 'decrement'
+    toast(markup`<b class="${tone}">${amount > 0 ? '+' : ''}${amount} 💰</b> ${textOf(comment) ?? ''}`)
+  },
+  pays: value => {
+    log('Pays received')
+    const pays = readPays(value)
+    fillMine('pays', pays)
+    env.myself.pays = pays
+    showForPayers()
+    Bus.fire('checkads')
+    tellWindow('myloots')
+  },
+  mytd: value => {
+    fillMine('myTD', new Map(mapOf(value)))
+    Bus.fire('mytdchanged')
+  },
+  myteams: value => checkMyTeams(value),
+  allmutes: value => {
+    fillMine('myMutes', readIdList(value, core.myMutes))
+    Bus.fire('mutes')
+  },
+  allfriends: value => {
+    fillMine('myFriends', readIdList(value, core.myFriends))
+    log(`My friends count=${core.myFriends.size}`)
+  },
+  toast: value => toast(serviceContent(textOf(value) ?? '')),
+  message: openChatMessage,
+  newmessage: openChatMessage,
+  chat: value => slot('routeMyself')?.(value),
+  usermessage: value => {
+    if (value) showUserMessage(recordOf(value))
+  },
+}
+
+/** Hears the user's private records; the gate repeats those that it holds already. */
+export function followMyRecords(): void {
+  wsGate.addParser('_me', handlers)
+}
+
+function openChatMessage(value: unknown): void {
+  if (value) void loadModule('mods/chat').then(chat => chat?.message(value))
+}
+
+/** Elements that are for people who do not pay for a hall yet. */
+function showForPayers(): void {
+  for (const element of document.querySelectorAll<HTMLElement>('[data-hideifpayer]')) {
+    const hall = element.dataset.hideifpayer
+    if (hall) void makeVisible(element, !isHallPayer(hall))
+  }
+}
+
+/** Takes the user's clubs: each club's own record learns the user's place and balance. */
+function checkMyTeams(value: unknown): void {
+  if (value instanceof Map) fillMine('myTeamsMap', new Map(mapOf(value)))
+  for (const [id, text] of core.myTeamsMap) {
+    const club = User.setTeam(id)
+    const { state, currency, balance } = readClubState(text)
+    club?.setMe('state', state)
+    if (currency) club?.setFieldValue('currsymbol', currency)
+    if (balance !== undefined) club?.setBalance(balance)
+  }
+  Bus.fire('checkmyteams')
+  const club = core.waitJumpMyClub
+  if (!club || !core.myTeamsMap.has(club)) return
+  log(`Received information. Jumping into club ${club}`)
+  core.waitJumpMyClub = undefined
+  goLocation(`C${club}`)
+}
+
+/** A message of the service to this user, with buttons: {caption, text or html, actions: "showsettings#Settings"}. */
+function showUserMessage({ caption, html, text, actions }: Readonly<Record<string, unknown>>): void {
+  const body: string | Markup = textOf(html) ? cleanMarkup(textOf(html) ?? '') : (textOf(text) ?? '')
+  const buttons = readActions(textOf(actions) ?? '').map(
+    each => markup`<button class="default importantsize" data-action="${each.action}">${each.caption}</button>`,
+  )
+  const row = buttons.length > 0 && markup`<div class="buttons">${buttons}</div>`
+  const window = makeBigWindow(
+    { repeatid: 'usermessage', title: textOf(caption) ?? '' },
+    markup`<div class="message">${body}</div>${row}`,
+  )
+  void window.show()
+}
+
+function tellWindow(name: string, detail?: unknown): void {
+  window.dispatchEvent(new CustomEvent(name, { detail }))
+}

@@ -1,0 +1,86 @@
+import { Bus } from '../../base/bus'
+import { deployment } from '../../base/deployment'
+import { env } from '../../base/env'
+import { coreParams } from '../../base/params'
+import { bridge } from '../../base/phone-app'
+import { slot } from '../../base/slots'
+import { isAnon, isGuest } from '../../gate/session'
+import { wsGate } from '../../gate/ws-gate'
+import { API } from '../commands/api'
+
+declare module '../../base/slots' {
+  interface Slots {
+    /**
+     * Makes sure that somebody is signed in: offers the sign-in window, resolves when the chain is done.
+     * "person": a guest asks for it too, to be somebody with a name.
+     */
+    checkAuth(reason: 'complete' | 'person'): Promise<unknown>
+    /** Makes an anonymous hosted session where the edition has them. */
+    ensureAnonymous(): Promise<void>
+    clearAuthorization(reason: string): Promise<void> | void
+  }
+}
+declare module '../../base/bus' {
+  interface BusEvents {
+    signin: undefined
+    /** A reply asks for a signed-in person. */
+    login: undefined
+    signout: undefined
+  }
+}
+
+let waiting: ((value: unknown) => void) | undefined
+
+/** Makes sure a person is signed in; callers look at `env.UIN` afterwards. */
+export async function checkAuth(): Promise<unknown> {
+  if (env.UIN && (env.LOCALTEST || !isAnon())) return undefined
+  return slot('checkAuth')?.('complete')
+}
+
+/** Whether somebody is there to act for, an anonymous session included. */
+export async function ensureSession(): Promise<boolean> {
+  if (env.UIN) return true
+  if (!coreParams().supa?.auth) return false
+  await slot('ensureAnonymous')?.()
+  return Boolean(env.UIN)
+}
+
+/** Resolves when the sign-in chain next completes a sign-in; a later call takes the place of an earlier one. */
+export function forceWaitAuth(): Promise<unknown> {
+  return new Promise(resolve => {
+    waiting = resolve
+  })
+}
+
+export function dropWaitAuth(): void {
+  waiting = undefined
+}
+
+/** The sign-in chain tells that it has completed a sign-in. */
+export function authCompleted(value: unknown): void {
+  waiting?.(value)
+  waiting = undefined
+}
+
+/** Signs out and starts the page anew, so that nothing of the former user is left. */
+export async function signout(): Promise<void> {
+  if (coreParams().supa?.auth) await slot('clearAuthorization')?.('/signout')
+  else {
+    await API('/signout')
+    await slot('clearAuthorization')?.('/signout')
+  }
+  // The gate keeps a token for the tab, with which the new page would sign in again.
+  wsGate.logout()
+  location.reload()
+}
+
+/** Store reviewers, and app users who are not signed in, see a reduced client. */
+export const mayReview = (): boolean =>
+  (env.UIN !== undefined && env.UIN === deployment.reviewAccount) || (bridge() !== null && !env.UIN)
+
+/** For what guests cannot do: who plays as one is asked to be somebody with a name. */
+export const askForName = () => (isGuest() ? slot('checkAuth')?.('person') : checkAuth())
+
+export function startSignIn(): void {
+  Bus.dispatch(['signin', 'login'], () => void askForName())
+}

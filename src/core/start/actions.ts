@@ -1,0 +1,120 @@
+import { log } from '../../base/log'
+
+/** Something that a link asks the client to do at once. */
+export type StartAction =
+  /** Call what a feature offers; `place`: go there first. */
+  | { do: 'call'; feature: string; name: string; given: readonly unknown[]; place?: string }
+  | { do: 'tournament'; name: 'create' | 'clone'; given: unknown; place?: string }
+  /** Show a protocol as it was played. */
+  | { do: 'replay'; values: Readonly<Record<string, string>> }
+  /** Open the local table that the page's own address describes. */
+  | { do: 'solo' }
+  /** Send a command once the user is signed in. */
+  | { do: 'command'; command: string }
+  | { do: 'toast'; text: string }
+  | { do: 'uploadavatar' }
+
+export interface StartPage {
+  /** The address's parameters, or those packed into one of them. */
+  query: URLSearchParams
+  isPacked: boolean
+  url: URL
+  isRouting: boolean
+  isOzvena: boolean
+  /** The page opens a local table. */
+  isSolo: boolean
+}
+
+const VIEWER_NAMES = ['view', 'viewer', 'n', 'v', 'a']
+
+/** What the start address asks for, in order. The kinds of links that show something are answered alone. */
+export function planStartActions(page: StartPage): StartAction[] {
+  const { query } = page
+  const sole = dealOf(page) ?? replayOf(page) ?? linkOf(page)
+  if (sole) return [sole]
+  const actions: StartAction[] = page.isSolo ? [{ do: 'solo' }] : []
+  const tournament = tournamentOf(query)
+  if (tournament) actions.push(tournament)
+  const person = query.get('openchat')
+  if (person)
+    actions.push({ do: 'call', feature: 'mods/userinfo', name: 'default', given: [person, undefined, 'showchat'] })
+  const last = commandOf(query) ?? noticeOf(query) ?? uploadOf(query)
+  return last ? [...actions, last] : actions
+}
+
+function dealOf({ query, isPacked, isRouting, url }: StartPage): StartAction | undefined {
+  const open = (given: object): StartAction => ({ do: 'call', feature: 'mods/solo', name: 'soloGo', given: [given] })
+  const pbn = query.get('pbn')
+  if (pbn) return open({ pbn })
+  const isViewer = isPacked || url.pathname === '/view' || VIEWER_NAMES.some(name => query.has(name))
+  if (isRouting || !isViewer) return undefined
+  const { view: _, ...values } = Object.fromEntries(query)
+  return open({ ...(Object.keys(values).length === 0 ? { onload: true } : values), godmode: true })
+}
+
+function replayOf({ query, isOzvena }: StartPage): StartAction | undefined {
+  const isReplay = !isOzvena && query.get('p') && query.get('game')
+  return isReplay ? { do: 'replay', values: Object.fromEntries(query) } : undefined
+}
+
+/** A link to open: "?q=…", or the whole query. */
+function linkOf({ query, url }: StartPage): StartAction | undefined {
+  const whole = /^\?https?:\/\//i.test(url.search) ? url.search.slice(1) : undefined
+  const link = whole ?? query.get('q')
+  return link ? { do: 'call', feature: 'mods/intent', name: 'intent', given: [link + url.hash] } : undefined
+}
+
+/** "clonetournament.77", "createtournament.bridge.T5.pairs". */
+function tournamentOf(query: URLSearchParams): StartAction | undefined {
+  const [action, first = '', tid = '', type = ''] = (query.get('doaction') ?? '').split('.')
+  if (action === 'clonetournament') return { do: 'tournament', name: 'clone', given: first }
+  if (action !== 'createtournament') return undefined
+  const { doaction: _, ...others } = Object.fromEntries(query)
+  return { do: 'tournament', name: 'create', given: { ...others, game: first, tid, type }, ...(tid && { place: tid }) }
+}
+
+/** These go into a command in the user's name, so a link may only bring plain words. */
+function commandOf(query: URLSearchParams): StartAction | undefined {
+  const words = (names: readonly string[]) => names.map(name => query.get(name) ?? '')
+  const isPlain = (values: readonly string[]) => values.every(value => /^[\w-]*$/.test(value))
+  const replay = words(['replaytour', 'team', 'mode'])
+  const [tour, team, mode] = replay
+  const lesson = query.get('startlesson')
+  if (tour && isPlain(replay)) {
+    return { do: 'command', command: `type=friendgame data="tourid=${tour} team=${team} mode=${mode}"` }
+  }
+  if (lesson && isPlain([lesson])) return { do: 'command', command: `type=startlesson data="tourid=${lesson}"` }
+  if (tour || lesson) log('Start action refused: its values are no plain words')
+  return undefined
+}
+
+function noticeOf(query: URLSearchParams): StartAction | undefined {
+  const text = query.get('toast')
+  return text ? { do: 'toast', text } : undefined
+}
+
+function uploadOf(query: URLSearchParams): StartAction | undefined {
+  const origin = query.get('uploadorigin')
+  if (origin) {
+    return {
+      do: 'call',
+      feature: 'mods/upload',
+      name: 'doupload',
+      given: [origin, query.get('uploadtype') ?? undefined],
+    }
+  }
+  return query.has('uploadavatar') ? { do: 'uploadavatar' } : undefined
+}
+
+/** Parameters may travel packed in standard Base64, as "?blin=…". */
+export function unpackQuery(query: URLSearchParams): URLSearchParams | undefined {
+  const packed = query.get('blin') ?? query.get('ozu')
+  if (!packed) return undefined
+  try {
+    const bytes = Uint8Array.from(atob(packed.replaceAll(' ', '+')), character => character.charCodeAt(0))
+    return new URLSearchParams(new TextDecoder().decode(bytes))
+  } catch {
+    log('The packed parameters of the address cannot be read')
+    return undefined
+  }
+}

@@ -1,0 +1,64 @@
+import { Bus } from '../../base/bus'
+import { env } from '../../base/env'
+import { waitFor } from '../../base/latches'
+import { petitionUrls, reportFailure } from '../../base/log'
+import { callFeature, tourEditor } from '../../runtime/actions/features'
+import { goLocation } from '../../runtime/history'
+import { toast } from '../../runtime/kit/windows'
+import { _bigSpinner } from '../../runtime/waiting'
+import { sendPlay } from '../commands/commands'
+import { checkAuth } from '../me/sign-in'
+import { planStartActions, type StartAction, unpackQuery } from './actions'
+
+const SOLO_BOOT_MS = 1500
+
+/** Does what the start address asks for; a feature that fails leaves the page as it is. */
+export function checkStartActions(): void {
+  const unpacked = unpackQuery(env.GETparams)
+  if (unpacked) env.GETparams = unpacked
+  const actions = planStartActions({
+    query: env.GETparams,
+    isPacked: unpacked !== undefined,
+    url: new URL(location.href),
+    isRouting: env.ROUTING,
+    isOzvena: env.OZVENA,
+    isSolo: env.SOLO,
+  })
+  for (const action of actions) run(action).catch(failure => reportFailure(failure, `start action ${action.do}`))
+}
+
+async function run(action: StartAction): Promise<unknown> {
+  if ('place' in action && action.place) goLocation(action.place)
+  switch (action.do) {
+    case 'call':
+      return callFeature(action.feature, action.name, ...action.given)
+    case 'tournament':
+      return callFeature(tourEditor(), action.name, action.given)
+    case 'replay':
+      petitionUrls.set('viewprotocol', location.href)
+      return callFeature('mods/gameplay', 'makeProtogame', action.values)
+    case 'solo': {
+      const { classList } = document.documentElement
+      classList.add('soloboot')
+      setTimeout(() => classList.remove('soloboot'), SOLO_BOOT_MS)
+      return callFeature('mods/solo', 'onstart')
+    }
+    case 'command':
+      await checkAuth()
+      await waitFor('connected')
+      return sendPlay(action.command, true)
+    case 'toast':
+      return toast(action.text)
+    case 'uploadavatar':
+      await Bus.dispatch('loggedin')
+      return env.UIN && callFeature('mods/upload', 'doupload', `user.${env.UIN}`, 'avatar')
+  }
+}
+
+/** For trying out shared links by hand, from the console. */
+export const _testintent = (link: string): Promise<unknown> => callFeature('mods/intent', 'intent', link)
+
+export function _testshare(url: string): Promise<unknown> {
+  _bigSpinner()
+  return callFeature('mods/intent', 'intentReceived', { title: null, description: null, type: 'text/plain', url })
+}

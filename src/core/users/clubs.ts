@@ -1,0 +1,49 @@
+import { env } from '../../base/env'
+import { listOf, numberOf, recordOf, textOf } from '../../gate/read'
+import { core } from '../state'
+import type { User } from './user'
+
+/** The user's own place and money in a club. */
+export interface MyPlace {
+  /** Whose place it is: a later user of this page must not see it. */
+  uin: string
+  state?: string
+  balance?: number
+}
+
+/** Everybody may look around in the demo club as its captain. */
+const isOpenToAll = (club: User) => club.strid === 'demo' || (env.ZENTOLA && club.id === 'team_1')
+
+export const isDemoclub = (club: User): boolean => club.strid === 'demo' || club.id === 'team_1'
+
+const stateHolds = (club: User, letters: string) => [...letters].some(letter => club.mystate?.includes(letter))
+
+/** "D" in the user's state: the captain. */
+export const isCaptain = (club: User): boolean =>
+  isOpenToAll(club) || club.captain?.isMe === true || stateHolds(club, 'D')
+
+export const isHelper = (club: User): boolean =>
+  isOpenToAll(club) || stateHolds(club, 'C') || club.captain?.isMe === true
+
+export const canAdmin = (club: User): boolean =>
+  isOpenToAll(club) || stateHolds(club, 'CD') || (env.UIN !== undefined && adminsOf(club).includes(env.UIN))
+
+/** For plain members their state in the club, as the service wrote it. */
+export const isMember = (club: User): string | boolean =>
+  isOpenToAll(club) || isHelper(club) || core.myTeamsMap.get(club.numericid ?? '') || false
+
+export function balanceIn(club: User): number | undefined {
+  if (club.place?.balance) return club.place.balance
+  const entrance = numberOf(club.entrance_balance)
+  return entrance && (isDemoclub(club) || isMember(club)) ? entrance : undefined
+}
+
+export const adminsOf = (club: User): readonly string[] =>
+  (typeof club.admins === 'string' ? club.admins.split(/[\s,;]+/) : listOf(club.admins)).flatMap(id => textOf(id) || [])
+
+/** The first of "bridge-open chess-blitz" is the club's sign: "bridge". */
+export const gameIcon = (club: User): string =>
+  club.objectid === 'team' ? (textOf(club.games)?.trim().split(/\s+/)[0]?.split('-')[0] ?? '') : ''
+
+export const isFreetrial = (club: User, now: number): boolean =>
+  club.freetrial === true || now / 1000 < (numberOf(recordOf(club.trial).free) ?? 0)

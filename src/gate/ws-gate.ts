@@ -1,0 +1,34 @@
+import { env } from '../base/env'
+import { log } from '../base/log'
+import { reportTroubles, watchSilence } from './diagnostics/bug-reports'
+import { GameGate } from './game-gate'
+import { livePage } from './page'
+import { fillDynamic } from './session'
+import type { Change } from './types'
+
+/** The one gate of the page. It connects with the first subscription or call. */
+export const wsGate = new GameGate(livePage, { logging: log })
+
+/** Resolves when the gate is online, or after `limitMs` in any case. */
+export const gateReady = (limitMs?: number): Promise<void> => wsGate.ready(limitMs)
+
+/** Called once at start: the session follows the user's records, and the gate's troubles become reports. */
+export function startHub(): void {
+  countFocusLosses()
+  reportTroubles(wsGate)
+  watchSilence(wsGate)
+  wsGate.subscribe('_me', keep)
+  wsGate.addParser('user_*', (value, record, change) => {
+    if (change.postfix === env.UIN || change.postfix === wsGate.uid) keep(value, record, change)
+  })
+}
+
+function keep(value: unknown, record: string | null, { type }: Change): void {
+  if (record !== null && type !== 'done') fillDynamic(wsGate.uid, record, value)
+}
+
+function countFocusLosses(): void {
+  const lost = () => wsGate.focusLosses++
+  addEventListener('blur', lost)
+  document.addEventListener('visibilitychange', () => document.visibilityState === 'hidden' && lost())
+}

@@ -1,0 +1,58 @@
+import { env } from '../../base/env'
+import { log } from '../../base/log'
+import { stored } from '../../base/storage'
+import { callFeature } from '../actions/features'
+import { hasModule, loadModule, type ModuleName } from './loader'
+
+declare module '../../base/storage' {
+  interface StoredKeys {
+    /** Kind of the game that was played last. */
+    lastGameType: string
+  }
+}
+
+/** The module of each game kind; "game" is the table itself. */
+const KINDS: Readonly<Record<string, string>> = {
+  game: 'mods/game',
+  cards: 'mods/cards',
+  domino: 'mods/domino',
+  board: 'mods/board',
+  match: 'mods/match',
+  chio: 'mods/chipoker',
+  chipoker: 'mods/chipoker',
+  poker: 'mods/poker',
+  bg: 'mods/gammon',
+  gammon: 'mods/gammon',
+}
+
+const EXTENSIONS = ['pool', 'claim', 'bidbox', 'auction', 'handrecord', 'littleinfo']
+
+const open = (name: string): Promise<unknown> =>
+  hasModule(name) ? loadModule(name as ModuleName) : Promise.resolve(undefined)
+
+/** The loaders of tables and their add-ons. A local table puts its own in their place, so callers go through here. */
+export const gameLoaders = {
+  /** The module of a game kind; null at once for a kind that does not exist. */
+  promiseGameModule: (kind: string): Promise<unknown> | null => {
+    const name = KINDS[kind]
+    return name ? open(name) : null
+  },
+  /** The add-on that a table builds on the first value of its record. */
+  promiseGameExtend: (name: string): Promise<unknown> | undefined =>
+    EXTENSIONS.includes(name) ? open(`mods/${name}`) : undefined,
+  promiseModule: (name: string): Promise<unknown> => (name === 'chat' ? open('mods/chat') : Promise.resolve(undefined)),
+}
+
+/** Gets the table ready that the page's address names: "/g/31". */
+export async function preloadTable(): Promise<void> {
+  const id = /^\/g\/([^/]+)/.exec(location.pathname)?.[1]
+  if (!id) return
+  for (const kind of ['game', stored.get('lastGameType') ?? 'cards']) {
+    gameLoaders.promiseGameModule(kind)?.catch(() => {})
+  }
+  try {
+    await callFeature('mods/vgame', 'openGame', { id, hashObject: Object.fromEntries(env.hashParams) })
+  } catch (failure) {
+    log(`preloadTable: ${failure instanceof Error ? failure.message : failure}`)
+  }
+}

@@ -1,0 +1,41 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { ManualClock } from '../../base/clock'
+import { tabStored } from '../../base/storage'
+import { importTry, type LoaderPage } from './loader'
+
+const ADDRESS = 'https://s.example/halvex/js/cards.js'
+const fails = () => Promise.reject(new TypeError(`Failed to fetch dynamically imported module: ${ADDRESS}`))
+
+const pageWith = (importAddress: LoaderPage['importAddress'], isGone = false) => ({
+  clock: new ManualClock(),
+  importAddress: vi.fn(importAddress),
+  isGone: async () => isGone,
+  reload: vi.fn(),
+})
+beforeEach(() => tabStored.remove('importReloadAt'))
+
+test('a lost file is asked for again past the caches, and everybody gets the same module', async () => {
+  const module = { cards: true }
+  const page = pageWith(async address => (address.endsWith('r=3') ? module : fails()))
+  const importer = vi.fn(fails)
+  const both = Promise.all([1, 2].map(() => importTry(importer, 'cards', 3, 1000, page)))
+  await page.clock.advance(3000)
+  expect(await both).toEqual([module, module])
+  expect(await importTry(importer, 'cards', 3, 1000, page)).toBe(module)
+  expect(importer).toHaveBeenCalledOnce()
+  expect(page.importAddress.mock.calls).toEqual([[`${ADDRESS}?r=2`], [`${ADDRESS}?r=3`]])
+})
+
+test('a page older than the deploy reloads once; then the user hears of the trouble and can close the notice', async () => {
+  const page = pageWith(fails, true)
+  const first = vi.fn()
+  importTry(() => fails(), 'cards', 1, 0, page).then(first, first)
+  await vi.waitFor(() => expect(page.reload).toHaveBeenCalledOnce())
+  await expect(importTry(() => fails(), 'cards', 1, 0, page)).rejects.toThrow('Import failed cards')
+  expect(page.reload).toHaveBeenCalledOnce()
+  expect(first).not.toHaveBeenCalled()
+  const bar = document.querySelector<HTMLElement>('.problem-bar')!
+  expect(bar.hidden).toBe(false)
+  bar.querySelector<HTMLElement>('[name=close]')!.click()
+  expect(bar.hidden).toBe(true)
+})
