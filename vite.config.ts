@@ -1,6 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { basename, resolve } from 'node:path'
 import { defineConfig, type Plugin } from 'vite'
+import { firstScreenChunk } from './scripts/first-screen'
 import { phrases } from './scripts/phrases'
 import { startPage } from './scripts/start-page'
 import { localService } from './service/plugin'
@@ -40,8 +41,8 @@ export default defineConfig({
         codeSplitting: {
           groups: [
             { name: 'phrases', test: /virtual:phrases/ },
-            { name: 'base', test: /src\/(?:base|gate|lang|core|runtime\/(?!reports\/|tabs\/))/ },
-            { name: 'lobby', test: /src\/(?:lobby\/(?!hall\/|manager\/table-page)|people\/|panel\/|runtime\/tabs\/)/ },
+            { debugName: 'base', name: (id, graph) => (firstScreenChunk(id, graph) === 'base' ? 'base' : null) },
+            { debugName: 'lobby', name: (id, graph) => (firstScreenChunk(id, graph) === 'lobby' ? 'lobby' : null) },
           ],
         },
         entryFileNames: `${folder}/js/[name].js`,

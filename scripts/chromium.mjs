@@ -5,6 +5,9 @@ import { delimiter, join } from 'node:path'
 
 const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'chrome']
 
+/** Without the font every emoji is a box. */
+const PACKAGES = ['chromium', 'fonts-noto-color-emoji']
+
 /** The browser's full path: CHROMIUM of the environment first, then what PATH holds; undefined without one. */
 export function findChromium() {
   if (process.env.CHROMIUM) return process.env.CHROMIUM
@@ -21,7 +24,7 @@ export function ensureChromium() {
   }
   console.log('Installing Chromium from the system’s packages …')
   spawnSync('apt-get', ['update', '-qq'], { stdio: 'inherit' })
-  execFileSync('apt-get', ['install', '-y', '-qq', '--no-install-recommends', 'chromium'], {
+  execFileSync('apt-get', ['install', '-y', '-qq', '--no-install-recommends', ...PACKAGES], {
     stdio: ['ignore', 'ignore', 'inherit'],
     env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
   })

@@ -10,7 +10,8 @@ const FLOORS = [
   ['lang'],
   ['runtime'],
   ['core'],
-  ['accounts', 'people', 'chat', 'panel'],
+  ['accounts', 'people', 'panel'],
+  ['chat'],
   ['lobby'],
   ['table'],
   ['cards'],
@@ -21,15 +22,18 @@ const FLOORS = [
 ]
 const floorOf = new Map(FLOORS.flatMap((row, floor) => row.map(folder => [folder, floor])))
 const IMPORT = /^\s*(?:import|export)\s+(?!type\b)(?:[^'";]*?\sfrom\s+)?['"](\.[^'"]+)['"]/gm
+/** `import('./x')` that runs; after `typeof`, or with a type's name behind it, it is a type. */
+const LAZY_IMPORT = /(?<!typeof )\bimport\(\s*['"](\.[^'"]+)['"]\s*\)(?!\.[A-Z])/g
 
 const faults = readdirSync('src', { recursive: true })
   .map(file => file.replaceAll('\\', '/'))
-  // The entry's tables of loaders open features by name, and tests may stand anywhere.
-  .filter(file => file.endsWith('.ts') && !file.endsWith('.test.ts'))
+  // Tests and their fixtures may stand anywhere.
+  .filter(file => file.endsWith('.ts') && !/\.(?:test|fixture)\.ts$/.test(file))
   .flatMap(file => {
     const folder = file.split('/')[0]
     if (!floorOf.has(folder)) return [`src/${file}: the folder has no floor`]
-    return [...readFileSync(`src/${file}`, 'utf8').matchAll(IMPORT)].flatMap(([, target]) => {
+    const code = readFileSync(`src/${file}`, 'utf8')
+    return [...code.matchAll(IMPORT), ...code.matchAll(LAZY_IMPORT)].flatMap(([, target]) => {
       const goal = posix.join(posix.dirname(file), target).split('/')[0]
       if (goal === folder || floorOf.get(goal) < floorOf.get(folder)) return []
       return [`src/${file}: ${folder}/ may not import from ${goal}/ (${target})`]

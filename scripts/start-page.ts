@@ -3,15 +3,13 @@ import { readFile } from 'node:fs/promises'
 import { resolve } from 'node:path'
 import type { Connect, Plugin, Rolldown } from 'vite'
 import type { Deployment } from '../src/base/deployment'
+import { FIRST_SCREEN } from './first-screen'
 
 interface Options {
   deployment: Deployment
   /** The build's folder name, which its pages carry in their addresses. */
   version: string
 }
-
-/** What the first screen loads by name; the page asks for it at once, not when the code before it has run. */
-const FIRST_SCREEN = ['src/lobby/manager/manager.ts', 'src/people/liveusers.ts']
 
 /**
  * The start page. Its first script dials the gate while everything else still loads; the gate takes the socket over.

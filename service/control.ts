@@ -39,9 +39,10 @@ export async function control(service: Service, request: IncomingMessage, respon
   if (request.method === 'POST') {
     const wishes: Record<string, never> = JSON.parse((await readBody(request)).toString())
     for (const [name, value] of Object.entries(wishes)) {
-      const turn = SWITCHES[name]
-      if (!turn) throw new Error(`there is no switch "${name}"`)
-      turn(service, value)
+      const [ofArea] = service.offered('controls', name)
+      if (ofArea) ofArea(value)
+      else if (Object.hasOwn(SWITCHES, name)) SWITCHES[name]!(service, value)
+      else throw new Error(`there is no switch "${name}"`)
     }
   }
   sendJson(response, { connected: service.connected, faults: service.faults })

@@ -1,4 +1,5 @@
 import type { WebSocket } from 'ws'
+import { messageOf } from '../src/base/failure'
 import { parseCommand } from './command'
 import { wireValue } from './lines'
 import type { Service } from './service'
@@ -114,13 +115,15 @@ export class GateConnection implements Reader {
   private run(method: string, argument: string): string {
     const [, verb] = /^ludrano\.([A-Z]+)$/.exec(method) ?? []
     try {
+      const [call] = this.service.offered('calls', method)
+      if (call) return wireValue(call(argument, this.uid))
       if (!verb) throw new Error(`there is no service method ${method}`)
       // An empty argument behind the command leaves its blank.
       const command = parseCommand(argument.replace(/ $/, ''))
       if (!this.uid) throw new Error('nobody is signed in on this connection')
       return wireValue(this.service.command({ verb, ...command }, this.uid))
     } catch (error) {
-      const reason = error instanceof Error ? error.message : String(error)
+      const reason = messageOf(error)
       this.service.fault(`${method} ${argument}: ${reason}`)
       return `error: ${reason}`
     }
@@ -141,7 +144,8 @@ export class GateConnection implements Reader {
     const owner = /^user#(.*)$/.exec(topic)?.[1]
     if (this.service.switches.takeNotFound(topic)) return 'NOTFOUND'
     if (owner !== undefined && owner !== this.uid) return 'DENIED'
-    if (!this.service.offers(topic)) return 'NOTFOUND'
+    const refusal = this.service.refusal(topic, this.uid)
+    if (refusal) return refusal
     if (!this.service.topics.isRead(topic, this)) return undefined
     if (!this.included.has(topic)) this.service.fault(`SUBSCRIBE ${topic}: this connection follows it already`)
     return 'ALREADY'

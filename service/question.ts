@@ -6,6 +6,8 @@ export interface Question {
   fields: Record<string, unknown>
   /** The id of the asking device; forms may come without. */
   device: string
+  /** In whose name it asks; empty for nobody's. Checked before an area gets it, except on the paths of signing in. */
+  uid: string
 }
 
 const UUID = /^[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}$/
@@ -17,13 +19,15 @@ export async function readQuestion(request: IncomingMessage): Promise<Question> 
   if (!type.startsWith('multipart/form-data')) {
     if (!type.startsWith('application/json')) throw new Error(`the content type is "${type}"`)
     const fields = readRecord(body.toString())
-    return { fields, device: readDevice(fields.uuid) }
+    return { fields, uid: uidOf(fields), device: readDevice(fields.uuid) }
   }
   const form = await new Response(new Uint8Array(body), { headers: { 'Content-Type': type } }).formData()
   const { json, ...parts } = Object.fromEntries(form)
   const fields = json ? { ...parts, ...readRecord(String(json)) } : parts
-  return { fields, device: 'uuid' in fields ? readDevice(fields.uuid) : '' }
+  return { fields, uid: uidOf(fields), device: 'uuid' in fields ? readDevice(fields.uuid) : '' }
 }
+
+const uidOf = ({ authorization }: Question['fields']) => String(authorization || '').split(':')[0]!
 
 function readRecord(text: string): Record<string, unknown> {
   const value: unknown = JSON.parse(text)

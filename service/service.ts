@@ -1,18 +1,19 @@
 import type { IncomingMessage, Server, ServerResponse } from 'node:http'
 import { WebSocketServer } from 'ws'
-import { type Clock, type Random, systemClock } from '../src/base/clock'
-import type { End } from '../src/base/scope'
+import { type Clock, type Random, seededRandom, systemClock } from '../src/base/clock'
+import { messageOf } from '../src/base/failure'
+import { type End, Scope } from '../src/base/scope'
 import { type Account, Accounts } from './accounts'
 import { answerHttp } from './api'
+import { type Area, type AreaClass, NOT_MINE } from './area'
+import { AREAS } from './areas/all'
 import type { Command } from './command'
-import { COMMANDS } from './commands'
 import { GateConnection } from './gate'
 import { Pictures } from './pictures/serve'
 import { Switches } from './switches'
 import { Topics } from './topics'
 import { gatherCrowd } from './world/crowd'
 import { Evening } from './world/evening'
-import { seededRandom } from './world/random'
 import { ROOMS } from './world/rooms'
 import { World } from './world/world'
 
@@ -39,12 +40,15 @@ export class Service {
   readonly world: World
   readonly accounts: Accounts
   readonly clock: Clock
+  readonly random: Random
+  /** Ends with the service. */
+  readonly scope = new Scope()
+  readonly areas: readonly Area[]
   /** What clients did wrong, in their order: a good client leaves it empty. */
   readonly faults: string[] = []
   private readonly connections = new Set<GateConnection>()
   private readonly answers = new Map<string, string>()
   private readonly startedAt: number
-  private readonly endEvening: End
   private endCrowd: End | undefined
   private readonly sockets = new WebSocketServer({
     noServer: true,
@@ -54,15 +58,32 @@ export class Service {
   constructor(private readonly options: ServiceOptions = {}) {
     this.clock = options.clock ?? systemClock
     this.startedAt = this.clock.now()
-    this.world = new World(this.topics, this.clock, options.random ?? seededRandom(7))
+    this.random = options.random ?? seededRandom(7)
+    this.world = new World(this.topics, this.clock, this.random)
     this.accounts = new Accounts(this.world.people.values())
-    this.endEvening = new Evening(this.world).begin()
+    this.scope.add(new Evening(this.world).begin())
     this.topics.set('server', 'full', { name: 'local', releaseversion: '1.0', redirer: 'redirer' })
     this.topics.set('server', 'groupchat', 0)
     this.topics.set('core', 'full', { version: '1' })
     this.topics.set('core', 'media', { on: 0 })
     const aliases = Object.fromEntries(ROOMS.map(({ id, location }) => [location, `room_${id}`]))
     this.topics.setMap('aliases', 'all', { ...aliases, spring: 'event_77' })
+    this.areas = AREAS.map(Kind => new Kind(this))
+    for (const area of this.areas) area.start?.()
+  }
+
+  area<T extends Area>(Kind: AreaClass<T>): T {
+    const found = this.areas.find(area => area instanceof Kind)
+    if (!found) throw new Error(`${Kind.name} is not among the areas`)
+    return found as T
+  }
+
+  /** What the areas offer under a name that came from outside, in their order. */
+  offered<K extends 'commands' | 'answers' | 'calls' | 'controls'>(kind: K, name: string) {
+    return this.areas.flatMap(area => {
+      const table: Readonly<Record<string, unknown>> = area[kind] ?? {}
+      return Object.hasOwn(table, name) ? [table[name] as NonNullable<Area[K]>[string]] : []
+    })
   }
 
   get uptime(): number {
@@ -92,7 +113,7 @@ export class Service {
     answerHttp(this, request, response).then(
       isAnswered => isAnswered || next(),
       error => {
-        this.fault(`${request.url}: ${error instanceof Error ? error.message : error}`)
+        this.fault(`${request.url}: ${messageOf(error)}`)
         response.writeHead(500).end()
       },
     )
@@ -108,20 +129,26 @@ export class Service {
     this.options.log?.(`fault of the client: ${text}`)
   }
 
-  /** True when the topic can be followed. */
-  offers(topic: string): boolean {
-    return this.topics.has(topic) || PRESENCE.test(topic)
+  /** Why the person cannot follow the topic; undefined when they can. */
+  refusal(topic: string, uid: string): 'DENIED' | 'NOTFOUND' | undefined {
+    for (const area of this.areas) {
+      const isAdmitted = area.admits?.(topic, uid)
+      if (isAdmitted !== undefined) return isAdmitted ? undefined : 'DENIED'
+    }
+    return this.topics.has(topic) || PRESENCE.test(topic) ? undefined : 'NOTFOUND'
   }
 
   /** Does a command of a signed-in person. */
   command(command: Command & { verb: string }, uid: string): unknown {
     const scripted = this.switches.takeReply(command.type)
     if (scripted) return scripted.reply
-    const run = COMMANDS[command.type]
-    if (!run) throw new Error('the service knows no such command')
     const isPlay = 'focus' in command.fields || 'interacted' in command.fields
     if ((command.verb === 'PLAY') !== isPlay) throw new Error('"focus" or "interacted" goes with PLAY, and only there')
-    return run(this, command.fields, uid) ?? { ok: true }
+    for (const run of this.offered('commands', command.type)) {
+      const reply = run(command.fields, uid)
+      if (reply !== NOT_MINE) return reply ?? { ok: true }
+    }
+    throw new Error('the service knows no such command')
   }
 
   /** Runs what carries a mark only the first time, and gives the same answer again. */
@@ -135,7 +162,8 @@ export class Service {
   }
 
   /** Fills the private and public records of a person who has just signed in. */
-  welcome({ uid, crells, teams = {}, friends = [], hasPremium }: Account): void {
+  welcome(account: Account): void {
+    const { uid, crells, teams = {}, friends = [], hasPremium } = account
     const mine = `user#${uid}`
     this.topics.set(mine, 'crells', crells)
     this.topics.set(mine, 'pays', { premium: hasPremium ? this.clock.now() + MONTH : 0, halls: [] })
@@ -148,6 +176,7 @@ export class Service {
     else this.topics.setMap(mine, 'friendsonline', {})
     this.publishPlays(uid)
     this.topics.setMap(`user_${uid}`, 'regers', {})
+    for (const area of this.areas) area.welcome?.(account)
   }
 
   /** The tables at which the person plays. */
@@ -180,7 +209,7 @@ export class Service {
 
   end(): void {
     this.gatherCrowd(0)
-    this.endEvening()
+    this.scope.end()
     this.drop()
   }
 }

@@ -1,9 +1,8 @@
 import { expect, it } from 'vitest'
-import { ManualClock } from '../../src/base/clock'
+import { ManualClock, seededRandom } from '../../src/base/clock'
 import { drawIcon } from '../pictures/icons'
 import { Topics } from '../topics'
 import { Evening } from './evening'
-import { seededRandom } from './random'
 import { ROOMS } from './rooms'
 import { World } from './world'
 

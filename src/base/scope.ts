@@ -1,3 +1,5 @@
+import type { Clock } from './clock'
+
 /** Something that can be undone or closed. */
 export type End = () => void
 
@@ -33,6 +35,17 @@ export class Scope {
   ): End {
     target.addEventListener(type, listener as EventListener, options)
     return this.add(() => target.removeEventListener(type, listener as EventListener, options))
+  }
+
+  /** Runs `task` once after `ms`, unless the scope ends first. A timer that has fired is forgotten: scopes live for hours. */
+  after(clock: Clock, ms: number, task: () => void): End {
+    const release = this.add(
+      clock.after(ms, () => {
+        release()
+        task()
+      }),
+    )
+    return release
   }
 
   /** A scope that ends with this one at the latest. */

@@ -1,19 +1,32 @@
+import { accountsModules } from '../accounts/modules'
+import { boardgamesModules } from '../boardgames/modules'
+import { bridgeModules } from '../bridge/modules'
+import { cardsModules } from '../cards/modules'
+import { chatModules } from '../chat/modules'
+import { ddsModules } from '../dds/modules'
+import { lobbyModules } from '../lobby/modules'
+import { peopleModules } from '../people/modules'
+import { runtimeModules } from '../runtime/modules'
 import { defineModules } from '../runtime/modules/loader'
+import { tableModules } from '../table/modules'
+import { tournamentsModules } from '../tournaments/modules'
 
 /**
- * Where the features are found that open by name. A name without a row is a feature that this build does not have,
- * and its controls are not shown.
+ * Where the features are found that open by name: each folder has its own table. A name without a row is a feature
+ * that this build does not have, and its controls are not shown.
  */
 export function startModules(): void {
   defineModules({
-    'custom/hall': () => import('../lobby/hall/hall'),
-    'custom/list': () => import('../lobby/tables/list'),
-    'custom/liveusers': () => import('../people/liveusers'),
-    'custom/person': () => import('../people/person'),
-    'custom/tableitem': () => import('../lobby/tables/table-item'),
-    'custom/tabs': () => import('../runtime/tabs/tabs'),
-    'mods/bugreport': () => import('../runtime/reports/bugreport'),
-    'mods/manager': () => import('../lobby/manager/manager'),
-    'mods/vgame': () => import('../lobby/manager/table-page'),
+    ...runtimeModules,
+    ...accountsModules,
+    ...peopleModules,
+    ...chatModules,
+    ...lobbyModules,
+    ...tableModules,
+    ...cardsModules,
+    ...ddsModules,
+    ...bridgeModules,
+    ...boardgamesModules,
+    ...tournamentsModules,
   })
 }

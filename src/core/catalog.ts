@@ -17,7 +17,7 @@ export type GamePart =
 export type GameCategory = 'cards' | 'gammon' | 'board' | 'chio' | 'domino' | 'brain' | 'mah'
 
 /** A game of the site, or a group of games. */
-export interface Game {
+export interface CatalogGame {
   /** Upper-case code: "BRIDGE". */
   id: string
   gid: number
@@ -42,12 +42,12 @@ export interface Game {
 }
 
 export interface GamesTable {
-  games?: readonly Game[]
+  games?: readonly CatalogGame[]
 }
 
-let games: readonly Game[] = []
-let byId: ReadonlyMap<string, Game> = new Map()
-let byGid: ReadonlyMap<number, Game> = new Map()
+let games: readonly CatalogGame[] = []
+let byId: ReadonlyMap<string, CatalogGame> = new Map()
+let byGid: ReadonlyMap<number, CatalogGame> = new Map()
 
 export function setCatalog(table?: GamesTable): void {
   games = table?.games ?? []
@@ -56,14 +56,15 @@ export function setCatalog(table?: GamesTable): void {
 }
 
 /** The game of a code in any letter case, with or without what stands before its last ".": "cards.BRIDGE". */
-function get(code: string | null | undefined): Game | null {
+function get(code: string | null | undefined): CatalogGame | null {
   const id = String(code ?? '').toLowerCase()
   return byId.get(id.slice(id.lastIndexOf('.') + 1)) ?? null
 }
 
-const parentOf = (game: Game | null | undefined): Game | null => (game && byGid.get(game.parentgid)) ?? null
+const parentOf = (game: CatalogGame | null | undefined): CatalogGame | null =>
+  (game && byGid.get(game.parentgid)) ?? null
 
-const children = (game: Game | null | undefined): Game[] =>
+const children = (game: CatalogGame | null | undefined): CatalogGame[] =>
   game ? games.filter(({ parentgid }) => parentgid === game.gid) : []
 
 /** The game's name for the phrase engine: "{Chess}". */
@@ -90,7 +91,7 @@ const familyOf = (code: string | null | undefined): string | null => get(code)?.
 /** The games of the site, by code. */
 export const gamesCatalog = {
   setCatalog,
-  all: (): readonly Game[] => games,
+  all: (): readonly CatalogGame[] => games,
   get,
   parentOf,
   children,

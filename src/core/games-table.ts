@@ -1,7 +1,7 @@
-import type { Game, GameCategory, GamePart, GamesTable } from './catalog'
+import type { CatalogGame, GameCategory, GamePart, GamesTable } from './catalog'
 
 /** What a game has besides the usual: a phrase "_<code>", a slug like its code, no short name. */
-type Details = Partial<Pick<Game, 'name' | 'phrase' | 'short' | 'slug' | 'category' | 'hidden' | 'pairs'>>
+type Details = Partial<Pick<CatalogGame, 'name' | 'phrase' | 'short' | 'slug' | 'category' | 'hidden' | 'pairs'>>
 type Row = readonly [gid: number, id: string, parentgid: number, part: GamePart | null, players: number, Details?]
 
 const pairs = true
@@ -151,7 +151,7 @@ function familyOf([, id, parentgid]: Row): string {
   return parent ? familyOf(parent) : id
 }
 
-function gameOf(row: Row): Game {
+function gameOf(row: Row): CatalogGame {
   const [gid, id, parentgid, part, players, details] = row
   const code = id.toLowerCase()
   const leaf = !groups.has(gid)

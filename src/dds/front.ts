@@ -1,3 +1,4 @@
+import { messageOf } from '../base/failure'
 import type { Storage, StoredKeys } from '../base/storage'
 import type { DDTable, NextPlays } from './bridge/solver'
 import type { Distribution } from './conditions'
@@ -110,7 +111,7 @@ export class SolverFront {
         this.shared ??= this.createWorker()
         this.shared.postMessage(origin)
       } catch (error) {
-        this.fail(uniq, error instanceof Error ? error.message : String(error))
+        this.fail(uniq, messageOf(error))
       }
     })
   }

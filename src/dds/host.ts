@@ -1,4 +1,5 @@
 import type { Random } from '../base/clock'
+import { messageOf } from '../base/failure'
 import { Engine } from './bridge/engine'
 import { ALL, DDSolver, type DDTable, type NextPlays, type Solutions } from './bridge/solver'
 import { type GenerateRequest, generateBoards } from './dealing'
@@ -84,7 +85,7 @@ export class Host {
       if (!this.control(message)) this.tools.post({ uniq, requestid, origin: message, ...this.answer(message) })
     } catch (error) {
       // Whoever asked is still waiting.
-      const text = error instanceof Error ? error.message : String(error)
+      const text = messageOf(error)
       this.tools.post({ uniq, requestid, origin: message, error: -98, message: `Solver failed: ${text}` })
     }
   }
@@ -144,7 +145,7 @@ export class Host {
       this.engine = 'solver'
       this.tools.log(`DDS worker: solver ready, simd=${this.solver.simd}`)
     } catch (error) {
-      this.solverFailed(error instanceof Error ? error.message : String(error))
+      this.solverFailed(messageOf(error))
     }
     for (const message of this.waiting.splice(0)) this.domessage(message)
   }

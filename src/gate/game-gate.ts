@@ -1,4 +1,5 @@
 import { env } from '../base/env'
+import { messageOf } from '../base/failure'
 import { log } from '../base/log'
 import { bridge } from '../base/phone-app'
 import { slot } from '../base/slots'
@@ -110,5 +111,3 @@ function showRefusal(text: string, quiet: boolean | undefined): void {
   const error = REFUSAL.exec(text)?.[1]
   if (error && !quiet) slot('showResponse')?.({ error })
 }
-
-const messageOf = (failure: unknown) => (failure instanceof Error ? failure.message : String(failure))

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { seededRandom } from '../base/clock'
 import { type FakeSocket, makeGate, URL_A } from './gate.fixture'
 
 /** A service that does each command once, whatever it hears how often, and remembers its replies. */
@@ -16,20 +17,9 @@ class Service {
   }
 }
 
-/** Numbers that look random and come again with the same seed. */
-function lots(seed: number) {
-  let state = seed
-  return () => {
-    state = (state + 0x6d2b79f5) | 0
-    let mixed = Math.imul(state ^ (state >>> 15), 1 | state)
-    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed
-    return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32
-  }
-}
-
 test.each(Array.from({ length: 40 }, (_, seed) => seed))('no command is lost or done twice: storm %i', async seed => {
   const { gate, page, clock } = makeGate()
-  const random = lots(seed)
+  const random = seededRandom(seed)
   const service = new Service()
   page.random = random
 

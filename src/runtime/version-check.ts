@@ -1,6 +1,7 @@
 import type { Clock } from '../base/clock'
 import { webAddress } from '../base/deployment'
 import { env } from '../base/env'
+import { messageOf } from '../base/failure'
 import { log } from '../base/log'
 import { bridge } from '../base/phone-app'
 import { slot } from '../base/slots'
@@ -62,7 +63,7 @@ export async function readDeployed(): Promise<string | undefined> {
     const answer = await fetch(address)
     return answer.ok ? (await answer.text()).trim() : undefined
   } catch (failure) {
-    log(`checkMyVersion: ${failure instanceof Error ? failure.message : failure}`)
+    log(`checkMyVersion: ${messageOf(failure)}`)
     return undefined
   }
 }

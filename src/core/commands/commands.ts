@@ -1,5 +1,6 @@
 import { type Clock, systemClock } from '../../base/clock'
 import { env } from '../../base/env'
+import { messageOf } from '../../base/failure'
 import { log } from '../../base/log'
 import { recordOf } from '../../gate/read'
 import { wsGate } from '../../gate/ws-gate'
@@ -25,7 +26,7 @@ export async function sendCommand(command: string, verb?: string): Promise<Reply
     const reply = await wsGate.call(`${method} ${command}`)
     return (showResponse(reply, quiet) as Reply | undefined) ?? null
   } catch (failure) {
-    const message = failure instanceof Error ? failure.message : String(failure)
+    const message = messageOf(failure)
     log(`Core.do failed: ${method} ${command}. ${message}`)
     noteOutage(message)
     return null

@@ -1,3 +1,4 @@
+import { messageOf } from '../../base/failure'
 import { type Failure, Refusal } from '../refusal'
 import {
   countRanks,
@@ -103,7 +104,7 @@ export class DDSolver {
       return solve(this.engine)
     } catch (error) {
       if (error instanceof Refusal) return error.failure
-      this.broken = error instanceof Error ? error.message : String(error)
+      this.broken = messageOf(error)
       this.onbroken?.(this.broken)
       return { error: -98, message: `Solver failed: ${this.broken}` }
     }

@@ -1,3 +1,4 @@
+import { messageOf } from '../../base/failure'
 import { type Failure, Refusal } from '../refusal'
 import { parseBoard, playersOf, SEATS, type Seat, STRAINS, type Strain } from './board'
 import { BYTESUIT, byteOf, countCards, exchangeTrumps, highest, legalCards, rankOf, withoutEquals } from './cards'
@@ -55,7 +56,7 @@ export class PreferansSolver {
       return action === 'nextPlays' ? this.nextPlays(board, trump, plays, declarer) : this.calcDDTable(board)
     } catch (failure) {
       const code = failure instanceof Refusal ? failure.code : -1
-      return { error: code, message: failure instanceof Error ? failure.message : String(failure) }
+      return { error: code, message: messageOf(failure) }
     }
   }
 

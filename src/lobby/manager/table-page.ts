@@ -15,7 +15,7 @@ import { construct } from '../../runtime/kit/elements'
 import { toast } from '../../runtime/kit/windows'
 import type { Page } from '../../runtime/shell/page'
 import { swiper } from '../../runtime/shell/swiper'
-import { readSeat, type Seat } from '../tables/seat-string'
+import { readSeat, type SeatEntry } from '../tables/seat-string'
 import { withDemo } from '../tables/titles'
 import '../../people/person'
 
@@ -74,7 +74,7 @@ class TablePage implements GameItem, OpenGame {
     setLocation(`g/${bare(this.holder.dataset.swipeid ?? '')}`, this.title.textContent)
   }
 
-  private seat(seats: readonly Seat[]): void {
+  private seat(seats: readonly SeatEntry[]): void {
     this.felt.dataset.seats = String(seats.length)
     this.felt.replaceChildren(...seats.map((seat, place) => drawSeat(seat, place, seats.length)))
   }
@@ -115,7 +115,7 @@ class TablePage implements GameItem, OpenGame {
 }
 
 /** The places stand around the felt, the first one below. */
-function drawSeat(seat: Seat, place: number, count: number): HTMLElement {
+function drawSeat(seat: SeatEntry, place: number, count: number): HTMLElement {
   const element = construct(`.place.${seat.kind}`)
   const angle = (place / count) * 2 * Math.PI
   element.style.setProperty('--across', (-Math.sin(angle)).toFixed(3))

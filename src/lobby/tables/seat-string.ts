@@ -1,5 +1,5 @@
 /** One seat of a table as its `players` record writes it. */
-export type Seat =
+export type SeatEntry =
   /** "*" */
   | { kind: 'free' }
   /** "-": there is no seat at this place. */
@@ -23,7 +23,7 @@ export interface AnonymousPlayer {
 
 const UUID = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/i
 
-export function readSeat(text: string): Seat {
+export function readSeat(text: string): SeatEntry {
   if (text === '*') return { kind: 'free' }
   if (text === '-' || !text) return { kind: 'none' }
   if (text === '?') return { kind: 'hidden' }

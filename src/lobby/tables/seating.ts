@@ -2,7 +2,7 @@ import { env } from '../../base/env'
 import { User } from '../../core/users/user'
 import { session } from '../../gate/session'
 import { rankColors, seatColor } from '../../runtime/badges/colors'
-import { readSeat, type Seat } from './seat-string'
+import { readSeat, type SeatEntry } from './seat-string'
 
 /** What a host may want of a tile before its records arrive; tiles of a live list have none of it. */
 export interface SeatingHost {
@@ -52,7 +52,7 @@ export function readSeating(players: string, host: SeatingHost = {}): Seating {
   return seats.length > DRAWN ? countSeating(seats) : drawSeating(seats, host)
 }
 
-function countSeating(seats: readonly Seat[]): Seating {
+function countSeating(seats: readonly SeatEntry[]): Seating {
   const places = seats.length
   const filled = seats.filter(({ kind }) => kind === 'person' || kind === 'anonymous' || kind === 'guest').length
   const isAllHidden = seats.every(({ kind }) => kind === 'hidden')
@@ -61,7 +61,7 @@ function countSeating(seats: readonly Seat[]): Seating {
   return { places, filled, myplace: undefined, cansit: undefined, users: [], reserv: [], shown }
 }
 
-function drawSeating(seats: readonly Seat[], host: SeatingHost): Seating {
+function drawSeating(seats: readonly SeatEntry[], host: SeatingHost): Seating {
   const places = seats.length
   const users = seats.map(seat => (seat.kind === 'person' && User.set(seat.person, { nopicture: true })) || undefined)
   const reserv = seats.map(seat => seat.kind === 'hidden' || (seat.kind === 'person' && seat.reserved))

@@ -1,4 +1,5 @@
 import type { Clock } from '../../base/clock'
+import { messageOf } from '../../base/failure'
 import { log, logWarn } from '../../base/log'
 import type { End } from '../../base/scope'
 import { type Movable, nameOf, type Placement, type PlatformAnimation } from './placement'
@@ -99,7 +100,7 @@ export class Flights {
     try {
       return element.animate?.(keyframes, delay ? { ...timing, delay, fill: 'backwards' } : timing)
     } catch (failure) {
-      const message = failure instanceof Error ? failure.message : String(failure)
+      const message = messageOf(failure)
       const way = `[${JSON.stringify(from)} -> ${JSON.stringify(to)}]`
       this.page.emergency('animatethrow', `element.animate threw '${message}' on ${nameOf(element)} ${way}`)
       return undefined

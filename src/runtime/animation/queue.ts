@@ -1,3 +1,4 @@
+import { messageOf } from '../../base/failure'
 import { log } from '../../base/log'
 import { Chains } from './chains'
 import { type FlightPage, Flights } from './flights'
@@ -196,7 +197,7 @@ export class AnimationQueue {
     try {
       move.after?.()
     } catch (failure) {
-      const message = failure instanceof Error ? failure.message : String(failure)
+      const message = messageOf(failure)
       this.page.emergency('afterthrow', `after() threw '${message}' on ${nameOf(element)}`)
     }
   }

@@ -1,3 +1,4 @@
+import { messageOf } from '../../base/failure'
 import { logWarn } from '../../base/log'
 import { slot } from '../../base/slots'
 import type { CardElement, CardPosition } from './card-move'
@@ -70,7 +71,7 @@ function cardFault(text: string, repair: () => void): void {
   try {
     repair()
   } catch (failure) {
-    logWarn(`animate: cards fault repair failed: ${failure instanceof Error ? failure.message : failure}`)
+    logWarn(`animate: cards fault repair failed: ${messageOf(failure)}`)
   }
   if (isReported) return
   isReported = true

@@ -11,7 +11,7 @@ import { showBalance } from './amounts'
 import { dayString } from './days'
 
 /** A person or club as badges show it: a `User` record, or what a list of the service tells. */
-export interface Player {
+export interface BadgePerson {
   id?: string | number | undefined
   itemid?: string | undefined
   getShowName?: string | undefined
@@ -81,11 +81,12 @@ export interface PlayerOptions {
 
 /** The badge of a person: picture, name and what else the options ask for. It follows the person's record. */
 export function fillPlayerHTML(
-  given: Player | string | number | null | undefined,
+  given: BadgePerson | string | number | null | undefined,
   options: PlayerOptions = {},
 ): Markup {
   if (!given) return markup``
-  const player: Player = typeof given === 'object' ? given : (slot('namedRecord')?.(String(given)) ?? { id: given })
+  const player: BadgePerson =
+    typeof given === 'object' ? given : (slot('namedRecord')?.(String(given)) ?? { id: given })
   const name = nameOf(player, options)
   const classes = ['imagehead', options.control && 'control', options.message && 'message', options.classes]
   const shape = options.textonpicture ? 'border-radius:10%' : ''
@@ -108,16 +109,16 @@ export function fillPlayerHTML(
   return localizeMarkup(badge, { notranslit: env.ZENTOLA || env.OZVENA })
 }
 
-const originOf = ({ itemid, id }: Player) => String(itemid ?? id ?? '')
+const originOf = ({ itemid, id }: BadgePerson) => String(itemid ?? id ?? '')
 
 /** What people call themselves and their clubs is no phrase; a title may be one. */
-function nameOf(player: Player, { fullname, namefield, name }: PlayerOptions): string | Markup {
+function nameOf(player: BadgePerson, { fullname, namefield, name }: PlayerOptions): string | Markup {
   const field = namefield && namefield !== 'showname' && (player as Readonly<Record<string, unknown>>)[namefield]
   const own = (fullname && player.fio) || field || player.getShowName || player.name
   return own ? asWritten(String(own)) : player.title || name || ''
 }
 
-function pictureBlock(player: Player, name: string | Markup, options: PlayerOptions): Markup {
+function pictureBlock(player: BadgePerson, name: string | Markup, options: PlayerOptions): Markup {
   const { noinfo, countdownto } = options
   const image = fillMagicIMG(pictureOf(player, name, options), {
     size: options.size ?? 48,
@@ -136,7 +137,7 @@ function pictureBlock(player: Player, name: string | Markup, options: PlayerOpti
   }${countdownto && markup`<ozu-timer class="display_none visible" data-to="${countdownto}"></ozu-timer>`}</div>`
 }
 
-function pictureOf(player: Player, name: string | Markup, options: PlayerOptions): string {
+function pictureOf(player: BadgePerson, name: string | Markup, options: PlayerOptions): string {
   const picture = player.getPicture || player.picture || options.picture || ''
   // A letter in place of a picture is no picture to edit.
   if (picture && !(options.editable && picture.includes('sign.svg'))) return picture
@@ -144,7 +145,7 @@ function pictureOf(player: Player, name: string | Markup, options: PlayerOptions
   return options.textonpicture ? 'pixel' : 'nophoto'
 }
 
-function textBlock(player: Player, name: string | Markup, options: PlayerOptions): Markup {
+function textBlock(player: BadgePerson, name: string | Markup, options: PlayerOptions): Markup {
   const { itemid } = player
   const bound = (field: string) => itemid && dataset({ name: `${itemid}.${field}` })
   const classes = [!options.notextblock && 'textblock', options.textonpicture && 'onpicture'].filter(Boolean).join(' ')
@@ -159,14 +160,14 @@ function textBlock(player: Player, name: string | Markup, options: PlayerOptions
     }${underName(player, options, bound('subtitle'))}${options.showbalance && balance(player)}</div>`
 }
 
-function underName(player: Player, { message, undername }: PlayerOptions, binding: Markup | '' | undefined) {
+function underName(player: BadgePerson, { message, undername }: PlayerOptions, binding: Markup | '' | undefined) {
   const own = message || undername
   const text = own || player.subtitle || player.subname
   if (!text && !binding) return ''
   return markup`<a class="undername hideempty"${!own && binding}>${text}</a>`
 }
 
-function balance(player: Player): Markup {
+function balance(player: BadgePerson): Markup {
   const name = `user_${env.UIN}_${player.itemid}.balance`
   return markup`<span class="amount"${dataset({ name, after: ` ${player.currency ?? ''}` })}>${showBalance(
     player.mybalance,
@@ -189,8 +190,9 @@ export function avatar(
 }
 
 /** Shows a person's picture in an image that exists. */
-export function setMagicUser(image: HTMLImageElement, given: Player | string | number): void {
-  const player = typeof given === 'object' ? given : ((slot('namedRecord')?.(String(given)) as Player) ?? undefined)
+export function setMagicUser(image: HTMLImageElement, given: BadgePerson | string | number): void {
+  const player =
+    typeof given === 'object' ? given : ((slot('namedRecord')?.(String(given)) as BadgePerson) ?? undefined)
   if (player?.officialfoto && image.dataset.magicid === player.officialfoto) return
   const id = String(player?.id ?? '')
   const isNumber = /^-?\d+$/.test(id)

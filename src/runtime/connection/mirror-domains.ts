@@ -1,6 +1,7 @@
 import { webAddress } from '../../base/deployment'
 import { DOMAINS } from '../../base/domains'
 import { env } from '../../base/env'
+import { messageOf } from '../../base/failure'
 import { log } from '../../base/log'
 import { bridge } from '../../base/phone-app'
 import { slot } from '../../base/slots'
@@ -23,7 +24,7 @@ async function probe(address: string, ms: number, mode: RequestMode = 'no-cors')
   try {
     return await fetch(address, { cache: 'no-store', mode, signal: AbortSignal.timeout(ms) })
   } catch (failure) {
-    log(`probe ${address}: ${failure instanceof Error ? failure.message : failure}`)
+    log(`probe ${address}: ${messageOf(failure)}`)
     return undefined
   }
 }

@@ -1,4 +1,5 @@
 import type { Clock } from '../../base/clock'
+import { messageOf } from '../../base/failure'
 import { log } from '../../base/log'
 import type { End } from '../../base/scope'
 import { slot } from '../../base/slots'
@@ -176,5 +177,3 @@ const reasonOf = (argument: unknown): string | undefined => {
   const reason = (argument as { reason?: unknown } | null | undefined)?.reason
   return typeof reason === 'string' ? reason : undefined
 }
-
-const messageOf = (failure: unknown) => (failure instanceof Error ? failure.message : String(failure))

@@ -1,4 +1,5 @@
 import { env } from '../../base/env'
+import { messageOf } from '../../base/failure'
 import { log } from '../../base/log'
 import { stored } from '../../base/storage'
 import { callFeature } from '../actions/features'
@@ -53,6 +54,6 @@ export async function preloadTable(): Promise<void> {
   try {
     await callFeature('mods/vgame', 'openGame', { id, hashObject: Object.fromEntries(env.hashParams) })
   } catch (failure) {
-    log(`preloadTable: ${failure instanceof Error ? failure.message : failure}`)
+    log(`preloadTable: ${messageOf(failure)}`)
   }
 }

@@ -11,7 +11,7 @@ declare module '../../base/storage' {
 
 /**
  * The features that are opened by name, and what each one's module offers. A feature adds its entry by declaration
- * merging; `boot/` holds the one table that says where each is found.
+ * merging; the `modules.ts` of its folder says where it is found.
  */
 // biome-ignore lint/suspicious/noEmptyInterface: features add their entries
 export interface LazyModules {}

@@ -1,3 +1,4 @@
+import { messageOf } from '../../base/failure'
 /** What stands in the open chats, as plain lines. */
 export function chatsText(root: ParentNode = document): string {
   try {
@@ -5,7 +6,7 @@ export function chatsText(root: ParentNode = document): string {
     const areas = chats.length > 0 ? chats : [...root.querySelectorAll<HTMLElement>('.chat_area')]
     return areas.flatMap(sectionOf).join('\n')
   } catch (failure) {
-    return `chatsText failed: ${failure instanceof Error ? failure.message : failure}`
+    return `chatsText failed: ${messageOf(failure)}`
   }
 }
 

@@ -1,0 +1,44 @@
+import type { IncomingMessage, ServerResponse } from 'node:http'
+import type { Account } from './accounts'
+import type { Question } from './question'
+import type { Service } from './service'
+
+export type Fields = Record<string, string>
+
+/** The answer of an area to a command that several share (`register`), when this one is for another. */
+export const NOT_MINE = Symbol('not mine')
+
+export const NOT_FOUND = { ok: false, error: '{Notfound}' }
+
+/** What a signed-in person's commands do, by their type; one that returns nothing is answered with "ok". */
+export type Commands = Record<string, (fields: Fields, uid: string) => object | undefined | typeof NOT_MINE>
+
+/** Answers of the HTTP API by path. */
+export type Answers = Record<string, (question: Question) => object | Promise<object>>
+
+/** Calls of the gate other than commands, by their method: "chat.SEND". The uid is empty before a sign-in. */
+export type Calls = Record<string, (argument: string, uid: string) => unknown>
+
+/** What tests can ask for by `POST /_service`, each with what the request gives for it. */
+export type Controls = Record<string, (value: never) => void>
+
+/**
+ * One field of the service's work with its own state. An area reaches another by `service.area(Clubs)`, but not from
+ * its constructor: `start` runs when all stand.
+ */
+export interface Area {
+  readonly commands?: Commands
+  readonly answers?: Answers
+  readonly calls?: Calls
+  readonly controls?: Controls
+  start?(): void
+  /** Answers a request outside the API (a page, a file, another protocol); false when it is not this area's. */
+  serve?(request: IncomingMessage, response: ServerResponse, url: URL): boolean | Promise<boolean>
+  /** Whether the person may follow the topic, which is filled here if need be; undefined when it is not this area's. */
+  admits?(topic: string, uid: string): boolean | undefined
+  /** Fills the records of a person who has just signed in. */
+  welcome?(account: Account): void
+}
+
+/** Timers and the like of an area belong to `service.scope`. */
+export type AreaClass<T extends Area = Area> = new (service: Service) => T

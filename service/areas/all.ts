@@ -1,0 +1,16 @@
+import type { AreaClass } from '../area'
+import { Directory } from './directory'
+import { Liveness } from './liveness'
+import { Reports } from './reports'
+import { SignIn } from './sign-in'
+import { Tables } from './tables'
+
+/** Of several areas that know one command, the first that takes it answers. */
+export const AREAS: readonly AreaClass[] = [
+  SignIn,
+  Directory,
+  Tables,
+  Reports,
+  // Last: it says "ok" to what nobody else took.
+  Liveness,
+]

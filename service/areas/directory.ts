@@ -1,0 +1,42 @@
+import type { Answers, Area } from '../area'
+import type { Service } from '../service'
+import { CLUBS } from '../world/clubs'
+import { ROOMS } from '../world/rooms'
+
+/** Who is who, and what lies behind a name. */
+export class Directory implements Area {
+  constructor(private readonly service: Service) {}
+
+  readonly answers: Answers = {
+    '/get_head': ({ fields }) => {
+      const { world } = this.service
+      const ids = Array.isArray(fields.ids) ? fields.ids.map(String) : []
+      const heads = new Map(ids.map(id => [id, headOf(world.people, id)]))
+      return { ok: true, result: [...heads.values()].filter(Boolean), notfound: ids.filter(id => !heads.get(id)) }
+    },
+    '/resolve': ({ fields }) => {
+      const name = String(fields.location).toLowerCase()
+      const room = ROOMS.find(({ location }) => location === name)
+      const item = room ? `room_${room.id}` : name === 'spring' ? 'event_77' : undefined
+      return item ? { ok: true, item } : {}
+    },
+    '/getdomaininfo': () => ({ ok: true, root: 'C12' }),
+    '/team_getuserlist': ({ fields }) => {
+      const club = CLUBS.find(({ id }) => id === Number(String(fields.team_id).replace('team_', '')))
+      return club ? { ok: true, result: { users: club.members } } : { error: '{Notfound}' }
+    },
+  }
+}
+
+/** What is known of a person or a club, in short. */
+function headOf(people: Service['world']['people'], id: string): object | undefined {
+  const club = CLUBS.find(club => id === `team_${club.id}`)
+  if (club) {
+    const { name, members, currency, emblem } = club
+    return { id, name, members: members.length, currsymbol: currency, avatarid: emblem }
+  }
+  const person = people.get(id)
+  if (!person) return undefined
+  const { name, fio, country, face } = person
+  return { id, showname: name, fio, country, ...(face && { avatarid: face, picture_id: face }) }
+}

@@ -1,0 +1,4 @@
+import type { ModuleTable } from '../runtime/modules/loader'
+
+/** What this folder opens by name. */
+export const cardsModules: ModuleTable = {}

@@ -1,0 +1,10 @@
+import type { ModuleTable } from '../runtime/modules/loader'
+
+/** What this folder opens by name. */
+export const lobbyModules: ModuleTable = {
+  'custom/hall': () => import('./hall/hall'),
+  'custom/list': () => import('./tables/list'),
+  'custom/tableitem': () => import('./tables/table-item'),
+  'mods/manager': () => import('./manager/manager'),
+  'mods/vgame': () => import('./manager/table-page'),
+}
