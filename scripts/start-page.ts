@@ -21,6 +21,7 @@ export function startPage({ deployment, version }: Options): Plugin {
 <html lang="en">
 <head>
 <meta charset="utf-8">
+<meta http-equiv="Content-Security-Policy" content="script-src-attr 'none'; object-src 'none'; base-uri 'none'">
 <script>${earlySocket(deployment)}</script>
 <script>${inlined('early-phrases.js')}</script>
 <meta name="viewport" content="width=device-width,initial-scale=1,maximum-scale=1,user-scalable=no,viewport-fit=cover">

@@ -5,8 +5,8 @@ import { transliterated } from './transliterate'
 
 declare module '../base/slots' {
   interface Slots {
-    /** The record of a person or club by "5", "user_5", "team_7" or "myself". */
-    namedRecord(origin: string): NamedRecord | undefined
+    /** The record of a person or club by "5", "user_5", "team_7" or "myself"; made when missing, unless not `wanted`. */
+    namedRecord(origin: string, wanted?: boolean): NamedRecord | undefined
   }
 }
 declare module '../base/bus' {
@@ -20,8 +20,8 @@ declare module '../base/bus' {
 export const phrases: PhraseEngine = new PhraseEngine({
   needLoad: () => false,
   transliterate: text => transliterated(text, phrases.language),
-  recordOf(origin) {
-    const record = slot('namedRecord')?.(origin)
+  recordOf(origin, wanted) {
+    const record = slot('namedRecord')?.(origin, wanted)
     if (record) return record
     const question: { origin: string; object?: NamedRecord | undefined } = { origin }
     Bus.fire('resolveorigin', question)

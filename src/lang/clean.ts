@@ -1,4 +1,4 @@
-import createPurifier, { type Config } from 'dompurify'
+import createPurifier, { type Config, type DOMPurify } from 'dompurify'
 import { Markup } from '../base/markup'
 import { looksLikeMarkup } from './plain'
 
@@ -8,11 +8,27 @@ const ALLOWED: Config = {
   ADD_ATTR: ['target'],
   FORBID_TAGS: ['style', 'form', 'dialog'],
   ALLOW_DATA_ATTR: true,
+  CUSTOM_ELEMENT_HANDLING: { tagNameCheck: /^ozu-[a-z-]+$/, attributeNameCheck: /^(?!on|is$)[a-z][\w-]*$/ },
+}
+
+const FIELD = /^(?:input|select|textarea|button|ozu-[a-z-]+)$/
+
+let purifier: DOMPurify | undefined
+
+/** A field may be called "title" or "name": unlike an image's, a field's name hides no member of the document. */
+function makePurifier(): DOMPurify {
+  const made = createPurifier(window)
+  made.addHook('uponSanitizeAttribute', (element, attribute) => {
+    const isFieldName = attribute.attrName === 'name' && FIELD.test(element.localName)
+    if (isFieldName && /^[\w.-]+$/.test(attribute.attrValue)) attribute.forceKeepAttr = true
+  })
+  return made
 }
 
 /** Markup that arrived from outside, less everything that could act: scripts, `on…` attributes, `javascript:`. */
 export function cleanMarkup(html: string): Markup {
-  return Markup.unchecked(createPurifier.sanitize(html, ALLOWED))
+  purifier ??= makePurifier()
+  return Markup.unchecked(purifier.sanitize(html, ALLOWED))
 }
 
 /**

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { markup } from '../base/markup'
 import { phrases } from './active'
+import { setChat } from './chat-text'
 import { cleanMarkup, serviceContent } from './clean'
 import { insertContent, retranslate, setContent, setOutsideContent, translatePage } from './content'
 import { fill } from './dictionary'
@@ -77,11 +78,33 @@ test('inserted content waits too', () => {
 test('markup from outside keeps what the service needs, and nothing that acts', () => {
   const html =
     '<a href="javascript:alert(1)" onclick="alert(2)" data-command="type=come" class="blue" style="color: red" target="_blank">A</a>' +
-    '<img src="x.png" onerror="alert(3)"><script>alert(4)</script><iframe src="//x"></iframe><style>*{}</style>'
+    '<img src="x.png" onerror="alert(3)"><script>alert(4)</script><iframe src="//x"></iframe><style>*{}</style><form action="//x"></form>'
   expect(cleanMarkup(html).html).toBe(
     '<a data-command="type=come" class="blue" style="color: red" target="_blank">A</a><img src="x.png">',
   )
   expect(serviceContent('2 < 3 & 4 > 1')).toBe('2 < 3 & 4 > 1')
+})
+
+test('the fields of the service keep their names, and our own elements stay', () => {
+  const fields = '<input name="title"><ozu-select name="name" items="a b"></ozu-select>'
+  expect(cleanMarkup(`${fields}<img name="cookie"><x-y></x-y><ozu-a onclick="go()"></ozu-a>`).html).toBe(
+    `${fields}<img><ozu-a></ozu-a>`,
+  )
+})
+
+test('no token tears a tag or changes an address', () => {
+  const box = make()
+  const attributes = () => [...box.querySelectorAll('*')].flatMap(element => element.getAttributeNames())
+  const addresses = [
+    'https://a.b/{yes,x',
+    'https://c.d/autofocus/onfocus=hit=1//',
+    'http://e.f/{greets,[myself.emailid]}',
+  ]
+  setChat(box, `${addresses[0]} } ${addresses[1]} ${addresses[2]}`)
+  expect([...box.querySelectorAll('a')].map(link => link.getAttribute('href'))).toEqual(addresses)
+  expect(new Set(attributes())).toEqual(new Set(['href', 'target', 'rel']))
+  setContent(box, serviceContent('<img title="{yes,">}<i title=" src=x onerror=hit=1//"></i>'))
+  expect(attributes()).toEqual(['title', 'title'])
 })
 
 test('callers outside our modules may give markup as text, or a tooltip', () => {

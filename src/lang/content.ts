@@ -2,6 +2,7 @@ import { escapeMarkup, Markup } from '../base/markup'
 import { phrases } from './active'
 import { cleanMarkup, serviceContent } from './clean'
 import type { PhraseOptions, SeatNames } from './engine'
+import { TRANSLATED_ATTRIBUTES } from './markup-parts'
 
 /** A text stays text, with its `{keys}` translated; markup is `Markup` (base/markup.ts, lang/clean.ts). */
 export type Content = string | number | Markup | null | undefined
@@ -13,7 +14,6 @@ interface Waiting {
 }
 
 const WAITING_CLASS = 'untranslated'
-const TRANSLATED_ATTRIBUTES = ['placeholder', 'title', 'aria-label', 'alt']
 
 const details = new WeakMap<Node, Waiting>()
 /** Held weakly: what left the page for good need not wait. */

@@ -2,6 +2,7 @@ import { beforeEach, describe, expect, test } from 'vitest'
 import { env } from '../base/env'
 import { type Dictionary, fill } from './dictionary'
 import { PhraseEngine, type WritingName } from './engine'
+import { toLatin } from './transliterate'
 
 const asked: string[] = []
 const engine = new PhraseEngine({
@@ -29,6 +30,7 @@ beforeEach(() => {
     invites: '$1 зовёт $0 в клуб [club.name]',
     who: '[nobody.name] здесь',
     terms: 'Правила & <br>условия',
+    link: '<a href="$0">$0</a>',
     quoted: 'Клуб "Весна"',
   })
 })
@@ -82,7 +84,7 @@ const redJack = "<span class='cardtok' data-suit='h' style='color: var( --color-
 describe('what users wrote never becomes markup', () => {
   const attack = '%3Cimg src=x onerror=alert(1)%3E'
   const shown = '&lt;img src=x onerror=alert(1)&gt;'
-  const club = `<span class='control blue' data-origin='team_7&#39; onclick=&#39;x' data-field='name' data-name='team_7&#39; onclick=&#39;x.name'>&lt;b&gt;Dogs &amp; Cats&lt;/b&gt;</span>`
+  const club = `<span class='control blue' data-origin='team_7&#39; onclick=&#39;x' data-field='name' data-name='team_7&#39; onclick=&#39;x.showname'>&lt;b&gt;Dogs &amp; Cats&lt;/b&gt;</span>`
 
   test.each<[string, WritingName, string]>([
     [`{invites,Анна,${attack}}`, 'mixed', `${shown} зовёт Анна в клуб ${club}`],
@@ -95,10 +97,27 @@ describe('what users wrote never becomes markup', () => {
     ],
     ['<i title="{quoted}">{terms}</i>', 'markup', '<i title="Клуб &quot;Весна&quot;">Правила & <br>условия</i>'],
     ['{quoted} {terms} {$5}', 'plain', 'Клуб "Весна" Правила & \nусловия 💰5'],
+    ['<i title="{yes,">}</i>}Cup{yes,<b>}</b>', 'markup', '<i title="{yes,">}</i>}Cup{yes,<b>}</b>'],
+    [
+      '<a href="/{yes}" title="{terms} &lt;">{yes}</a>',
+      'markup',
+      '<a href="/{yes}" title="Правила &amp; \nусловия &lt;">да</a>',
+    ],
+    ['http://x.org/{yes} {yes} https://{DOMAIN}', 'text', 'http://x.org/{yes} да https://example.org'],
+    ['{invites,A &amp; B,Cup [2024]}', 'markup', `Cup [2024] зовёт A &amp; B в клуб ${club}`],
+    ['{invites,[club.itemid],b}', 'text', `b зовёт ${club} в клуб ${club}`],
+    ['{link,javascript%3Ago()}', 'text', '<a href="javascript%3Ago%28%29">javascript:go()</a>'],
     ['{invites,%E0%A4%A,b}', 'plain', 'b зовёт %E0%A4%A в клуб <b>Dogs & Cats</b>'],
   ])('%s as %s', (text, writing, expected) => {
     expect(engine.translate(text, writing)).toBe(expected)
   })
+})
+
+test('transliteration leaves addresses alone', () => {
+  const latin = new PhraseEngine({ ...engine.services, transliterate: toLatin })
+  expect(latin.translate('<a href="javъascript:go()" title="да">да</a>', 'markup')).toBe(
+    '<a href="javъascript:go()" title="da">da</a>',
+  )
 })
 
 describe('dictionaries', () => {

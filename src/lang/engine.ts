@@ -2,7 +2,8 @@ import { env } from '../base/env'
 import { log } from '../base/log'
 import { escapeMarkup } from '../base/markup'
 import { type Dictionary, type Entry, findPhrase, pluralWord } from './dictionary'
-import { looksLikeMarkup, plainText } from './plain'
+import { mapMarkup, mapReadable } from './markup-parts'
+import { looksLikeMarkup, plainText, withoutEntities } from './plain'
 
 /** What a table tells the phrase engine: whom `{!plr.<seat>}` names. */
 export interface SeatNames {
@@ -28,7 +29,8 @@ export interface EngineServices {
   /** Takes the key of a missing phrase; whether its text may still arrive. */
   needLoad(key: string): boolean
   transliterate(text: string): string
-  recordOf(origin: string): NamedRecord | undefined
+  /** With `wanted`, a record that is not known yet is asked for. */
+  recordOf(origin: string, wanted: boolean): NamedRecord | undefined
 }
 
 /** How the parts of a translation are written, by what the result is for. */
@@ -39,7 +41,10 @@ interface Writing {
   phrase(text: string): string
   /** Arguments and names: never markup, whoever wrote them. */
   value(text: string): string
+  /** The result is markup. */
   markup: boolean
+  /** The source is markup: its entities stand for characters. */
+  entities?: true
 }
 
 const asIs = (text: string) => text
@@ -47,13 +52,15 @@ const phraseMarkup = (text: string) => (looksLikeMarkup(text) ? text : escapeMar
 
 const WRITINGS = {
   /** For places that take markup; only what phrases bring in as arguments is escaped. */
-  mixed: { literal: asIs, phrase: asIs, value: escapeMarkup, markup: true },
+  mixed: { literal: asIs, phrase: asIs, value: escapeMarkup, markup: true, entities: true },
   /** A plain text to markup that shows it. */
   text: { literal: escapeMarkup, phrase: phraseMarkup, value: escapeMarkup, markup: true },
-  markup: { literal: asIs, phrase: phraseMarkup, value: escapeMarkup, markup: true },
+  markup: { literal: asIs, phrase: phraseMarkup, value: escapeMarkup, markup: true, entities: true },
   /** A plain text to a plain text. */
   plain: { literal: asIs, phrase: plainText, value: asIs, markup: false },
 } satisfies Record<string, Writing>
+
+const ATTRIBUTE: Writing = { ...WRITINGS.plain, literal: withoutEntities, entities: true }
 
 export type WritingName = keyof typeof WRITINGS
 
@@ -62,11 +69,17 @@ export type Missed = false | 'missing' | 'loading'
 
 const SUITS: Readonly<Record<string, string>> = { s: '♠', h: '♥', d: '♦', c: '♣' }
 const RANKS = 'akqjt'
+/** "$0", "[club]", "[user_5.name]". */
+const PLACE = /\$(\d)|\[([\w.]+)\]/g
+const LIVE_NAME = /\[([\w.]+)\]/
+/** A live name shows a name, whatever field it asks for: anybody can write one into an argument. */
+const OTHER_NAMES = ['firstname', 'official', 'fio']
 
 /**
  * Puts the reader's phrases in the place of the tokens of a text:
  * `{yes}`, `{?optional}`, `{day_num:3}`, `{key,argument,…}`, `{$25}` an amount, `{!c.sakqhj}` cards, `{DOMAIN}`.
- * The markup that it makes has single quotes only, so that a token may also stand in a quoted attribute.
+ * Markup is taken apart first: tokens are sought in its texts and readable attributes, each by itself, so that none
+ * can swallow a quote or a tag, and none is expanded inside an address.
  */
 export class PhraseEngine {
   /** The active dictionary; none until the first language is active. */
@@ -81,9 +94,16 @@ export class PhraseEngine {
   translate(text: string | null | undefined, writing: WritingName = 'mixed', options: PhraseOptions = {}): string {
     this.missed = false
     if (!text) return ''
-    const result = this.replaceTokens(text, WRITINGS[writing], options)
-    if (options.notranslit || env.EXTERNALDOMAIN) return result
-    return this.services.transliterate(result) || result
+    const how: Writing = WRITINGS[writing]
+    const keepsLetters = options.notranslit || env.EXTERNALDOMAIN
+    const letters = (part: string) => (keepsLetters ? part : this.services.transliterate(part) || part)
+    const inText = (part: string) => {
+      const result = this.replaceTokens(part, how, options)
+      // Transliteration drops letters, which inside a tag could make another address of an address.
+      return how.markup ? mapMarkup(result, letters, asIs) : letters(result)
+    }
+    const inTag = (tag: string) => mapReadable(tag, value => letters(this.replaceTokens(value, ATTRIBUTE, options)))
+    return how.entities ? mapMarkup(text, inText, inTag) : inText(text)
   }
 
   /** One scan from left to right; what came in for a token is never scanned again. */
@@ -93,7 +113,9 @@ export class PhraseEngine {
     for (let open = text.indexOf('{'); open >= 0; open = text.indexOf('{', open + 1)) {
       const close = tokenEnd(text, open)
       if (close < 0) continue
-      const value = this.tokenValue(text.slice(open + 1, close), writing, options)
+      const body = text.slice(open + 1, close)
+      if (body !== 'DOMAIN' && isInAddress(text, done, open)) continue
+      const value = this.tokenValue(writing.entities ? withoutEntities(body) : body, writing, options)
       if (value !== undefined) {
         result += writing.literal(text.slice(done, open)) + value
         done = close + 1
@@ -116,7 +138,7 @@ export class PhraseEngine {
       if (kind === 'plr') return this.player(options.game, Number(seat), writing)
     }
     if (body.startsWith('$')) {
-      const amount = writing.literal(body.slice(1))
+      const amount = writing.value(body.slice(1))
       return writing.markup ? `<span class='crells'>${amount}</span>` : `💰${amount}`
     }
     const optional = body.startsWith('?')
@@ -131,23 +153,37 @@ export class PhraseEngine {
   private render(entry: Entry, args: readonly string[], writing: Writing): string {
     if (typeof entry === 'string') return writing.phrase(entry)
     if ('nums' in entry) return writing.phrase(pluralWord(entry, args[0]))
-    return writing
-      .phrase(entry.text)
-      .replace(/\$(\d)/g, (_, place) => writing.value(decoded(args[Number(place)])))
-      .replace(/\[([\w.]+)\]/g, (_, inside) => this.liveName(inside, writing))
+    const argument = (place: string) => decoded(args[Number(place)])
+    const inText = (text: string) =>
+      text.replace(PLACE, (_, place: string, inside?: string) =>
+        inside ? (this.liveName(inside, writing) ?? inside) : this.withLiveNames(argument(place), writing),
+      )
+    // Inside a tag an argument is a piece of an address at most, never the address.
+    const inTag = (tag: string) => tag.replace(/\$(\d)/g, (_, place) => addressPiece(argument(place)))
+    const phrase = writing.phrase(entry.text)
+    return writing.markup ? mapMarkup(phrase, inText, inTag) : inText(phrase)
+  }
+
+  /** Brackets that name nobody are the argument's own: "Cup [2024]". */
+  private withLiveNames(argument: string, writing: Writing): string {
+    return argument
+      .split(LIVE_NAME)
+      .map((part, index) => (index % 2 ? (this.liveName(part, writing) ?? `[${part}]`) : writing.value(part)))
+      .join('')
   }
 
   /** A name that follows its record, and opens the record's card when clicked. */
-  private liveName(inside: string, writing: Writing): string {
-    const [origin = '', field = ''] = inside.split('.')
-    const record = this.services.recordOf(origin)
-    if (!record) return inside
-    const named = field && (record as unknown as Readonly<Record<string, unknown>>)[field]
+  private liveName(inside: string, writing: Writing): string | undefined {
+    const [origin = '', asked = ''] = inside.split('.')
+    const record = this.services.recordOf(origin, asked === 'name' || asked === 'showname')
+    if (!record) return undefined
+    const other = OTHER_NAMES.includes(asked) ? asked : undefined
+    const named = other && (record as unknown as Readonly<Record<string, unknown>>)[other]
     const name = writing.value(typeof named === 'string' && named ? named : record.getShowName)
     if (!writing.markup) return name
     const id = escapeMarkup(record.itemid)
-    const shown = field || 'name'
-    return `<span class='control blue' data-origin='${id}' data-field='${shown}' data-name='${id}.${shown}'>${name}</span>`
+    const binding = `data-origin='${id}' data-field='${other ?? 'name'}' data-name='${id}.${other ?? 'showname'}'`
+    return `<span class='control blue' ${binding}>${name}</span>`
   }
 
   private player(game: SeatNames, seat: number, writing: Writing): string {
@@ -190,6 +226,17 @@ function tokenEnd(text: string, open: number): number {
   const close = text.indexOf('}', open + 2)
   return close > 0 && /[\n\r\u2028\u2029]/.test(text.slice(open, close)) ? -1 : close
 }
+
+/** Whether the word that goes on at `at` began as a web address, not before `from`. */
+function isInAddress(text: string, from: number, at: number): boolean {
+  const scheme = text.lastIndexOf('://', at)
+  return scheme >= from && !/\s/.test(text.slice(scheme, at))
+}
+
+const addressPiece = (text: string) =>
+  String(new URLSearchParams({ '': text }))
+    .slice(1)
+    .replaceAll('+', '%20')
 
 function decoded(argument: string | undefined): string {
   if (!argument) return ''

@@ -13,8 +13,9 @@ function onMessage(event: MessageEvent): void {
   const { data, origin, source } = event
   if (typeof data !== 'string') return
   const isOwn = origin === location.origin
-  // A foreign page that frames the client could otherwise fire any event of it.
-  const isFromParent = source === window.parent && isOwnUrl(origin) !== undefined
+  // A foreign page that frames the client could otherwise fire any event of it. The origin of a data: or sandboxed
+  // frame is "null", which as an address would be a path of ours.
+  const isFromParent = source === window.parent && URL.canParse(origin) && isOwnUrl(origin) !== undefined
   const isFromClientPage = env.CLIENTHOST !== '' && origin === URL.parse(env.CLIENTHOST)?.origin
   if (!isOwn && !isFromParent && !isFromClientPage) return
   if (data === 'key_escape') {

@@ -70,7 +70,10 @@ export function answerSlots(): void {
   fillSlot('goBackInCore', goBack)
   fillSlot('signout', signout)
   fillSlot('paysNothing', () => paysKnown() && !isClubPayer())
-  fillSlot('namedRecord', origin => User.get(origin) ?? ((/\d/.test(origin) && User.set(origin)) || undefined))
+  fillSlot(
+    'namedRecord',
+    (origin, wanted = true) => User.get(origin) ?? ((wanted && /\d/.test(origin) && User.set(origin)) || undefined),
+  )
 }
 
 /** Starts the core: from here on it follows the service, the user and the page. Called once by `boot/`. */
@@ -103,7 +106,7 @@ function followConnection(): void {
 }
 
 function takeServerInput(): void {
-  if (window.ludData === undefined) return
+  if (window.ludData === undefined || window.ludData instanceof Element) return
   log(`STORED INPUT ${JSON.stringify(window.ludData)}`)
   Bus.fire('fromserver', window.ludData)
 }

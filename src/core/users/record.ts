@@ -146,7 +146,7 @@ export abstract class UserRecord {
     const { name } = this
     if (this.picture_id) return this.book.faceAddress(this.picture_id)
     if (this.picture || this.officialfoto) return this.picture || this.officialfoto
-    if (name?.startsWith('@')) return name.slice(1).toLowerCase()
+    if (name && /^@\w+$/.test(name)) return name.slice(1).toLowerCase()
     if (this.isrobot) return env.OZVENA ? robotIconUrl() : '/svg/icons/robot.svg'
     if (this.avt_postfix) return this.id
     if (this.objectid === 'team') return this.gameIcon || 'team'

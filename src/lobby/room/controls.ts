@@ -56,7 +56,8 @@ export class Controls {
   }
 
   showFooter(on: boolean): void {
-    if (on && !this.footer && window.homeFooter) {
+    // An element with this id is a member of the window too.
+    if (on && !this.footer && typeof window.homeFooter === 'function') {
       this.footer = construct('.flexline.homefooter', this.view.doorsTableArea)
       setContent(this.footer, cleanMarkup(window.homeFooter()))
     }

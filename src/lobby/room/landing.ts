@@ -18,7 +18,7 @@ export class Landing {
 
   /** Shows or hides it; tells whether it is shown. */
   check(wanted: boolean): boolean {
-    const isShown = wanted && Boolean(window.landHTML)
+    const isShown = wanted && typeof window.landHTML === 'string' && window.landHTML !== ''
     if (isShown) this.element ??= this.build(window.landHTML!)
     if (!this.element) return false
     this.element.hidden = !isShown

@@ -22,6 +22,13 @@ test('a changed record shows wherever the page is bound to it, and only there', 
   expect(rules?.innerHTML).toBe('<u>new</u>')
 })
 
+test('a field is text unless it is listed as markup', () => {
+  document.body.innerHTML = '<b data-name="team_5.currsymbol"></b>'
+  const currsymbol = '<a data-serveraction="type=leave">$</a>'
+  updateOrigin('team_5', { currsymbol })
+  expect(document.body.textContent).toBe(currsymbol)
+})
+
 test('a value that arrives before its element is shown a moment later', async () => {
   document.body.innerHTML = ''
   setGlobalData('unread', 3)

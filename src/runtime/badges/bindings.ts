@@ -7,8 +7,8 @@ import { showBalance } from './amounts'
 
 /** What people call themselves shows exactly as they wrote it: it is neither markup nor a phrase. */
 const NAMES = new Set(['showname', 'name', 'firstname', 'official', 'fio'])
-/** Users write these too, but the service may put phrases there. */
-const TITLES = new Set(['title', 'subtitle'])
+/** The fields in which the service sends markup of its own. Every other one is text, with its phrases translated. */
+const MARKUP_FIELDS = new Set(['rules'])
 const BALANCES = new Set(['crell_balance', 'balance'])
 const RETRY_MS = 250
 
@@ -58,5 +58,5 @@ function contentOf(field: string, value: unknown): Content {
     return BALANCES.has(field) ? showBalance(Number(value)) : value
   const text = value === undefined || value === null || value === false ? '' : String(value)
   if (BALANCES.has(field)) return showBalance(text) || text
-  return NAMES.has(field) || TITLES.has(field) ? text : serviceContent(text)
+  return MARKUP_FIELDS.has(field) ? serviceContent(text) : text
 }
