@@ -2,6 +2,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http'
 import { isLocalHost } from './hosts'
 import { readBody, sendJson } from './http'
 import type { Service } from './service'
+import { admitHostile } from './world/hostile'
 
 /** Where a test in another process reaches the switches: `POST {"drop": true}`; `GET` tells how things stand. */
 export const CONTROL_PATH = '/_service'
@@ -25,8 +26,9 @@ const SWITCHES: Record<string, (service: Service, value: never) => void> = {
   set: ({ topics }, { topic, record, value }: Wish) => topics.set(topic, record, value),
   send: ({ topics }, { topic, record, value }: Wish) => topics.send(topic, record, value),
   end: ({ topics }, topic: string) => topics.end(topic),
-  crowd: (service, { tables, perSecond }: { tables: number; perSecond: number }) =>
-    service.gatherCrowd(tables, perSecond),
+  crowd: (service, { tables, perSecond, plain }: { tables: number; perSecond: number; plain?: boolean }) =>
+    service.gatherCrowd(tables, perSecond, plain),
+  hostile: ({ world }) => admitHostile(world),
 }
 
 /** Works the switches; only for requests of this machine that no web page can have sent. */

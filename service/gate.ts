@@ -132,11 +132,18 @@ export class GateConnection implements Reader {
   private receive(message: string, isBinary: boolean): void {
     if (this.service.switches.silent) return
     const line = message.replace(/\n$/, '')
-    const row = LINES[line.slice(0, /[\s]|$/.exec(line)!.index)]
+    const [word = ''] = line.split(/\s/, 1)
+    const row = Object.hasOwn(LINES, word) ? LINES[word] : undefined
     const fields = row?.form.exec(line)
     if (isBinary || line === message) this.service.fault(`no text line that ends in a line feed: ${message}`)
     else if (!row || !fields) this.service.fault(`not understood: ${line.replace(/token=\S+/, 'token=…')}`)
-    else row.take(this, fields.slice(1))
+    else {
+      try {
+        row.take(this, fields.slice(1))
+      } catch (error) {
+        this.service.fault(`${word}: ${messageOf(error)}`)
+      }
+    }
   }
 
   /** Why a topic cannot be followed; a person's private one is read by nobody else. */

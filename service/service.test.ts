@@ -1,3 +1,4 @@
+import { connect as dial } from 'node:net'
 import { afterEach, expect, it } from 'vitest'
 import { WebSocket } from 'ws'
 import { type RunningService, startService } from './start'
@@ -121,6 +122,22 @@ it('says what a client did wrong', async () => {
   expect(await client.line('REPLY 3')).toBe('REPLY 3 error: the first field is not "type"')
   expect(service.faults).toHaveLength(6)
   await expect(connect(gate, 'other')).rejects.toThrow('400')
+})
+
+it('stays up whatever it is sent, and takes no websocket of a foreign page', async () => {
+  const { address, gate } = await start()
+  const upgrade = 'HTTP/1.1\r\nHost: localhost\r\nConnection: Upgrade\r\nUpgrade: websocket'
+  for (const head of [`GET // ${upgrade}`, `GET /other ${upgrade}`, 'GET http://[ HTTP/1.1\r\nHost: localhost']) {
+    const socket = dial(Number(new URL(address).port), '127.0.0.1')
+    socket.write(`${head}\r\n\r\n`)
+    expect(String(await new Promise(answer => socket.once('data', answer)))).toMatch(/^HTTP\/1.1 4/)
+    socket.resetAndDestroy()
+  }
+  const foreign = new WebSocket(gate, 'simpleplay', { origin: 'https://other.example' })
+  expect(String(await new Promise(fail => foreign.on('error', fail)))).toContain('403')
+  const client = await connect(gate)
+  client.send('constructor', '__proto__', 'SUBSCRIBE core')
+  await client.line('TOPIC core SUBSCRIBED')
 })
 
 it('fails on demand', async () => {

@@ -9,6 +9,7 @@ import { type Area, type AreaClass, NOT_MINE } from './area'
 import { AREAS } from './areas/all'
 import type { Command } from './command'
 import { GateConnection } from './gate'
+import { isLocalHost } from './hosts'
 import { Pictures } from './pictures/serve'
 import { Switches } from './switches'
 import { Topics } from './topics'
@@ -29,6 +30,9 @@ const PRESENCE = /^(?:hall|marker|ingame|chat|reger|user)_[\w-]+$|^user$/
 
 /** Answers to commands that carry a mark are kept, so that a repeated one is not done twice. */
 const KEPT_ANSWERS = 1000
+
+/** With no more than these, nobody else (the development server) will answer an upgrade to another path. */
+const OWN_UPGRADE_LISTENERS = 2
 
 const MONTH = 30 * 86_400_000
 
@@ -93,7 +97,18 @@ export class Service {
   /** Takes the gate's websockets of an HTTP server, and leaves all others to whoever listens for them. */
   attach(server: Server): void {
     server.on('upgrade', (request, socket, head) => {
-      if (new URL(request.url ?? '/', 'http://gate').pathname !== '/_connect') return
+      // The server has let go of the socket: a reset that nobody hears would end the process.
+      socket.on('error', () => socket.destroy())
+      if (request.url?.split('?')[0] !== '/_connect') {
+        if (server.listenerCount('upgrade') === OWN_UPGRADE_LISTENERS) socket.end('HTTP/1.1 404 Not Found\r\n\r\n')
+        return
+      }
+      // Browsers let any page of the web dial this machine.
+      const { origin } = request.headers
+      if (origin !== undefined && !isLocalHost(origin.replace(/^https?:\/\//, ''))) {
+        socket.end('HTTP/1.1 403 Forbidden\r\n\r\n')
+        return
+      }
       if (request.headers['sec-websocket-protocol'] !== 'simpleplay') {
         this.fault('a websocket was opened without the subprotocol "simpleplay"')
         socket.end('HTTP/1.1 400 Bad Request\r\n\r\n')
@@ -105,6 +120,12 @@ export class Service {
         webSocket.on('close', () => this.connections.delete(connection))
       })
     })
+    // An address that cannot be read makes the server's other listeners throw.
+    for (const event of ['request', 'upgrade']) {
+      server.prependListener(event, (request: IncomingMessage) => {
+        if (!URL.canParse(request.url ?? '', 'http://service')) request.url = '/_unreadable'
+      })
+    }
     server.on('close', () => this.end())
   }
 
@@ -114,7 +135,8 @@ export class Service {
       isAnswered => isAnswered || next(),
       error => {
         this.fault(`${request.url}: ${messageOf(error)}`)
-        response.writeHead(500).end()
+        if (!response.headersSent) response.writeHead(500)
+        response.end()
       },
     )
   }
@@ -202,9 +224,9 @@ export class Service {
   }
 
   /** A hall of very many restless tables, for tests under load; no tables send it home again. */
-  gatherCrowd(tables = 500, perSecond = 50): void {
+  gatherCrowd(tables = 500, perSecond = 50, isPlainList = false): void {
     this.endCrowd?.()
-    this.endCrowd = tables > 0 ? gatherCrowd(this.world, tables, perSecond) : undefined
+    this.endCrowd = tables > 0 ? gatherCrowd(this.world, tables, perSecond, isPlainList) : undefined
   }
 
   end(): void {

@@ -11,7 +11,7 @@ export interface Club {
 
 export const CLUBS: readonly Club[] = [
   { id: 12, name: 'Vilnius Card Club', members: [5, 6, 17, 19, 21, 33], currency: 'USD', emblem: 'c2'.padEnd(32, '0') },
-  { id: 14, name: 'Клуб <i>Четыре туза</i>', members: [17, 18, 20], currency: '', emblem: 'c01'.padEnd(32, '0') },
+  { id: 14, name: 'Четыре туза', members: [17, 18, 20], currency: '', emblem: 'c01'.padEnd(32, '0') },
 ]
 
 export function publishClub(topics: Topics, { id, name, members, currency }: Club): void {

@@ -6,9 +6,9 @@ import { tableTitle } from './titles'
 import type { World } from './world'
 
 /** Fills the sandbox with tables, at which seats change so many times a second: to see how a client bears it. */
-export function gatherCrowd(world: World, size: number, perSecond: number): End {
+export function gatherCrowd(world: World, size: number, perSecond: number, isPlainList: boolean): End {
   const { random, clock } = world
-  const room = ROOMS.find(({ location }) => location === 'sandbox')!
+  const room = ROOMS.find(({ location }) => location === (isPlainList ? 'sandbox2' : 'sandbox'))!
   const robots = [...world.people.values()].filter(person => person.isRobot)
   const tables = Array.from({ length: size }, () => {
     const code = pick(random, room.games)

@@ -5,12 +5,12 @@ import type { Person } from './people'
 import { between, pick } from './random'
 import { ROOMS, type Room } from './rooms'
 import { anonymous, type Sitter, seated, Table } from './table'
-import { awkwardTitle, tableTitle } from './titles'
+import { tableTitle } from './titles'
 import type { World } from './world'
 
 /** How often the evening looks which tables have something due. */
-const STEP = 250
-const COUNT_EVERY = 2000
+const STEP = 1000
+const COUNT_EVERY = 5000
 const TEACHERS = ['6', '20', '40']
 
 /** The life of the house: tables open, people and robots sit down, play, stand up and leave. */
@@ -21,12 +21,11 @@ export class Evening {
   constructor(private readonly world: World) {
     this.clock = world.clock
     this.random = world.random
-    let lasting = 0
     // Each room gets a table before one gets its next: so the people are enough for all rooms.
     for (let count = 0; count < Math.max(...ROOMS.map(({ tables }) => tables)); count++) {
       for (const room of ROOMS.filter(({ tables }) => tables > count)) {
         // The second table of each larger room stays, so that a visitor can rely on finding it.
-        const table = this.openTable(room, room.tables > 3 && count === 1 ? lasting++ : undefined)
+        const table = this.openTable(room, room.tables > 3 && count === 1)
         const people = this.random() < 0.6 ? table.seats.length : between(this.random, 1, table.seats.length - 1)
         for (let seat = 0; seat < people; seat++) this.sitDown(table)
         if (table.freeSeat < 0) this.start(table)
@@ -48,7 +47,7 @@ export class Evening {
 
   /** The next thing that happens at a table. */
   private turn(table: Table): void {
-    this.wait(table, 2, 8)
+    this.wait(table, 15, 60)
     if (table.isPlaying) this.finish(table)
     else if (table.freeSeat < 0) this.start(table)
     else if (this.random() < 0.2) this.standUp(table)
@@ -59,7 +58,7 @@ export class Evening {
     const { lasts } = GAMES[table.code]
     table.isPlaying = true
     table.watchers = this.random() < 0.4 ? between(this.random, 1, 9) : 0
-    this.wait(table, lasts / 3, lasts * 1.5)
+    this.wait(table, lasts * 3, lasts * 15)
     this.world.publishTable(table)
   }
 
@@ -101,7 +100,7 @@ export class Evening {
     return seated(pick(this.random, choice.length > 0 ? choice : people.filter(({ isRobot }) => isRobot)))
   }
 
-  private openTable(room: Room, lasting?: number): Table {
+  private openTable(room: Room, isLasting = false): Table {
     const code = pick(this.random, room.games)
     const flags =
       code === 'RB' ? pick(this.random, ['k', 'k', 'kP', 'kv', 'k?', '>k']) : pick(this.random, ['', '', '', 'P'])
@@ -112,9 +111,9 @@ export class Evening {
       ...(room.isSchool && { teacher: pick(this.random, TEACHERS) }),
     }
     const taken = this.world.tablesOf(room).map(table => table.title)
-    const title = lasting === undefined ? tableTitle(this.random, taken) : awkwardTitle(lasting)
-    const table = this.world.open(id => new Table(id, room, code, title, look, lasting !== undefined))
-    this.wait(table, 1, 10)
+    const title = tableTitle(this.random, taken)
+    const table = this.world.open(id => new Table(id, room, code, title, look, isLasting))
+    this.wait(table, 5, 60)
     return table
   }
 

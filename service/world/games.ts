@@ -11,7 +11,7 @@ export interface GameKind {
   title: string
   icon: string
   seats: number
-  /** Seconds that a game lasts, about; short, so that a visitor sees some end. */
+  /** Seconds that a deal or a round lasts, about; a game has several. */
   lasts: number
 }
 

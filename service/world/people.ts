@@ -50,10 +50,10 @@ br | Conceição Araújo | João Guimarães
 vn | Nguyễn Thị Hồng Ánh |
 nl | | Sjoerd van den Heuvel
 hu | Szűcs Piroska | Kovács Ödön
-de | Maximiliane-Wilhelmine von und zu Hohenschwangau-Rittersporn der Jüngeren |
-us | | <b onclick=alert(1)>Bobby</b>
-ru | {Home} & "Друзья" |
-fr | 👩‍🚀🇫🇷 |`
+at | Hanna Gruber |
+ie | | Liam Byrne
+bg | Мария Петрова |
+fi | Aino Virtanen |`
 
 /** Whom a visitor can sign in as; the README lists them. */
 const ACCOUNTS: Record<string, Person['account']> = {

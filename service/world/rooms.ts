@@ -20,6 +20,8 @@ export interface Room {
   hasBets?: boolean
   /** Its tables belong to teachers. */
   isSchool?: boolean
+  /** Its tables come as a plain list only, without their places. */
+  isPlainList?: boolean
 }
 
 const hall = (id: number, name: string, title: string, games: GameCode[], tables: number, doors?: number[]): Room => ({
@@ -70,7 +72,7 @@ export const ROOMS: readonly Room[] = [
   corner(4, 'pref', 'friends', '{Withfriends}', ['RP'], 1),
   hall(61, 'chess', '{Chess}', ['XC'], 6, [53]),
   { ...corner(53, 'chess', 'teaching', '{Teaching}', ['XC'], 1), isSchool: true },
-  hall(6, 'checkers', '{Checkers}', ['XD'], 4),
+  { ...hall(6, 'checkers', '{Checkers}', ['XD'], 4), isPlainList: true },
   hall(32, 'bg', '{Gammon}', ['G'], 4),
   { ...hall(36, 'poker', '{Poker}', ['P', 'H'], 4), hasBets: true },
   hall(26, 'domino', '{Domino}', ['D'], 3),
@@ -78,6 +80,7 @@ export const ROOMS: readonly Room[] = [
   hall(8, 'belote', '{Belot}', ['RD'], 2),
   hall(1, 'board', '{Boardgames}', ['XO', 'XX'], 2),
   hall(34, 'sandbox', 'Sandbox', ['RB', 'RP', 'XC', 'G'], 0),
+  { ...hall(35, 'sandbox2', 'Sandbox', ['RB', 'RP', 'XC', 'G'], 0), icon: 'sandbox', isPlainList: true },
 ]
 
 /** The room that shows the doors: itself with doors of its own, else the one behind it. */

@@ -124,11 +124,12 @@ export class World {
     this.publishTables(room)
   }
 
-  /** The room's tables, once in their order and once as a plain list. */
+  /** The room's tables, as a plain list and, in most rooms, with their places too. */
   private publishTables(room: Room): void {
     const tables = this.tablesOf(room)
     const topic = `games_${room.id}`
-    this.topics.setMap(topic, 'tiles', Object.fromEntries(tables.map(({ id }) => [id, `${id}#${id}`])))
+    if (!room.isPlainList)
+      this.topics.setMap(topic, 'tiles', Object.fromEntries(tables.map(({ id }) => [id, `${id}#${id}`])))
     this.topics.setMap(topic, 'list', Object.fromEntries(tables.map(({ id }) => [id, id])))
   }
 
