@@ -178,6 +178,14 @@ test('the stored sign-in is the account once the gate accepts it; the start plac
   stopListening()
 })
 
+test('a new guest stays where the link led: no start place is asked', async () => {
+  const { begin, answer, accepts, world } = makeWorld()
+  answer({ ...GUEST })
+  await begin()
+  accepts('-5', 'g5')
+  expect(world.tab.get('startplacedone')).toBeUndefined()
+})
+
 test('signing in and out on one page leaves the guest and nothing of the person', async () => {
   const { begin, answer, chain, news, accepts, world } = makeWorld()
   answer({ ...GUEST }, { error: 'Wrong password' }, { ...ANNA }, { ...GUEST })

@@ -229,7 +229,9 @@ export class SignInChain {
     }
     this.limits.renew()
     this.waitNoMore()
-    if (!auth.server || uid !== env.UIN) {
+    // After a reply of the API, and after a reconnection, the answer tells nothing new.
+    const isNews = !auth.server || uid !== env.UIN
+    if (isNews) {
       Object.assign(auth, { uid, server: true })
       this.enter('AUTH')
       log(`Logged as ${uid}: ${env.MYNAME}`)
@@ -239,7 +241,7 @@ export class SignInChain {
       this.world.gate.setLocal('_me', { auth, ...(crells !== undefined && { crells }) })
     }
     this.settled()
-    void this.askStartPlace()
+    if (isNews) void this.askStartPlace()
   }
 
   private refused(): void {

@@ -49,7 +49,8 @@ export async function offerSignIn(reason: 'complete' | 'person'): Promise<void> 
       if (env.UIN) return
     } else if (isNamed || (env.UIN && env.AUTH)) return
   }
-  signInChain.stopRenewing()
+  // A guest who only looks at the window keeps identity and seat.
+  if (!env.UIN || !env.AUTH) signInChain.stopRenewing()
   await (await loadForm()).open()
 }
 

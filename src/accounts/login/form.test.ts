@@ -9,18 +9,19 @@ function makeForm(stored = memoryStorage<StoredKeys>()) {
   const asked: string[] = []
   const answers: SignInReply[] = []
   const told: string[] = []
-  const form = new LoginForm({
+  const drawnBusy: boolean[] = []
+  const form: LoginForm = new LoginForm({
     clock,
     stored,
     async ask(request, action) {
       asked.push(`${action} ${Object.values(request).join(' ')}`)
       return answers.shift() ?? { ok: true }
     },
-    changed: () => {},
+    changed: () => drawnBusy.push(form.isSending),
     done: () => told.push('done'),
     tell: text => told.push(text),
   })
-  return { form, stored, clock, answers, told, asked: () => asked.splice(0) }
+  return { form, drawnBusy, stored, clock, answers, told, asked: () => asked.splice(0) }
 }
 
 test('what is missing or refused is said at its field, and the next letter takes it away', async () => {
@@ -83,4 +84,13 @@ test('a reminder leads back to signing in', async () => {
   form.go('remind')
   await form.submit({ email: 'anna@site.example' })
   expect([form.step, form.email, told]).toEqual(['signin', 'anna@site.example', ['{Remindersentto} anna@site.example']])
+})
+
+test('whoever goes to another step while a reply is under way can send that one', async () => {
+  const { form, drawnBusy } = makeForm()
+  form.open()
+  const sending = form.submit({ userid: 'anna', psw: 'anna' })
+  form.go('remind')
+  await sending
+  expect([form.step, drawnBusy.at(-1)]).toEqual(['remind', false])
 })

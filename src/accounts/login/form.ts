@@ -110,7 +110,7 @@ export class LoginForm {
     this.world.changed()
     const reply = await this.send(texts)
     this.isSending = false
-    if (step !== this.step) return
+    if (step !== this.step) return this.world.changed()
     this.faults = this.refusal(reply)
     if (Object.keys(this.faults).length > 0) this.world.changed()
     else this.next(reply)

@@ -92,7 +92,7 @@ export class Controls {
     put('inviteFirst', this.doorButtons, markup`{Invitein} ${plainName(team)}`, inviteMembers)
     put('inviteByMail', this.doorButtons, '➕ {Invite}', inviteTeam)
     put('createTour', this.doorButtons, '🛡 {Createtourney}', createTour)
-    put('newGame', this.gamePanel, '{Game}', makeNewGame)
+    put('newGame', this.gamePanel, gameLabel(team), makeNewGame)
     put('newTournament', this.gamePanel, '{Tournament}', createTournament)
     put('playersChat', this.gamePanel, icon('users'), showPlayers)
     this.checkEmptiness()
@@ -148,6 +148,12 @@ export class Controls {
     parent.append(notice)
     notice.querySelector<HTMLElement>('.signin')!.hidden = !isGuest()
   }
+}
+
+/** Whoever is alone in a club reads why nobody will come. */
+function gameLabel(club: User | undefined): Content {
+  if (Number(club?.members) !== 1) return '{Game}'
+  return markup`{Game}<small class="note">{Clubnoplayersyet,${club?.getShowNameEnc}}</small>`
 }
 
 /** The lobby's page has the button, where there is one. */

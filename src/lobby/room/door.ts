@@ -34,7 +34,6 @@ export class Door {
     readonly room: Room,
     open: (room: Room) => void,
   ) {
-    this.element.hidden = true
     this.element.dataset.roomid = room.location
     this.element.addEventListener('click', event => follow(event, () => open(room)))
     this.draw()
@@ -44,6 +43,7 @@ export class Door {
   draw(): void {
     const { room } = this
     this.element.setAttribute('href', `/${toRoute(room.id, room.full.location ?? room.location)}`)
+    this.element.hidden = !this.isVisible || room.notfoundReason !== undefined
     if (!room.isKnown) return
     const { full } = room
     this.element.classList.remove('skeletondoor')

@@ -43,6 +43,7 @@ const FLAGS = [
 ] as const
 /** In seconds or milliseconds. */
 const TIMES = ['sessiontime', 'plantime'] as const
+const READ: readonly string[] = [...TEXTS, ...FLAGS, ...TIMES]
 
 /** What the service says of a room, its main record. */
 export type RoomRecord = {
@@ -50,6 +51,8 @@ export type RoomRecord = {
 } & { readonly [field in (typeof FLAGS)[number]]?: true } & { readonly [field in (typeof TIMES)[number]]?: number } & {
   /** The record's own id, by which its name and picture are found. */
   readonly itemid?: string
+  /** Like every field that the lobby does not read itself, it is kept as it came. */
+  readonly members?: unknown
 }
 
 /** Reads the record {"id":"room_20","title":"{Prefgame}","back":"home","mayplay":1}; what is empty is left out. */
@@ -63,6 +66,7 @@ export function readRoom(value: unknown): RoomRecord | undefined {
     })
   const titleOf = (value: unknown) => mapTitle(textOf(value) ?? '')
   const fields = [
+    ...Object.entries(given).filter(([field]) => !READ.includes(field)),
     ...pick(TEXTS, textOf),
     ...pick(['title', 'short'], titleOf),
     ...pick(FLAGS, flagOf),

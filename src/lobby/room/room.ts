@@ -162,7 +162,10 @@ export class Room {
 
   private describe(value: unknown): void {
     const full = readRoom(value)
-    if (!full || JSON.stringify(full) === JSON.stringify(this.full)) return
+    if (!full) return
+    const isObsolete = !full.hall && !full.baseroom && !full.tourid && !full.tid
+    // Every visit is to hear that the room is no more.
+    if (!isObsolete && JSON.stringify(full) === JSON.stringify(this.full)) return
     log(`${this.id}: received .full room info`)
     this.full = full
     this.isKnown = true
@@ -171,7 +174,7 @@ export class Room {
       this.setSubId(full.redirectto, this.isFollowed)
       return
     }
-    if (!full.hall && !full.baseroom && !full.tourid && !full.tid) {
+    if (isObsolete) {
       this.lose('obsolete')
       return
     }

@@ -39,7 +39,6 @@ export class TablesArea {
   private readonly hasHallBody = wantsHallBody()
   private body: HTMLElement | undefined
   private isMany: boolean | undefined
-  private isEmpty: boolean | undefined
 
   constructor(private readonly holder: HTMLElement) {
     this.list.className = 'room_tables fade visible'
@@ -86,10 +85,7 @@ export class TablesArea {
 
   /** What lies under an empty list can be clicked. */
   checkPointer(): void {
-    const isEmpty = this.count === 0
-    if (isEmpty === this.isEmpty) return
-    this.isEmpty = isEmpty
-    this.active.style.pointerEvents = isEmpty ? 'none' : ''
+    this.active.style.pointerEvents = this.count === 0 ? 'none' : ''
   }
 
   private showBody(room: Room, prefix: string): boolean {

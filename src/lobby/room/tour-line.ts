@@ -12,6 +12,8 @@ export class TourLine {
   private head: TourHead | undefined
   private participants: HTMLElement | undefined
   private isFrameShown = false
+  /** What the room told before the line could take it. */
+  private easyReg: unknown
 
   constructor(private readonly holder: HTMLElement) {
     holder.addEventListener('tourpreview', ({ detail }) => {
@@ -34,6 +36,7 @@ export class TourLine {
     this.head ??= this.add('ozu-tourhead')
     this.participants ??= this.add('ozu-participants')
     this.head.dataset.tourid = this.participants.dataset.tourid = id
+    void customElements.whenDefined('ozu-tourhead').then(() => this.passEasyReg())
   }
 
   checkReg(): void {
@@ -41,7 +44,15 @@ export class TourLine {
   }
 
   setEasyReg(value: unknown): void {
-    this.head?.setEasyReg?.(value)
+    this.easyReg = value
+    this.passEasyReg()
+  }
+
+  private passEasyReg(): void {
+    const { head, easyReg } = this
+    if (easyReg === undefined || !head?.setEasyReg || !head.dataset.tourid) return
+    this.easyReg = undefined
+    head.setEasyReg(easyReg)
   }
 
   private add(tag: string): HTMLElement {

@@ -4,6 +4,7 @@ import { env } from '../../base/env'
 import { installCoreParams } from '../../base/params'
 import { followMyRecords } from '../../core/me/records'
 import { wsGate } from '../../gate/ws-gate'
+import { defineModules, type ModuleTable } from '../../runtime/modules/loader'
 import type { Page } from '../../runtime/shell/page'
 import type { Manager } from '../manager/manager'
 import { createRoom, type RoomView } from './view'
@@ -122,4 +123,33 @@ test('a closed club says so to those who are not in it', async () => {
   expect(shown('.closedinfo').length).toBe(1)
   view.setViewRoom('room_98')
   expect(shown('.closedinfo').length).toBe(0)
+})
+
+test('a room that is no more has no door, and leads home at every visit', async () => {
+  await tell('roomdoors_9.doors [3,20,60,61]')
+  await tell('room_60.full {"id":"room_60","title":"Old"}')
+  wsGate.feed('TOPIC room_61 DONE\n')
+  await vi.waitFor(() => expect(doors()).toEqual(['Bridge', 'Pref']))
+  view.setViewRoom('room_60')
+  await tell('room_60.full {"id":"room_60","title":"Old"}')
+  await vi.waitFor(() => expect(places).toContain(''))
+  await tell('roomdoors_9.doors [3,20]')
+})
+
+test('a room keeps what the lobby does not read itself', async () => {
+  view.setViewRoom('team_70')
+  await tell(full('team_70', { title: 'Club', tid: 70, members: 12 }))
+  expect(view.viewRoom?.full.members).toBe(12)
+})
+
+test('the line of a tournament hears what was told while it loaded', async () => {
+  defineModules({ 'custom/tourhead': async () => ({}) } as ModuleTable)
+  view.setViewRoom('event_77')
+  await tell('event_77.easyreg 5', full('event_77', { title: 'Cup', tourid: 77 }))
+  const setEasyReg = vi.fn()
+  class Head extends HTMLElement {
+    setEasyReg = setEasyReg
+  }
+  customElements.define('ozu-tourhead', Head)
+  await vi.waitFor(() => expect(setEasyReg.mock.calls.map(([value]) => String(value))).toEqual(['5']))
 })

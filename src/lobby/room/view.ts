@@ -185,6 +185,7 @@ export class RoomView implements RoomListener {
     log(`SetViewRoom: ${room.id}`)
     const { hall, noad } = room.full
     this.viewRoom = room
+    this.tourLine.setEasyReg(undefined)
     this.tellHall(hall)
     this.holder.scrollTop = 0
     Object.assign(this.holder.dataset, { noad: noad ? '1' : '', roomid: room.id })
@@ -326,6 +327,7 @@ export class RoomView implements RoomListener {
 
   /** The room does not exist. A number may still be a club's or a tournament's; anything else leads home. */
   lost(room: Room): void {
+    this.doors.redraw(room)
     if (room !== this.viewRoom || !this.isShown) return
     if (room.type === 'room' && this.isAnotherKind(room)) this.controls.check()
     else if (!(room.tournament && hasTournaments()) && !isHomePlace(room)) {
