@@ -93,6 +93,7 @@ export class GateConnection implements Reader {
       this.service.welcome(account)
       this.include(`user#${account.uid}`)
       this.include(`user_${account.uid}`)
+      this.service.topics.privateLines(this).forEach(line => this.hear(line))
     }
     if (switches.authDelay > 0) clock.after(switches.authDelay, answer)
     else answer()

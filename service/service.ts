@@ -203,10 +203,12 @@ export class Service {
 
   /** The tables at which the person plays. */
   publishPlays(uid: string): void {
-    const table = this.world.tableOf(uid)
-    const { group, type, room } = table?.record ?? {}
-    const play = { module: group, game: `${group}.${type}`, room: String(room).replace('room_', '') }
-    this.topics.set(`user#${uid}`, 'plays', table ? { [table.item]: play } : {})
+    const tables = [...this.world.tables.values()].filter(table => table.seatOf(uid) >= 0)
+    const plays = tables.map(({ item, room, record: { group, id, withrobots } }) => [
+      item,
+      { module: group, game: `${group}.${id}`, room: String(room.id), withrobots },
+    ])
+    this.topics.set(`user#${uid}`, 'plays', Object.fromEntries(plays))
   }
 
   /** Cuts all gate connections as a lost network does. */

@@ -2,16 +2,22 @@ import { type Items, mapEdit, mapLine, setLine, wireValue } from './lines'
 
 /** Someone who follows topics: a connection of the gate. */
 export interface Reader {
+  /** Who has signed in there. */
+  readonly uid?: string
   hear(line: string): void
 }
 
 /** A value sent whole with SET, as it stands on the wire, or a map edited with MSET. */
 type Content = string | Map<string, string>
 
+const baseOf = (part: string) => part.slice(0, part.indexOf('#'))
+
 /** All records that the service publishes, and who reads them. */
 export class Topics {
   private readonly topics = new Map<string, Map<string, Content>>()
   private readonly readers = new Map<string, Set<Reader>>()
+  /** Private parts that go unasked to one person among the readers of their topic: "game_31#2" to "17". */
+  private readonly owners = new Map<string, string>()
 
   has(topic: string): boolean {
     return this.topics.has(topic)
@@ -29,6 +35,35 @@ export class Topics {
     if (records.get(record) === wire) return
     records.set(record, wire)
     this.tell(topic, setLine(topic, record, wire))
+  }
+
+  /** Publishes a value even when it is the one already known. */
+  repeat(topic: string, record: string, value: unknown): void {
+    this.keep(topic, record, value)
+    this.tell(topic, setLine(topic, record, wireValue(value)))
+  }
+
+  /** Stores a value for those who come later; its present readers hear nothing. */
+  keep(topic: string, record: string, value: unknown): void {
+    this.records(topic).set(record, wireValue(value))
+  }
+
+  /** From now on the private part is this person's, or nobody's; it begins empty. */
+  entrust(part: string, uid: string | undefined): void {
+    this.topics.delete(part)
+    if (uid) this.owners.set(part, uid)
+    else this.owners.delete(part)
+  }
+
+  /** The records of the private parts that are the reader's, in the topics that it follows or in one of them. */
+  privateLines(reader: Reader, topic?: string): string[] {
+    const parts = [...this.owners.keys()].filter(part => (topic ?? baseOf(part)) === baseOf(part))
+    return parts.filter(part => this.hearers(part).includes(reader)).flatMap(part => this.lines(part))
+  }
+
+  /** Who follows the topic; a reader who has not signed in is an empty text. */
+  readersOf(topic: string): string[] {
+    return this.hearers(topic).map(reader => reader.uid ?? '')
   }
 
   /** Publishes a map; readers hear only the difference. */
@@ -58,9 +93,7 @@ export class Topics {
     let readers = this.readers.get(topic)
     if (!readers) this.readers.set(topic, (readers = new Set()))
     readers.add(reader)
-    return [...this.records(topic)].map(([record, content]) =>
-      typeof content === 'string' ? setLine(topic, record, content) : mapLine(topic, record, content),
-    )
+    return [...this.lines(topic), ...this.privateLines(reader, topic)]
   }
 
   /** True when the reader did follow the topic. */
@@ -82,7 +115,19 @@ export class Topics {
     return this.topics.get(topic)!
   }
 
+  private lines(topic: string): string[] {
+    return [...this.records(topic)].map(([record, content]) =>
+      typeof content === 'string' ? setLine(topic, record, content) : mapLine(topic, record, content),
+    )
+  }
+
+  private hearers(topic: string): Reader[] {
+    const owner = this.owners.get(topic)
+    const readers = [...(this.readers.get(owner ? baseOf(topic) : topic) ?? [])]
+    return owner ? readers.filter(reader => reader.uid === owner) : readers
+  }
+
   private tell(topic: string, line: string): void {
-    for (const reader of this.readers.get(topic) ?? []) reader.hear(line)
+    for (const reader of this.hearers(topic)) reader.hear(line)
   }
 }

@@ -38,7 +38,7 @@ export class Evening {
     const ends = [
       this.clock.every(STEP, () => {
         const now = this.clock.now()
-        for (const table of [...this.world.tables.values()]) if (table.next <= now) this.turn(table)
+        for (const table of [...this.world.tables.values()]) if (table.next <= now && !table.isHosted) this.turn(table)
       }),
       this.clock.every(COUNT_EVERY, () => this.world.publishCounts()),
     ]
@@ -67,8 +67,7 @@ export class Evening {
     table.isPlaying = false
     table.won[pick(this.random, ['a', 'b'] as const)]++
     table.watchers = 0
-    const hasVisitor = table.people.some(person => person.account)
-    if (!table.isLasting && !hasVisitor && this.random() < 0.35) {
+    if (!table.isLasting && this.random() < 0.35) {
       this.world.close(table)
       this.sitDown(this.openTable(table.room))
       return
@@ -79,14 +78,18 @@ export class Evening {
 
   private sitDown(table: Table): void {
     const place = table.freeSeat
-    if (place >= 0) this.world.sit(table, place, this.newcomer(place))
+    if (place < 0) return
+    this.world.sit(table, place, this.newcomer(place))
+    // A free seat is a promise that one can play there.
+    if (!table.isPlayable) this.sitDown(table)
   }
 
-  /** Somebody leaves, but not the last; a visitor who signed in here decides for themselves. */
+  /** Somebody leaves, but not the last. */
   private standUp(table: Table): void {
     if (table.seats.filter(Boolean).length < 2) return
-    const places = table.seats.flatMap((sitter, place) => (sitter && !sitter.person?.account ? [place] : []))
-    if (places.length > 0) this.world.stand(table, pick(this.random, places))
+    const places = table.seats.flatMap((sitter, place) => (sitter ? [place] : []))
+    this.world.stand(table, pick(this.random, places))
+    if (!table.isPlayable) this.sitDown(table)
   }
 
   /** A person who plays nowhere yet, a robot, or a guest; a robot also when all people are at tables. */

@@ -1,3 +1,5 @@
+import { gameOfCode } from '../games/all'
+import type { HostedGame, Records } from '../games/referee'
 import { GAMES, type GameCode } from './games'
 import { type Person, seatString } from './people'
 import type { Room } from './rooms'
@@ -6,6 +8,10 @@ import type { Room } from './rooms'
 export interface Sitter {
   text: string
   person?: Person
+  /** Plays in a browser; for all others the service moves. */
+  isVisitor?: boolean
+  /** Nobody sits here yet: the seat waits for this person. */
+  keptFor?: string
 }
 
 export const seated = (person: Person): Sitter => ({ text: seatString(person), person })
@@ -34,6 +40,10 @@ export class Table {
   watchers = 0
   /** When the next thing happens here. */
   next = 0
+  /** A host runs the table, and the evening leaves it alone. */
+  isHosted = false
+  /** Further fields of its `game` record: founder, tour. */
+  extra: Records = {}
 
   constructor(
     readonly id: number,
@@ -43,8 +53,10 @@ export class Table {
     readonly look: Look,
     /** A table that stays for the whole evening. */
     readonly isLasting = false,
+    /** What a host plays here; without one the table only shows who sits there. */
+    readonly game: HostedGame | undefined = gameOfCode(code, id),
   ) {
-    this.seats = Array.from({ length: GAMES[code].seats }, () => undefined)
+    this.seats = Array.from({ length: game?.seats ?? GAMES[code].seats }, () => undefined)
   }
 
   get item(): string {
@@ -68,6 +80,15 @@ export class Table {
     return this.seats.indexOf(undefined)
   }
 
+  get isFull(): boolean {
+    return this.seats.every(sitter => sitter && !sitter.keptFor)
+  }
+
+  /** One can really play here. */
+  get isPlayable(): boolean {
+    return !!this.game && !this.game.isShow
+  }
+
   seatOf(id: string): number {
     return this.seats.findIndex(sitter => sitter?.person?.id === id)
   }
@@ -85,19 +106,22 @@ export class Table {
 
   /** The main record of the table's own topic. */
   get record(): Record<string, unknown> {
-    const { group, type, id, seats } = GAMES[this.code]
+    const { group, type, id } = GAMES[this.code]
     return {
       id,
       type,
       group,
       chainid: `${group}-${type}`,
       title: this.title,
-      sides: seats,
+      sides: this.seats.length,
       room: `room_${this.room.id}`,
       hall: this.room.hall,
       back: this.room.location,
       location: `g/${this.id}`,
+      robots: '301,302,303',
       ...(this.isWithRobots && { withrobots: true }),
+      ...this.game?.record,
+      ...this.extra,
     }
   }
 }

@@ -3,7 +3,7 @@ import type { Topics } from '../topics'
 import { CLUBS, publishClub } from './clubs'
 import { makePeople, type Person } from './people'
 import { doorRecord, ROOMS, type Room, roomRecord } from './rooms'
-import { type Sitter, seated, type Table } from './table'
+import type { Sitter, Table } from './table'
 
 const HOME = 9
 
@@ -40,8 +40,8 @@ export class World {
   }
 
   /** Opens a table; `make` gets its number. */
-  open(make: (id: number) => Table): Table {
-    const table = make(++this.lastTable)
+  open(make: (id: number) => Table, id = ++this.lastTable): Table {
+    const table = make(id)
     this.tables.set(table.id, table)
     const brief = `gbrief_${table.id}`
     this.topics.set(brief, 'title', table.title)
@@ -69,19 +69,12 @@ export class World {
     if (sitter.person) this.moved(sitter.person, table)
   }
 
-  stand(table: Table, place: number): void {
+  /** With a successor, the seat is never seen empty. */
+  stand(table: Table, place: number, successor?: Sitter): void {
     const person = table.seats[place]?.person
-    table.seats[place] = undefined
+    table.seats[place] = successor
     this.publishTable(table)
     if (person) this.moved(person)
-  }
-
-  /** Seats a signed-in visitor on the asked place or the first free one; false without one. */
-  seatVisitor(table: Table, person: Person, place = table.freeSeat): boolean {
-    if (table.seatOf(person.id) >= 0) return true
-    if (place < 0 || place >= table.seats.length || table.seats[place]) return false
-    this.sit(table, place, seated(person))
-    return true
   }
 
   /** The records that change while people play. */

@@ -1,0 +1,28 @@
+import type { GameCode } from '../world/games'
+import { chess } from './chess'
+import type { HostedGame } from './referee'
+
+/** Every game that the service can host: one line each. */
+export const HOSTED_GAMES: readonly HostedGame[] = [
+  // Boards
+  chess,
+  // Cards
+
+  // Backgammon and domino
+
+  // Poker
+]
+
+/** A game by its name ("chess") or by the id of its record ("CHESS"); one with a referee before an exhibition. */
+export function findGame(name: string): HostedGame | undefined {
+  const ofId = HOSTED_GAMES.filter(({ record }) => record?.id === name)
+  return HOSTED_GAMES.find(game => game.name === name) ?? ofId.find(game => !game.isShow) ?? ofId[0]
+}
+
+/** The game of the lobby's table with this number: two of three can be played, where the code has such a game. */
+export function gameOfCode(code: GameCode, table: number): HostedGame | undefined {
+  const games = HOSTED_GAMES.filter(game => game.code === code && !game.isHidden)
+  const wanted = games.filter(game => !!game.isShow === (table % 3 === 0))
+  const choice = wanted.length > 0 ? wanted : games
+  return choice[(table + Math.floor(table / 3)) % choice.length]
+}
