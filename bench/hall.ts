@@ -8,14 +8,19 @@ const STEP = 25
 
 /** How a full hall scrolls while people sit down and stand up in it. */
 export async function bench(): Promise<string[]> {
+  return [...(await benchList(false)), ...(await benchList(true))]
+}
+
+/** A plain list tells no places: each table tells its own. */
+async function benchList(plain: boolean): Promise<string[]> {
   const house = await openHouse()
   try {
-    await house.service({ crowd: { tables: TABLES, perSecond: CHANGES } })
-    const page = await house.visit('/sandbox')
+    await house.service({ crowd: { tables: TABLES, perSecond: CHANGES, plain } })
+    const page = await house.visit(plain ? '/sandbox2' : '/sandbox')
     await page.locator('ozu-tableitem .title').first().waitFor()
     await page.mouse.move(500, 400)
     const { late, longest, followed } = await page.evaluate(scroll, { frames: FRAMES, step: STEP })
-    const change = `${CHANGES} changes a second`
+    const change = `${CHANGES} changes a second${plain ? ', in a plain list' : ''}`
     return [
       `Scrolling through ${TABLES} tables with ${change}: ${late} of ${FRAMES} frames late, longest task ${longest} ms`,
       `Of ${TABLES} tables ${followed} are followed at the end`,

@@ -28,3 +28,11 @@ test.each([
   expect(stored.get('UUID')).toBe(env.UUID)
   expect(written).toEqual([`uuid=${env.UUID}; path=/; samesite=lax`])
 })
+
+test('damaged values in the storage stop no start', () => {
+  const stored = memoryStorage<StoredKeys>()
+  stored.set('UUID', `${device}\n`)
+  stored.set('invitations_known', '[{"toString":1},"abc"]')
+  readIdentity({ stored, tab: memoryStorage(), query: new URLSearchParams(), cookies: '', writeCookie() {} })
+  expect([isUUID(env.UUID), [...env.invitationsKnown]]).toEqual([true, ['abc']])
+})

@@ -58,9 +58,10 @@ export interface IdentitySources {
 
 /** Finds out who this device is and whether somebody was signed in here. */
 export function readIdentity({ stored, tab, query, cookies, writeCookie }: IdentitySources): void {
-  env.UUID = stored.get('UUID') ?? ''
+  // It goes into a cookie and into the gate's lines.
+  env.UUID = /^[\w-]+$/.exec(stored.get('UUID') ?? '')?.[0] ?? ''
   const known = stored.json('invitations_known')
-  env.invitationsKnown = new Set(Array.isArray(known) ? known.map(String) : [])
+  env.invitationsKnown = new Set(Array.isArray(known) ? known.filter(code => typeof code !== 'object').map(String) : [])
   if (!env.UUID) {
     env.UUID = generateUUID()
     stored.set('UUID', env.UUID)

@@ -23,7 +23,7 @@ export class Latches<Name extends string = string> {
 
 const latches = new Latches()
 
-/** Resolves once the condition holds; "connected" follows the gate. */
+/** Resolves once the condition holds; "connected" follows the gate, "lobby" holds once that stands. */
 export const waitFor = (name: string): Promise<void> => latches.waitFor(name)
 
 export const eventStatus = (name: string, on: boolean): void => latches.set(name, on)

@@ -30,7 +30,8 @@ export function startDomain(domain?: string): void {
   else watchCrossDomainResources()
 }
 
-const RETRY_MS = 5000
+const RETRY_MS = 2000
+const TRIES = 3
 
 async function loadDomainData(host: string, search: string): Promise<void> {
   const key = `domaindata_${host.replace('.', 'A')}` as const
@@ -38,11 +39,12 @@ async function loadDomainData(host: string, search: string): Promise<void> {
   const code = search.length > 10 && !search.includes('=') ? search.slice(1) : undefined
   const fresh = kept && !code ? undefined : await askDomainData(host, code)
   if (fresh) stored.setJson(key, fresh)
-  const data = fresh ?? kept
-  env.domainData = data && { ...data, ...(data.root?.startsWith('C') && { team: User.setTeam(data.root.slice(1)) }) }
+  // A host that the service does not know shows the edition's own lobby, and asks again at the next start.
+  const data = fresh ?? kept ?? { ok: false }
+  env.domainData = { ...data, ...(data.root?.startsWith('C') && { team: User.setTeam(data.root.slice(1)) }) }
   log(`ExtDomain=${host}, ZT=${env.ZENTOLA}, data=${JSON.stringify(data)}`)
   env.DEBUG = true
-  if (fresh) Bus.fire('domaindataready')
+  Bus.fire('domaindataready')
 }
 
 /** Undefined when the service knows no such host. Nothing can be shown before it answers, so a lost request goes again. */
@@ -50,10 +52,10 @@ async function askDomainData(host: string, code: string | undefined): Promise<Do
   // The device and its invitations must be known before the request tells of them.
   await Promise.resolve()
   const fields = { domain: host, invitations: [...env.invitationsKnown], invitation_code: code ?? false }
-  for (;;) {
+  for (let attempt = 1; ; attempt++) {
     const reply = await API('getdomaininfo', fields, 'internal')
     // Editions with the hosted sign-in have no such service.
-    if (reply || coreParams().supa?.auth) return readDomainData(reply)
+    if (reply || attempt === TRIES || coreParams().supa?.auth) return readDomainData(reply)
     await sleep(RETRY_MS)
   }
 }

@@ -77,13 +77,13 @@ describe('the HTTP API', () => {
     const mine = document.getElementById('mine')!
     const actions = [
       { selector: '.a', sethtml: '<i onclick="x()">1</i>', setdata: { chatId: '5' } },
-      { selector: 'mine', content: '<u>2</u>' },
+      { selector: 'mine', content: '<u onclick="x()">2</u>' },
       { selector: '[' },
     ]
     answer = () => Response.json({ ok: true, actions })
     expect(await API('/edit', {}, mine)).toBeDefined()
     expect(place.innerHTML).toContain('<p class="a" data-chat-id="5"><i>1</i></p>')
-    expect(mine.textContent).toBe('<u>2</u>')
+    expect(mine.innerHTML).toBe('<u>2</u>')
     answer = () => Response.json({ ok: true, actions: [{ selector: 'mine', action: 'remove' }] })
     expect([await API('/edit', {}, mine), mine.isConnected]).toEqual([undefined, false])
   })
@@ -146,6 +146,11 @@ describe("the user's records", () => {
     })
     expect(User.getTeam(12)).toMatchObject({ mystate: 'D', currsymbol: 'USD', mybalance: -12.5 })
     expect([kobrCore.getMyTeam(14), places, core.waitJumpMyClub]).toEqual(['C', ['C14'], undefined])
+    const club = User.getTeam(14)!
+    const rights = () => [club.isHelper, club.canAdmin, club.isMember]
+    expect(rights()).toEqual([true, true, true])
+    wsGate.feed('MSET _me.myteams -14\n')
+    expect(rights()).toEqual([false, false, false])
   })
 })
 
@@ -211,6 +216,7 @@ describe('where the client is', () => {
       '/abc-viewer',
     ].map(open)
     expect(places).toEqual(['', 'bridge', 'game_31', 'T77/board/3', '123', '5', 'shop-crells', 'home'])
+    expect(['/g/31#kibi=free', '/bridge#a=b'].map(open)).toEqual(['game_31', 'bridge'])
     expect([core.params.landpage, core.params.tableviewstart]).toEqual(['x', 'room_9'])
     expect(['/messages/anna', '/folder/page'].map(path => [open(path), core.pathPrefix])).toEqual([
       ['messages-anna', ''],

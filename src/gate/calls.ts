@@ -20,7 +20,7 @@ interface PendingCall {
 }
 
 const NEEDS_USER = 'call needs a logged-in connection (pass { allowAnonymous: true } if the gate allows anon_call)'
-const NEEDS_SAME_USER = 'the user who made this call is no longer signed in'
+export const NEEDS_SAME_USER = 'the user who made this call is no longer signed in'
 const plural = (count: number, word: string) => `${count} ${word}${count === 1 ? '' : 's'}`
 
 /** Calls to the service and their replies, matched by tag. */
@@ -120,14 +120,13 @@ export class Calls {
   private start(
     method: string,
     args: unknown,
-    { timeoutMs = 15_000, retry = false, allowAnonymous = false }: CallOptions,
+    { timeoutMs = 15_000, retry = false, allowAnonymous = false, owner = this.signIn.lastUid }: CallOptions,
     resolve: (value: unknown) => void,
     reject: (failure: Error) => void,
   ): void {
     const { clock, journal, wire } = this.tools
     const tag = ++this.lastTag
     const idemp = retry ? this.idempBase + ++this.retryCount : undefined
-    const owner = this.signIn.lastUid
     const isParked = !this.isReady
     const stopTimer = timeoutMs === 0 ? () => {} : clock.after(timeoutMs, () => this.timedOut(tag, method, timeoutMs))
     const call = { method, args, allowAnonymous, resolve, reject, stopTimer, sentAt: 0, idemp, owner, isParked }

@@ -91,3 +91,32 @@ test('a call does not wait for a sign-in for ever', async () => {
   await page.clock.advance(1)
   expect(failed.mock.calls[0]?.[0].message).toBe('gate: connected but not authenticated yet')
 })
+
+test.each([
+  ['at once', 0],
+  ['after the command was parked', 13_000],
+])("a command given while the socket is down is not the next user's, who signs in %s", async (_, later) => {
+  const sit = gate.play('type=sit')
+  const out = gate.do('type=logout')
+  await page.clock.advance(later)
+  env.UIN = '18'
+  page.socket.open()
+  page.socket.receive('AUTH {"uid":"18"}')
+  await page.clock.advance(0)
+  expect([await sit, await out, commands()]).toEqual([{ ok: false, error: expect.any(String) }, null, []])
+})
+
+test("a remembered user's command waits for the sign-in, and one that is given up is told", async () => {
+  fillSlot('gateConnect', () => {})
+  gate.connect(URL_A)
+  page.socket.open()
+  const sit = gate.play('type=sit')
+  await page.clock.advance(2500)
+  gate.login('t')
+  await page.clock.advance(0)
+  page.socket.receive('AUTH {"uid":"17"}')
+  await page.clock.advance(0)
+  expect(commands()).toEqual([expect.stringContaining('type=sit')])
+  await page.clock.advance(60_000)
+  expect([await sit, shown]).toEqual([expect.objectContaining({ ok: false }), [{ error: '{Noanswertryagain}' }]])
+})

@@ -3,6 +3,7 @@ import { messageOf } from '../base/failure'
 import { log } from '../base/log'
 import { bridge } from '../base/phone-app'
 import { slot } from '../base/slots'
+import { NEEDS_SAME_USER } from './calls'
 import { Gate } from './gate'
 import type { CallOptions, Handler, Subscription } from './types'
 
@@ -36,15 +37,30 @@ export class GameGate extends Gate {
     return super.subscribe(spec, handler)
   }
 
-  override async call(method: string, args?: unknown, options?: CallOptions): Promise<unknown> {
+  override async call(method: string, args?: unknown, options: CallOptions = {}): Promise<unknown> {
     slot('gateConnect')?.()
-    if (this.connPhase.phase !== 'online') await this.ready()
-    return super.call(method, args, options)
+    const owner = options.owner ?? (options.allowAnonymous ? undefined : env.UIN)
+    // The page may know its user before the gate does: a call in that name waits for the sign-in.
+    const mayGo = () => this.isOnline && (owner === undefined || this.uid !== undefined)
+    const isOrphan = () => owner !== undefined && owner !== env.UIN
+    const mustWait = !mayGo()
+    if (mustWait) await this.until(() => mayGo() || isOrphan())
+    const isOther = mustWait && owner !== undefined && (this.uid ?? owner) !== owner
+    if (isOrphan() || isOther) throw new Error(`gate: ${NEEDS_SAME_USER}`)
+    return super.call(method, args, { ...options, owner })
   }
 
   /** Resolves when the gate is online, or after `limitMs` in any case. */
-  ready(limitMs = 12_000): Promise<void> {
-    if (this.connPhase.phase === 'online') return Promise.resolve()
+  ready(limitMs?: number): Promise<void> {
+    return this.until(() => this.isOnline, limitMs)
+  }
+
+  private get isOnline(): boolean {
+    return this.connPhase.phase === 'online'
+  }
+
+  private until(holds: () => boolean, limitMs = 12_000): Promise<void> {
+    if (holds()) return Promise.resolve()
     return new Promise(resolve => {
       const stopTimer = this.clock.after(limitMs, () => {
         const { phase, detail } = this.connPhase
@@ -52,10 +68,11 @@ export class GameGate extends Gate {
         log(`gate: call waited ${limitMs}ms, still not online (${state}) — sending anyway`)
         end()
       })
-      const stopListening = this.on('progress', ({ phase }) => phase === 'online' && end())
+      const check = () => holds() && end()
+      const listeners = [this.on('progress', check), this.on('auth', check)]
       const end = () => {
         stopTimer()
-        stopListening()
+        for (const stop of listeners) stop()
         resolve()
       }
     })
@@ -78,6 +95,7 @@ export class GameGate extends Gate {
       const error = messageOf(failure)
       log(`sendPlay: ${text} failed — ${error}`)
       showRefusal(error, quiet)
+      if (!automatic && !quiet) showGivenUp(error)
       return { ok: false, error }
     }
   }
@@ -90,6 +108,7 @@ export class GameGate extends Gate {
       const error = messageOf(failure)
       log(`do: ${verb} ${command} failed — ${error}`)
       showRefusal(error, quiet)
+      if (!quiet) showGivenUp(error)
       return null
     }
   }
@@ -110,4 +129,9 @@ function show(reply: unknown, quiet: boolean | undefined): unknown {
 function showRefusal(text: string, quiet: boolean | undefined): void {
   const error = REFUSAL.exec(text)?.[1]
   if (error && !quiet) slot('showResponse')?.({ error })
+}
+
+/** Tells the user of a command that found no service, or no answer. */
+export function showGivenUp(failure: string): void {
+  if (/^gate: (?:call timed out|not connected)/.test(failure)) slot('showResponse')?.({ error: '{Noanswertryagain}' })
 }

@@ -52,6 +52,8 @@ export interface CallOptions {
   noReply?: boolean
   /** The call survives a lost connection; the service does it once however often it is written. */
   retry?: boolean
+  /** Whose call it is, when it was made earlier than it is handed in. */
+  owner?: string | undefined
 }
 
 export type Phase =

@@ -45,7 +45,8 @@ test('is built once, and holds its things only while it stands in the page', () 
   element.remove()
   expect(told).toEqual(['build', 'live', 'released', 'dead'])
   document.body.append(element)
-  expect(told.slice(4)).toEqual(['live'])
+  element.remove()
+  expect(told.slice(4)).toEqual(['live', 'released', 'dead'])
 })
 
 test('one that may come back keeps its things for a while', async () => {

@@ -111,17 +111,22 @@ export function goBack(): boolean {
 /** Lets the browser's back step reach the client instead of leaving the page. */
 export function startHistory(): void {
   window.addEventListener('popstate', onStep)
-  if (env.SOLO || env.ROUTING) return
+  if (!hasTop()) return
   if (history.state === TOP) history.replaceState('', '')
   history.pushState(TOP, '')
 }
+
+const hasTop = () => !env.SOLO && !env.ROUTING
 
 function onStep({ state }: PopStateEvent): void {
   isHandling = true
   try {
     log(`Popstate event: state=${JSON.stringify(state)}`)
     if (state === TOP) writePending()
-    else if (!closeTopBigwindow() && getTopBigWindow(true) !== false && !slot('goBackInCore')?.()) slot('navigate')?.()
+    // A window uses the step up: the place stays, and the next step is to reach the client too.
+    else if (closeTopBigwindow() || getTopBigWindow(true) === false) {
+      if (hasTop()) history.forward()
+    } else if (!slot('goBackInCore')?.()) slot('navigate')?.()
   } finally {
     isHandling = false
   }

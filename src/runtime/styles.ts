@@ -2,18 +2,21 @@ import { log } from '../base/log'
 
 interface Sheet {
   loaded: boolean
+  failedAt?: number
   waiters: Set<() => void>
 }
 
 /** Whoever waits longer shows its window without the sheet, which may still come. */
 const PATIENCE = 5000
+/** So long the page does without a sheet that failed. */
+const RETRY_AFTER = 30_000
 
 const sheets = new Map<string, Sheet>()
 let base: { folder: string; query: string } | undefined
 
 /**
  * Loads a named style sheet once; the result completes when it is there, or when it failed or takes too long: whoever
- * waits shows its window all the same. A failed sheet is asked for again at the next call.
+ * waits shows its window all the same. A failed sheet is asked for again by a later call.
  */
 export function cssInject(name: string): Promise<void> {
   return new Promise(resolve => {
@@ -23,10 +26,12 @@ export function cssInject(name: string): Promise<void> {
 }
 
 /** Whether the sheet is still loading; the callback then runs when it is there. */
-export function cssMustWait(name: string, callback: () => void): boolean {
-  const sheet = sheets.get(name) ?? request(name)
-  if (sheet.loaded) return false
-  sheet.waiters.add(callback)
+export function cssMustWait(name: string, callback?: () => void): boolean {
+  const known = sheets.get(name)
+  const isDue = !known || (known.failedAt !== undefined && Date.now() - known.failedAt > RETRY_AFTER)
+  const sheet = isDue ? request(name) : known
+  if (sheet.loaded || sheet.failedAt !== undefined) return false
+  if (callback) sheet.waiters.add(callback)
   return true
 }
 
@@ -49,7 +54,7 @@ function request(name: string): Sheet {
   }
   link.onerror = () => {
     log(`Style sheet ${name} failed`, 'warn')
-    sheets.delete(name)
+    sheet.failedAt = Date.now()
     link.remove()
     settle()
   }

@@ -1,6 +1,6 @@
 import { makeplno } from '../../cards/deal/cards'
 import { playedCards } from './play'
-import { type PbnTag, pbnBlocks, pbnTags } from './tags'
+import { type PbnTag, pbnBlocks, pbnTags, withoutComments } from './tags'
 
 /** A board read from PBN: every tag under its name in lower case, and what is made of them. */
 export interface PbnBoardRecord {
@@ -67,7 +67,7 @@ function readBoard(tags: readonly PbnTag[]): PbnBoardRecord {
   const record: PbnBoardRecord = { ...texts }
   for (const tag of tags) readTag(record, tag)
   const play = tags.findLast(({ name }) => name === 'play')
-  if (play) record.p = playedCards(play.section, record)
+  if (play) record.p = playedCards(withoutComments(play.section), record)
   if (texts.score !== undefined) record.score = parsepbnscore(texts.score, texts.declarer)
   if (texts.board && Number.isFinite(Number(texts.board))) record.boardno = Number(texts.board)
   record.players = ['north', 'east', 'south', 'west'].map(seat => texts[seat] ?? '')
@@ -84,7 +84,7 @@ function readTag(record: PbnBoardRecord, { name, value = '', section }: PbnTag):
       if (value) record.variants = [...(record.variants ?? []), value]
       break
     case 'auction':
-      record.auction = `${value}:${section.replace(/\s+/g, ',')}`
+      record.auction = `${value}:${withoutComments(section).replace(/\s+/g, ',')}`
       break
     case 'play':
       record.leader = value

@@ -176,3 +176,25 @@ test('played deals read back from their export', () => {
     expect(read?.p?.toLowerCase()).toBe(table.trick.history_str)
   }
 })
+
+test('comments and marks lose no board, call or card', () => {
+  const read = board(`[Deal "N:a... k... q... j..."] ; as dealt
+{ Two paragraphs,
+
+has a story }
+[Auction "N"]
+Pass! 1H=1= X! ; a risk
+AP
+[Play "S"]
+SQ { has a chance } SJ ; and SA
+`)
+  const auction = new Auction({ game: 'bridge' })
+  auction.parse(read?.auction)
+  expect([read?.n, auction.analyze.finalContract, read?.p]).toEqual(['a...', '1h1x', 'SQSJ'])
+})
+
+test('a declarer whom nobody knows is not North', () => {
+  const contract = new Contract({ isbridge: true, startCards: 13 })
+  contract.parse('4S', '?')
+  expect([contract.declarer, contract.trump]).toEqual([-1, 's'])
+})

@@ -6,12 +6,20 @@ export interface PbnTag {
   section: string
 }
 
-const TAG_LINE = /^\s*\[(\w+)\s?(?:"((?:[^"]|"(?!\s*\]))*)")?\s*\]\s*$/
+const TAG_LINE = /^\s*\[(\w+)\s?(?:"((?:[^"]|"(?!\s*\]))*)")?\s*\]\s*(?:;.*|(\{.*))?$/
+/** Quoted values and the rest of a line behind ";" or "%" are passed over: a brace in them opens no comment. */
+const BRACED = /"[^"\n]*"|^%.*|;.*|(\{[^{}]*\})/gm
 
-/** The blocks of a file, parted by empty lines. */
+/** The blocks of a file, parted by empty lines; those inside a comment part nothing. */
 export function pbnBlocks(text: string): string[] {
-  return text.replace(/\r\n?/g, '\n').split(/\n(?:[^\S\n]*\n)+/)
+  return text
+    .replace(/\r\n?/g, '\n')
+    .replace(BRACED, (whole, comment?: string) => comment?.replace(/\n\s*\n/g, '\n') ?? whole)
+    .split(/\n(?:[^\S\n]*\n)+/)
 }
+
+/** The calls or cards of a section without the words between them. */
+export const withoutComments = (section: string): string => section.replace(/\{[^}]*\}?|;.*/g, ' ').trim()
 
 /**
  * The tags of a block. The value "#" repeats that of the former block, and its section too when the tag has none.
@@ -20,9 +28,9 @@ export function pbnBlocks(text: string): string[] {
 export function pbnTags(block: string, former: readonly PbnTag[]): PbnTag[] {
   const tags: PbnTag[] = []
   for (const line of block.split('\n')) {
-    const [, name, value] = TAG_LINE.exec(line) ?? []
+    const [, name, value, comment] = TAG_LINE.exec(line) ?? []
     const last = tags.at(-1)
-    if (name) tags.push({ name: name.toLowerCase(), value, section: '' })
+    if (name) tags.push({ name: name.toLowerCase(), value, section: comment ? `${comment}\n` : '' })
     else if (last && !line.startsWith('%')) last.section += `${line}\n`
   }
   return tags.map(({ name, value, section }) => {

@@ -24,11 +24,15 @@ const BRIDGE_CALL = /^(?:pass|double|redouble|[cdhsn][1-7])$/
  * A number is no call, and at bridge nothing is but passes, doubles and levels with their strain.
  */
 export function readCall(token: string, isbridge: boolean): { bid: string; bbo: string } | undefined {
-  const text = token.trim().toLowerCase()
+  // Behind a call may stand marks, "!", the number of a note, "=1=", and that of a judgement, "$2".
+  const text = token
+    .trim()
+    .toLowerCase()
+    .replace(/(?<=.)(?:[!?]|=\d+=|\$\d+)+$/, '')
   if (/^\d*$/.test(text)) return undefined
   const word = WORDS.get(text)
   if (word) return { bid: word, bbo: text }
-  const bid = text.replace(/^(\d+)([a-z])t?[!?]*$/, '$2$1')
+  const bid = text.replace(/^(\d+)([a-z])t?$/, '$2$1')
   return isbridge && !BRIDGE_CALL.test(bid) ? undefined : { bid, bbo: bbo(bid) }
 }
 

@@ -53,7 +53,9 @@ export class Contract {
     const contract = text.trim().toLowerCase()
     if (!contract) return
     const seat = String(declarer)
-    if (seat) this.read(makeplno(seat), contract)
+    // "?": nobody knows who played it.
+    const letter = /[nesw0-3]/i.exec(seat)?.[0]
+    if (seat) this.read(letter ? makeplno(letter) : -1, contract)
     else if (this.solo.isbridge || /^\d/.test(contract)) this.import(contract)
     else this.read(-1, contract)
   }

@@ -88,3 +88,9 @@ test.each([
     expect(table.trick.history_str).toBe(played)
   }
 })
+
+test('a replay stops at the first card that its seat does not hold', () => {
+  const table = new TestTable(['ak...', 'qj...', '98...', '76...'])
+  table.trick.playCardsBBO('sasqs7s9')
+  expect([table.trick.history_str, table.hands[3]?.count]).toEqual(['sasq', 2])
+})

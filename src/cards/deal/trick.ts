@@ -143,15 +143,28 @@ export class Trick {
     return winner
   }
 
-  /** Replays a run of cards such as "sas2s3s4" without telling the table. */
+  /** Replays a run of cards such as "sas2s3s4" without telling the table, up to the first that cannot be played. */
   playCardsBBO(run: string): void {
     if (!run) return
     this.solo.mute()
     try {
-      for (const card of cardCodes(run)) this.playCard(card)
+      for (const card of cardCodes(run)) {
+        if (this.isdone) this.flop()
+        if (!this.mayHold(this.solo.next, card)) break
+        this.playCard(card)
+      }
     } finally {
       this.solo.unmute()
     }
+  }
+
+  /** A hand that is not known may hold any card that is nowhere else. */
+  private mayHold(seat: number, card: CardCode): boolean {
+    const { hands } = this.solo
+    const hand = hands[seat]
+    if (hand?.has(card)) return true
+    const isUnknown = !hand || hand.closedCount > 0 || hand.count + hand.initialCount === 0
+    return isUnknown && !this.knownCards.includes(card) && !hands.some(other => other?.has(card))
   }
 
   /** Sweeps the current trick; its winner leads to the next one unless another leader is given. */

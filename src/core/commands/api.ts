@@ -8,7 +8,7 @@ import { phrases } from '../../lang/active'
 import { updateOrigin } from '../../runtime/badges/bindings'
 import { dropWaitingSpinners } from '../../runtime/waiting'
 import { planApiReply, readPageActions } from './api-reply'
-import { sendCommand } from './commands'
+import { succeeds } from './commands'
 import { carryOut } from './effects'
 import { changePage } from './page-actions'
 
@@ -66,7 +66,7 @@ export async function API(
 
   if (reply.error === 'notauthorized') void apiAuthorizationFailed()
   const plan = planApiReply(reply, { internal, title: options.needcrells_title, showCodes: env.LOCALTEST })
-  carryOut(plan.effects, sendCommand)
+  carryOut(plan.effects, succeeds)
   if (plan.diverted) return undefined
   const target = typeof mode === 'object' && !(mode instanceof FormData) ? mode : undefined
   if (changePage(readPageActions(reply.actions), target) === 'left') return undefined

@@ -8,7 +8,7 @@ import { fillMine, followGateUser, forgetFormerUser } from '../me/owner'
 import { forgetPaysRequest, isClubPayer, isHallPayer, isPremium, paysKnown } from '../me/payments'
 import { readPays } from '../me/read'
 import { core } from '../state'
-import { lastOutageTime, sendCommand, startLiveness } from './commands'
+import { lastOutageTime, sendCommand, startLiveness, succeeds } from './commands'
 
 let clock: ManualClock
 let signIn: (event: AuthEvent) => void
@@ -111,4 +111,20 @@ describe('payments', () => {
     pay({ premium: 0, halls: [] })
     expect([isPremium(), isClubPayer()]).toEqual([false, false])
   })
+})
+
+test('an empty reply says that a command was done, a failure does not', async () => {
+  call.mockResolvedValueOnce(null).mockRejectedValueOnce(new Error('internal'))
+  expect([await succeeds('type=a'), await succeeds('type=a')]).toEqual([true, false])
+})
+
+test.each([
+  [5000, true],
+  [-5000, false],
+])("a premium's end is read by the service's clock, %i ms behind ours", (behind, isPaid) => {
+  becomes('17')
+  fillMine('pays', readPays({ premium: clock.now() }))
+  env.TIMESERVERDIFF = behind
+  expect(isPremium()).toBe(isPaid)
+  env.TIMESERVERDIFF = 0
 })

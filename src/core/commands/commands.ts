@@ -2,6 +2,7 @@ import { type Clock, systemClock } from '../../base/clock'
 import { env } from '../../base/env'
 import { messageOf } from '../../base/failure'
 import { log } from '../../base/log'
+import { showGivenUp } from '../../gate/game-gate'
 import { recordOf } from '../../gate/read'
 import { wsGate } from '../../gate/ws-gate'
 import { carryOut } from './effects'
@@ -19,17 +20,28 @@ let lastOutage = 0
  * failure. `verb` is another method of the service, or "internal" to keep errors from the user. `kobrCore.do`.
  */
 export async function sendCommand(command: string, verb?: string): Promise<Reply | null> {
+  return (await attempt(command, verb))?.reply ?? null
+}
+
+/** Sends a command line and tells whether it was done; an empty reply says so too. */
+export async function succeeds(command: string): Promise<boolean> {
+  const answer = await attempt(command)
+  return answer !== undefined && !answer.reply?.error
+}
+
+async function attempt(command: string, verb?: string): Promise<{ reply: Reply | undefined } | undefined> {
   const quiet = verb === 'internal'
   const method = `ludrano.${quiet || !verb ? 'DO' : verb}`
   lastDo = clock.now()
   try {
     const reply = await wsGate.call(`${method} ${command}`)
-    return (showResponse(reply, quiet) as Reply | undefined) ?? null
+    return { reply: showResponse(reply, quiet) as Reply | undefined }
   } catch (failure) {
     const message = messageOf(failure)
     log(`Core.do failed: ${method} ${command}. ${message}`)
     noteOutage(message)
-    return null
+    if (!quiet) showGivenUp(message)
+    return undefined
   }
 }
 
@@ -44,7 +56,7 @@ export function showResponse<T>(reply: T, quiet = false): T {
   handled.add(reply)
   const record = recordOf(reply) as Reply
   noteOutage(record.error)
-  carryOut(planReply(record, { me: env.UIN, quiet }), sendCommand)
+  carryOut(planReply(record, { me: env.UIN, quiet }), succeeds)
   return reply
 }
 

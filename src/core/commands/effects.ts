@@ -60,8 +60,8 @@ export interface FullNameModule {
 
 type Question = Extract<Effect, { do: 'confirm' }>
 
-/** Sends a command line; null when that failed. */
-export type Send = (command: string) => Promise<{ error?: string } | null>
+/** Sends a command line, and tells whether it was done. */
+export type Send = (command: string) => Promise<boolean>
 
 /** Carries out what a reply asks for. Features that must load first follow when they have; nobody waits for them. */
 export function carryOut(effects: readonly Effect[], send: Send): void {
@@ -112,6 +112,6 @@ async function perform(effect: Effect, send: Send): Promise<unknown> {
 
 async function confirm({ title, action, toast: done }: Question, send: Send): Promise<void> {
   if (!(await askConfirm(title && serviceContent(title)))) return
-  const reply = action ? await send(action) : {}
-  if (done && reply && !reply.error) toast(serviceContent(done))
+  const isDone = !action || (await send(action))
+  if (done && isDone) toast(serviceContent(done))
 }

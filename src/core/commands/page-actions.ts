@@ -1,5 +1,5 @@
 import { log, reportFailure } from '../../base/log'
-import { cleanMarkup } from '../../lang/clean'
+import { cleanMarkup, serviceContent } from '../../lang/clean'
 import { setContent } from '../../lang/phrases'
 import { safeAddress } from '../../runtime/actions/links'
 import type { PageAction } from './api-reply'
@@ -22,7 +22,7 @@ export function changePage(actions: readonly PageAction[], target?: Element): 's
       }
       if (action.action) callMethod(element, action.action)
       if (action.html) setContent(element, cleanMarkup(action.html))
-      else if (action.content) setContent(element, action.content)
+      else if (action.content) setContent(element, serviceContent(action.content))
       for (const [name, value] of action.data) setData(element, name, value)
     }
   }

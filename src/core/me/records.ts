@@ -124,7 +124,9 @@ function showForPayers(): void {
 
 /** Takes the user's clubs: each club's own record learns the user's place and balance. */
 function checkMyTeams(value: unknown): void {
+  const former = [...core.myTeamsMap.keys()]
   if (value instanceof Map) fillMine('myTeamsMap', new Map(mapOf(value)))
+  for (const id of former) if (!core.myTeamsMap.has(id)) User.getTeam(id)?.forgetMe()
   for (const [id, text] of core.myTeamsMap) {
     const club = User.setTeam(id)
     const { state, currency, balance } = readClubState(text)

@@ -1,4 +1,5 @@
 import { env } from '../../base/env'
+import { eventStatus } from '../../base/latches'
 import { log } from '../../base/log'
 import { coreParams } from '../../base/params'
 import { textOf } from '../../gate/read'
@@ -32,7 +33,9 @@ export function readStartAddress(page: Location, body: HTMLElement): void {
   core.pathPrefix = env.LOCAL ? `${path}?` : textOf(coreParams().playurl) || prefixOf(path)
   renewAliases()
   const route = env.LOCALTEST ? fromRoute(page.search.slice(1)) : lastPart(path.slice(1))
-  const search = core.backAlias.get(route + page.hash) ?? route + page.hash
+  // "#kibi=free" is a value of its own, not the end of the place's name.
+  const whole = route + (page.hash.includes('=') ? page.hash.replace('#', '&') : page.hash)
+  const search = core.backAlias.get(whole) ?? whole
   log(`Search is ${search}, wsearch: ${route + page.hash}`)
   const { item, values } = readSearch(search)
   core.getParams = values
@@ -89,4 +92,5 @@ export async function startLobby(): Promise<void> {
   swiper().setParent(document.querySelector('[data-kobrina-land]') ?? document.body)
   startKind = 'manager'
   await (await loadModule('mods/manager'))?.createManager()
+  eventStatus('lobby', true)
 }

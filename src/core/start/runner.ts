@@ -9,6 +9,7 @@ import { _bigSpinner } from '../../runtime/waiting'
 import { sendPlay } from '../commands/commands'
 import { checkAuth } from '../me/sign-in'
 import { planStartActions, type StartAction, unpackQuery } from './actions'
+import { startedAs } from './address'
 
 const SOLO_BOOT_MS = 1500
 
@@ -28,7 +29,11 @@ export function checkStartActions(): void {
 }
 
 async function run(action: StartAction): Promise<unknown> {
-  if ('place' in action && action.place) goLocation(action.place)
+  if ('place' in action && action.place) {
+    // Without the lobby, going somewhere loads the page anew.
+    if (startedAs()) await waitFor('lobby')
+    goLocation(action.place)
+  }
   switch (action.do) {
     case 'call':
       return callFeature(action.feature, action.name, ...action.given)

@@ -101,6 +101,8 @@ export function startCore(): void {
 
 /** Links that start a lesson or a replay wait for the connection. */
 function followConnection(): void {
+  // The page's early socket is often open by now.
+  eventStatus('connected', env.ISCONNECTED)
   Bus.dispatch('connected', () => eventStatus('connected', true))
   Bus.dispatch('disconnected', () => eventStatus('connected', false))
 }

@@ -18,7 +18,7 @@ declare module '../../base/bus' {
 
 /** What is known of a person or club, and how it is shown. Changes go to the page and to this device's store. */
 export abstract class UserRecord {
-  name: string | undefined
+  private givenName: string | undefined
   picture: string | undefined
   /** A face picture of the hosted accounts. */
   picture_id: string | undefined
@@ -85,7 +85,7 @@ export abstract class UserRecord {
     return this.id === env.UIN
   }
   get isrobot(): boolean {
-    const { name, fio } = this
+    const { givenName: name, fio } = this
     return (
       this.book.robots.has(this.id) || name === 'Robo' || name === 'R' || fio === 'r' || !!name?.startsWith('{Robot}')
     )
@@ -93,11 +93,19 @@ export abstract class UserRecord {
 
   // ---- What it is called
 
+  /** Robots alone may be called by a phrase. */
+  get name(): string | undefined {
+    const name = this.givenName
+    return name && this.isrobot ? localizePlain(name) : name
+  }
+  set name(name: string | undefined) {
+    this.givenName = name
+  }
+
   get getShowName(): string {
     const { name } = this
     if (this.isMe) return name && !name.startsWith('@') ? name : localizePlain('{Me}')
-    // Robots alone may be called by a phrase.
-    return name ? needTransliterate(this.isrobot ? localizePlain(name) : name) : ''
+    return name ? needTransliterate(name) : ''
   }
   get showname(): string {
     return this.getShowName
@@ -116,7 +124,7 @@ export abstract class UserRecord {
   }
 
   setShowName(name: string | undefined): boolean {
-    if (!name || name === this.name) return false
+    if (!name || name === this.givenName) return false
     this.name = name
     this.book.changed(this, 'name')
     this.book.publish(this, { showname: this.getShowName, firstname: this.firstname })

@@ -3,6 +3,7 @@ import { Bus } from '../../base/bus'
 import { ManualClock } from '../../base/clock'
 import { env } from '../../base/env'
 import { memoryStore } from '../../base/indexed'
+import { phrases } from '../../lang/active'
 import { core } from '../state'
 import type { HeadsAnswer, StoredUser, UserHead } from './book'
 import { openUsers, User } from './user'
@@ -216,4 +217,11 @@ describe('what a record shows', () => {
     club.setFieldValue('strid', 'demo')
     expect([club.isMember, club.canAdmin]).toEqual([true, true])
   })
+})
+
+test("a record is found by its number, and a robot's name is in the reader's words", () => {
+  phrases.dictionary = new Map([['Robot', 'Робот']])
+  const robot = User.set('7:{Robot} Kim')
+  expect([User.get(7), robot?.name, User.getNick('7'), robot?.isrobot]).toEqual([robot, 'Робот Kim', 'Робот Kim', true])
+  phrases.dictionary = undefined
 })

@@ -84,9 +84,10 @@ export class User extends UserRecord {
   }
 
   /** The record, when there is one; "myself" is the user's own. Makes none. */
-  static get(id: string | User | null | undefined): User | undefined {
-    if (!id) return undefined
-    if (id instanceof User) return id
+  static get(given: string | number | User | null | undefined): User | undefined {
+    if (!given) return undefined
+    if (given instanceof User) return given
+    const id = String(given)
     return id === 'myself' ? User.myself : (book.get(id) ?? book.get(id.replace(/^user_/, '')))
   }
 
@@ -226,6 +227,11 @@ export class User extends UserRecord {
     this.mine = { ...(this.place ?? { uin: env.UIN }), [field]: value }
   }
 
+  /** The user is no longer in the club. */
+  forgetMe(): void {
+    this.mine = undefined
+  }
+
   setBalance(balance: number): void {
     const known = this.place?.balance !== undefined
     this.setMe('balance', balance)
@@ -252,6 +258,11 @@ export class User extends UserRecord {
     const rating = second === undefined ? { rating: read(first) } : { rating: read(second), rank: read(first) }
     if (!(this.games instanceof Map)) this.games = new Map()
     ;(this.games as Map<string, unknown>).set(game.toLowerCase(), rating)
+  }
+
+  /** Asks the service for the record anew: somebody has changed it. */
+  fetch(): void {
+    book.fetch(this)
   }
 
   /** Takes what the service says of the record. */

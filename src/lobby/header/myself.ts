@@ -100,9 +100,7 @@ export class Myself {
       this.isPaying = premium + env.TIMESERVERDIFF >= Date.now()
       this.show()
     })
-    wsGate.subscribePrivate('tester', value => {
-      env.TESTER = flagOf(value)
-    })
+    wsGate.subscribePrivate('tester', checkTester)
   }
 
   private initialise(): void {
@@ -112,6 +110,7 @@ export class Myself {
   }
 
   private refresh(): void {
+    checkTester()
     this.badges.update()
     const { auth } = core
     const info = auth.info ?? {}
@@ -168,6 +167,12 @@ export class Myself {
       setSpinner(this.signed, false)
     }
   }
+}
+
+/** The mark goes with the private records of the user who had it. */
+function checkTester(): void {
+  const mark = wsGate.get('_me.tester')
+  env.TESTER = mark === undefined ? env.LOCALTEST : flagOf(mark)
 }
 
 /** The first word of the name; the names that guests are given begin with "@" and are none. */

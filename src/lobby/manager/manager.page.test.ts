@@ -121,3 +121,10 @@ test('the user’s games stand above the rooms until another user signs in', asy
   expect(shown()).toEqual(['game_10'])
   expect(lobby.classList.contains('mygames')).toBe(true)
 })
+
+test('the table at which the user plays stays when another one opens', async () => {
+  await click('game_20', { askCome: false })
+  Object.assign(Item.findGame('game_20')!, { isPlayer: true })
+  await click('game_21', { askCome: false })
+  expect(stack.allPages().map(page => page.dataset.swipeid)).toEqual([undefined, 'game_20', 'game_21'])
+})

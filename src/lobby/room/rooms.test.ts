@@ -57,7 +57,7 @@ test('doors tell when their room opens', () => {
 
 test('the main record is read once, and nothing else is taken for one', () => {
   const full = readRoom({ id: 'room_5', title: 5, mayplay: '1', closed: '0', plantime: '17', back: '', other: {} })
-  expect(full).toEqual({ id: 'room_5', itemid: 'room_5', title: '5', mayplay: true, plantime: 17 })
+  expect(full).toEqual({ other: {}, id: 'room_5', itemid: 'room_5', title: '5', mayplay: true, plantime: 17 })
   expect([readRoom('NOTFOUND'), readRoom(null), readRoom([1])]).toEqual([undefined, undefined, undefined])
 })
 

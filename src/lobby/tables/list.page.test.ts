@@ -173,6 +173,7 @@ test('a teaching table shows its teacher', async () => {
   const card = tile(1).querySelector<HTMLElement>('.teachercard')!
   expect(card.querySelector('ozu-person')?.dataset.id).toBe('5')
   expect(card.querySelector('.pupils')?.textContent).toBe('3')
+  brief('a', '4RB2k#1')
   expect(tile(1).querySelector<HTMLElement>('.seats')?.hidden).toBe(true)
   feed(`SET gbrief_${room}a.teacher `)
   expect([card.hidden, tile(1).querySelector<HTMLElement>('.seats')?.hidden]).toEqual([true, false])
@@ -210,4 +211,27 @@ test('a host may offer the free seats, and counts who has come', () => {
     true,
     null,
   ])
+})
+
+test('tables of a plain list that have not told their place stand last, and are not followed', async () => {
+  open()
+  await turn()
+  const all = Array.from({ length: 300 }, (_, index) => index + 1)
+  tables('list', ...all.map(id => `${id}=${room}x${id}`))
+  await turn()
+  feed(...all.map(id => `SET gbrief_${room}x${id}.brief 4RB0#${id}`))
+  await expect.poll(() => tile(300).dataset.pending).toBeUndefined()
+  expect(Array.from(list.children, child => (child as OzuTableItem).number)).toEqual(all)
+  expect(list.querySelectorAll('[data-subscribed]').length).toBeLessThan(60)
+})
+
+test('the seats turn to whoever signs in, and the later word of the bet shows', async () => {
+  await openRoom()
+  feed(`SET gbrief_${room}a.players 5:Ann,6:Bob,7:Cy,8:Di`, `SET gbrief_${room}a.fbet 5 €`, `SET gbrief_${room}a.bet 9`)
+  const seen = ['6', undefined].map(uin => {
+    env.UIN = uin
+    Bus.fire('sessionchanged')
+    return tile(1).querySelector<HTMLElement>('.seat')?.dataset.player
+  })
+  expect([seen, tile(1).querySelector('.bet')?.textContent]).toEqual([['6', '7'], '9'])
 })

@@ -35,6 +35,8 @@ const LOADING_LIMIT = 8000
 /** A list this far from the screen holds no subscription, px. */
 const FAR = 2000
 const SKELETONS = 6
+/** Items that have yet to learn their place stand behind all others, as the service listed them. */
+const UNPLACED = 1e15
 
 /** What lives between a start and a stop. */
 interface Run {
@@ -48,6 +50,8 @@ interface Run {
   nearby: Nearby
   /** The record that tells places has come: the plain one counts no more. */
   hasPlaces: boolean
+  /** How many items came without a place. */
+  unplaced: number
 }
 
 /**
@@ -125,6 +129,7 @@ export class OzuList extends HTMLElement {
       ),
       nearby: new Nearby(scroller, waking => this.watch(waking)),
       hasPlaces: false,
+      unplaced: 0,
     }
     this.awaitAnswer()
     this.classList.add('loading')
@@ -248,7 +253,7 @@ export class OzuList extends HTMLElement {
     }
     const place = order ?? (brief.o ? Number(brief.o) : undefined)
     const isNew = !item
-    if (!item) item = this.make(listId, place)
+    if (!item) item = this.make(listId, place ?? (byValue ? UNPLACED + run.unplaced++ : 0))
     else if (place !== undefined && place !== (item.sortKey ?? 0) - (item.sortBias ?? 0)) {
       item.sortKey = place + (item.sortBias ?? 0)
       if (order !== undefined) run.arrangement.place(item)
@@ -259,7 +264,7 @@ export class OzuList extends HTMLElement {
     if (isNew) this.admit(run, item, brief)
   }
 
-  private make(listId: string, place = 0): ListItem {
+  private make(listId: string, place: number): ListItem {
     const item: ListItem = document.createElement(this.dataset.item!)
     item.listId = listId
     item.dataset.id = listId

@@ -95,7 +95,7 @@ export class TableFace {
   setPicture(id: string | undefined): void {
     if (id) setMagic((this.picture ??= this.addImage('picture')), id, { size: PICTURE })
     if (this.picture) this.picture.hidden = !id
-    this.caption.hidden = this.seats.element.hidden = !!id
+    this.showParts()
   }
 
   setImage(id: string, origin?: string): void {
@@ -109,8 +109,8 @@ export class TableFace {
       this.teacher.setLine(this.line)
       this.holder.append(this.teacher.element)
     }
-    this.caption.hidden = this.seats.element.hidden = this.foot.hidden = !!id
     if (this.teacher) this.teacher.element.hidden = !id
+    this.showParts()
     if (id) void this.teacher?.setTeacher(id)
   }
 
@@ -118,6 +118,12 @@ export class TableFace {
   setLine(text: string): void {
     this.line = text
     this.teacher?.setLine(text)
+  }
+
+  private showParts(): void {
+    const hasTeacher = this.teacher?.element.hidden === false
+    this.caption.hidden = this.seats.element.hidden = hasTeacher || this.picture?.hidden === false
+    this.foot.hidden = hasTeacher
   }
 
   private addImage(name: string): HTMLImageElement {

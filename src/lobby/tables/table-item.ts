@@ -1,4 +1,7 @@
+import { Bus } from '../../base/bus'
+import { env } from '../../base/env'
 import { log } from '../../base/log'
+import type { End } from '../../base/scope'
 import { mapOf, numberOf, recordOf, textOf } from '../../gate/read'
 import { session } from '../../gate/session'
 import type { Subscription } from '../../gate/types'
@@ -47,6 +50,7 @@ export class OzuTableItem extends TableTile implements ListItem {
   /** The records of the topic as they were drawn. */
   private readonly drawn = new Map<string, unknown>()
   private lastTopic = ''
+  private stopFollowingUser: End | undefined
   private isChecking = false
   private away: DocumentFragment | undefined
 
@@ -90,11 +94,20 @@ export class OzuTableItem extends TableTile implements ListItem {
       else if (record) this.take(record, value)
     })
     this.dataset.subscribed = topic
+    this.stopFollowingUser = Bus.on(['sessionchanged', 'loggedout'], () => this.checkUser())
+    this.checkUser()
+  }
+
+  /** The seats turn to whoever is signed in now. */
+  private checkUser(): void {
+    if (this.lastPlayers && this.seatedFor !== env.UIN) this.setPlayers()
   }
 
   private drop(): void {
     this.topic?.release()
     this.topic = undefined
+    this.stopFollowingUser?.()
+    this.stopFollowingUser = undefined
     this.dropGame()
     delete this.dataset.subscribed
     delete this.dataset.answered
@@ -198,7 +211,8 @@ export class OzuTableItem extends TableTile implements ListItem {
 
   setBets(bets: { bet?: number; fbet?: string }): void {
     Object.assign(this, bets)
-    this.face.setBet(this.fbet || (this.bet ? String(this.bet) : ''))
+    // The later of the two records shows.
+    this.face.setBet(bets.fbet || (this.bet ? String(this.bet) : ''))
   }
 
   setWatchers(count: number): void {

@@ -60,6 +60,8 @@ export class TableTile extends HTMLElement implements AskedTable, SeatingHost {
 
   /** A block of its own size: what changes in it costs its surroundings nothing. */
   protected readonly inside = construct('.inside')
+  /** Who was signed in when the seats were drawn. */
+  protected seatedFor: string | undefined
   protected parts: TableFace | undefined
   private gameTopic: Subscription | undefined
   private link: HTMLAnchorElement | undefined
@@ -103,6 +105,7 @@ export class TableTile extends HTMLElement implements AskedTable, SeatingHost {
   /** Draws the seats of a players record; without one, those of the last record anew. */
   setPlayers(text = this.lastPlayers): void {
     this.lastPlayers = text
+    this.seatedFor = env.UIN
     this.seating = readSeating(text, this)
     const { places, myplace, shown } = this.seating
     if (places > 0) this.setPlaces(places)

@@ -22,6 +22,7 @@ beforeAll(() => {
   defineModules({
     'mods/team': async () => ({ member: tell('member'), teamMember: tell('teamMember') }),
     'mods/tools': async () => ({ edit: tell('edit'), editElement: tell('editElement') }),
+    'mods/inv': async () => ({ lock: ({ target }: { target: HTMLButtonElement }) => (target.disabled = true) }),
     'mods/userinfo': async () => ({ default: tell('card') }),
     'mods/bugreport': async () => ({ default: { callbydropdown: tell('report') } }),
     'mods/shopping': async () => ({ shopping: tell('shop') }),
@@ -54,6 +55,7 @@ test.each([
   ['a word is a tool', '<button id="x" data-execute="edit"></button>', 'edit'],
   ['a member of the default object', '<b id="x" data-execute="bugreport.callbydropdown"></b>', 'report'],
   ['a place', '<b id="x" data-execute="golocation.demo"></b>', 'goLocation'],
+  ['a part of a drawing', '<svg><g data-golocation="demo"><path id="x"/></g></svg>', 'goLocation'],
   ['the shop', '<b id="x" data-buy="Premium:x"></b>', 'shop'],
   ['a person', '<b data-origin="user_17"><i id="x"></i></b>', 'card'],
   ['a person in a club', '<p data-insideclub="12"><b id="x" data-origin="user_17"></b></p>', 'teamMember'],
@@ -169,4 +171,15 @@ test.each([
   ['javascript:alert(1)', false],
 ])('%s is ours: %s', (address, own) => {
   expect(isOwnUrl(address) !== undefined).toBe(own)
+})
+
+test('a button that its action disabled stays so', async () => {
+  await click('<button id="x" data-execute="inv.lock"></button>')
+  expect(document.querySelector('button')?.disabled).toBe(true)
+})
+
+test('a button with a spinner and a request sends it, and is free again', async () => {
+  fillSlot('API', async path => void done.push(path))
+  expect(await click('<button id="x" data-spinner="api" data-api="/join"></button>')).toEqual(['/join'])
+  expect(document.querySelector('button')?.disabled).toBe(false)
 })

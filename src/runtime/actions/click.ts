@@ -18,7 +18,9 @@ export function onClick(event: MouseEvent): void {
   // A label stands for the field inside it.
   const first = (target instanceof HTMLLabelElement && pageElement(target.firstElementChild)) || target
   if (take(EDIT_STEPS, first, click)) return
-  for (let element: HTMLElement | null = first; element; element = element.parentElement) {
+  // The parts of a drawing have data attributes too, which is all that the walk reads.
+  const start = event.target instanceof SVGElement ? (event.target as Element as HTMLElement) : first
+  for (let element: HTMLElement | null = start; element; element = element.parentElement) {
     if (take(WALK_STEPS, element, click)) return
   }
 }

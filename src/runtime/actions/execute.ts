@@ -2,6 +2,7 @@ import { Bus } from '../../base/bus'
 import { log } from '../../base/log'
 import { slot } from '../../base/slots'
 import { goLocation } from '../history'
+import { loadModule, type ModuleName } from '../modules/loader'
 import { setSpinner } from '../waiting'
 import { callFeature, tourEditor } from './features'
 
@@ -50,8 +51,10 @@ export async function execute(
   const pressed = click?.target instanceof HTMLElement ? click.target : undefined
   if (pressed) setSpinner(pressed, true)
   try {
-    await callFeature(module, method, { ...options, target: element ?? undefined, ...element?.dataset })
+    await loadModule(module as ModuleName)
   } finally {
     if (pressed) setSpinner(pressed, false)
   }
+  // What the method makes of the button stays.
+  await callFeature(module, method, { ...options, target: element ?? undefined, ...element?.dataset })
 }

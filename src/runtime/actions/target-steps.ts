@@ -13,7 +13,8 @@ import { claim, type Step } from './step'
 /** What the clicked element itself may ask for. */
 export const TARGET_STEPS: readonly Step[] = [
   function wait(element) {
-    if (element.hasAttribute('data-spinner')) setSpinner(element, 'wait')
+    // A request has a spinner of its own, and a waiting button would send none.
+    if (element.hasAttribute('data-spinner') && !element.dataset.api) setSpinner(element, 'wait')
     return undefined
   },
 

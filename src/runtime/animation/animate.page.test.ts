@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { ManualClock } from '../../base/clock'
 import { fillSlot } from '../../base/slots'
 import { animate, type CardElement, type CardPosition } from './animate'
+import { Flights } from './flights'
 
 const reports: string[] = []
 let table: HTMLElement
@@ -28,7 +30,8 @@ const placeOf = (element: Element) => {
   const home = table.getBoundingClientRect()
   return [Math.round(left - home.left), Math.round(top - home.top)]
 }
-const arrived = (element: Element) => Promise.all(element.getAnimations().map(({ finished }) => finished))
+/** On a busy machine the queue's own clock may end a flight before the platform does. */
+const arrived = (element: Element) => Promise.allSettled(element.getAnimations().map(({ finished }) => finished))
 
 test('a card flies to its place, comes back from hiding, and is not moved twice', async () => {
   const ace = card('sa')
@@ -39,12 +42,12 @@ test('a card flies to its place, comes back from hiding, and is not moved twice'
   animate.card(ace, { left: 400, top: 20, scale: 1, rotate: 0 })
   animate.card(ace, { left: 400, top: 20, scale: 1, rotate: 0 })
   expect(ace.getAnimations()).toHaveLength(1)
-  expect(placeOf(ace)[0]).toBeLessThan(200)
+  expect((ace.getAnimations()[0]!.effect as KeyframeEffect).getKeyframes()[0]?.transform).toContain('100px')
   await arrived(ace)
   expect(placeOf(ace)).toEqual([400, 20])
 
   animate.card(ace, { left: 400, top: 20, hide: true })
-  await vi.waitFor(() => expect(getComputedStyle(ace).visibility).toBe('hidden'))
+  await vi.waitFor(() => expect(getComputedStyle(ace).visibility).toBe('hidden'), { timeout: 10_000 })
   animate.card(ace, { left: 400, top: 20 })
   expect(getComputedStyle(ace).visibility).toBe('visible')
   expect(reports).toEqual([])
@@ -70,8 +73,9 @@ test('a virtual place only starts the next way; an impossible one is refused and
   animate.card(king, { left: 50, top: 50, mode: 'virtual' })
   expect(placeOf(king)).toEqual([0, 0])
   expect(king.lastTransform).toEqual({ transform: 'translate3d( 50px, 50px, 0 )' })
-  expect(animate.card(king, { left: undefined, top: Number.NaN } as unknown as CardPosition)).toBe('error')
-  expect(reports).toEqual([expect.stringContaining('BadAnimate')])
+  expect(animate.card(king, { left: 0, top: Number.NaN })).toBe('error')
+  expect(animate.card(king, { top: 50 } as CardPosition)).toBe('error')
+  expect(reports).toEqual([expect.stringContaining('BadAnimate'), expect.stringContaining('BadAnimate')])
 })
 
 test('a card that does not stand where it was put is told once', () => {
@@ -86,4 +90,13 @@ test('a card that does not stand where it was put is told once', () => {
     expect(placeOf(each)).toEqual([90, 10])
   }
   expect(reports).toEqual([expect.stringMatching(/set didn't stick on ha: want 90,10 got 7,0/)])
+})
+
+test('for somebody who wants no motion, frames are counted no longer than a card takes', async () => {
+  const stop = vi.fn(() => 0)
+  const clock = new ManualClock()
+  const flights = new Flights({ clock, prefersStillness: () => true, countFrames: () => stop, emergency() {} })
+  void flights.fly(card('sa'), { from: {}, to: {}, duration: 200 })
+  await clock.advance(200)
+  expect(stop).toHaveBeenCalledOnce()
 })

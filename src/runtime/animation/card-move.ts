@@ -41,7 +41,7 @@ const CARD_MS = 200
 export function moveCard(queue: CardMover, card: CardElement, position: CardPosition): 'error' | undefined {
   const { left, top, scale, rotate, hide, ghost, mode } = position
   const target = transformOf({ x: left, y: top, scale })
-  if (isBroken(target) || left === null || top === null) {
+  if (isBroken(target) || !Number.isFinite(left) || !Number.isFinite(top)) {
     const described = `${JSON.stringify(position)}; ${card.className}, ${JSON.stringify(card.dataset)}`
     slot('bugReport')?.(`BadAnimate ${target}: ${described}`)
     return 'error'

@@ -61,8 +61,9 @@ export class Flights {
       const land = (isLost: boolean) => {
         if (!this.forget(element, running)) return
         stopWaiting()
+        const frames = stopCounting()
         if (animation !== 'pause') {
-          this.note(element, duration, stopCounting())
+          this.note(element, duration, frames)
           if (isLost) this.noteLost(element, duration, animation)
           animation.cancel()
         }

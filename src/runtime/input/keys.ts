@@ -7,7 +7,8 @@ import { find, findAll } from '../queries'
 
 /** Keys that mean something wherever the focus is. Open windows hear Escape from the platform. */
 export function onKey(event: KeyboardEvent): void {
-  const { key, ctrlKey, metaKey, altKey } = event
+  // A browser that fills in a form sends events without a key.
+  const { key = '', ctrlKey, metaKey, altKey } = event
   if (key === 'Escape') closeMenu(event)
   else if (ctrlKey && key === 't') void startTournament()
   // A blank begins no message: it presses what has the focus, or scrolls.

@@ -1,5 +1,5 @@
 import { Markup, markup } from '../../base/markup'
-import { type Content, localizePlain, setContent } from '../../lang/phrases'
+import { type Content, insertContent, localizePlain, setContent } from '../../lang/phrases'
 import { icon } from '../icons'
 import { fillMagicIMG } from '../pictures/images'
 import type { BigWindowOptions } from './bigwindow'
@@ -15,7 +15,7 @@ let titles = 0
 const closeControl = (): Markup =>
   markup`<button type="button" class="closebutton righttop" data-closeselect="close" aria-label="${localizePlain('{Close}')}">${icon('close')}</button>`
 
-/** Puts the content into the window, in a card when the options ask for one. Without content nothing changes. */
+/** Puts the content into the window, in a card when the options ask for one. Without content what is there stays. */
 export function fillWindow(window: BigWindow, options: BigWindowOptions, content: Content): void {
   // A card has its control already.
   if (options.head === 'standard' || options.title || options.picture) fillCard(window, options, withClose(content, ''))
@@ -23,6 +23,8 @@ export function fillWindow(window: BigWindow, options: BigWindowOptions, content
     // A bare text needs an element to stand in.
     const body = content instanceof Markup ? withClose(content, closeControl()) : markup`<p>${content}</p>`
     setContent(window, markup`${body}${options.closebutton && closeControl()}`)
+  } else if (options.closebutton && !window.querySelector('.closebutton')) {
+    insertContent(window, 'beforeend', closeControl())
   }
   if (window.querySelector('.closebutton, [data-closeselect="cancel"]')) window.classList.add('closeable')
   markBody(window)

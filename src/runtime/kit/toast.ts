@@ -1,6 +1,8 @@
 import { log } from '../../base/log'
+import { Markup, markup } from '../../base/markup'
 import { bridge } from '../../base/phone-app'
 import { type Content, localizePlain, setContent } from '../../lang/phrases'
+import { plainText } from '../../lang/plain'
 import { construct } from './construct'
 import { hide, show } from './visibility'
 
@@ -31,10 +33,10 @@ export function toast(content: Content, given?: ToastOptions | ToastDuration): v
   if (!text || text.startsWith('#')) return
   const options = typeof given === 'object' ? given : { duration: given }
   const { duration } = options
-  const shown = options.chat ? `💬 ${text}` : content
+  const shown = options.chat ? markup`💬 ${content}` : content
   const native = bridge()?.toast
   if (native) {
-    native(localizePlain(String(shown)), duration)
+    native(localizePlain(`${options.chat ? '💬 ' : ''}${content instanceof Markup ? plainText(text) : text}`), duration)
     return
   }
   element ??= makeElement()

@@ -157,3 +157,20 @@ test('a notice takes the place of the former one for its own full time, above ev
   expect(notice.matches(':popover-open')).toBe(false)
   vi.useRealTimers()
 })
+
+test('a window that closes below the top one gives nobody a turn', async () => {
+  const windows = [await open(makeBigWindow('One')), await open(makeBigWindow('Two')), await open(makeBigWindow('Top'))]
+  const returned = vi.fn()
+  for (const window of windows) window.onreturn = returned
+  const gone = windows[1]!.promiseShow()
+  await windows[2]!.show()
+  hide(windows[1]!)
+  await gone
+  expect(returned).not.toHaveBeenCalled()
+})
+
+test('an empty window has its close control, and a notice of the chat its markup', () => {
+  expect(makeBigWindow({ closebutton: true }).querySelectorAll('.closebutton')).toHaveLength(1)
+  toast(markup`<b>Anna</b>: hi`, { chat: true })
+  expect(document.querySelector('.toast')?.innerHTML).toBe('💬 <b>Anna</b>: hi')
+})

@@ -136,3 +136,12 @@ test('holders that moved after the last pass get two more before the table count
     'layout:settled',
   ])
 })
+
+test('a request that comes while a re-check is due is not lost', async () => {
+  const { passes, ask } = tableOf({ newLayout: false })
+  ask('size')
+  await clock.advance(100)
+  ask('cards')
+  await clock.advance(1000)
+  expect(passes).toEqual(['size', 'cards'])
+})

@@ -22,8 +22,6 @@ interface Waiting {
   reasons: Set<string>
   /** Passes in a row that found the rectangles changed. */
   rounds: number
-  /** Passes in a row for reasons that came while a re-check was due. */
-  late: number
   rects: string | undefined
 }
 
@@ -129,10 +127,7 @@ export class LayoutPass {
       waiting.rects = rects
       waiting.rounds++
       waiting.timer = this.page.clock.after(RECHECK, () => this.recheck(table, waiting))
-    } else {
-      waiting.rounds = 0
-      waiting.late = 0
-    }
+    } else waiting.rounds = 0
   }
 
   private recheck(table: LaidOutTable, waiting: Waiting): void {
@@ -143,14 +138,13 @@ export class LayoutPass {
       return
     }
     waiting.rounds = 0
-    if (waiting.reasons.size > 0 && table.game?.newLayout && ++waiting.late <= MOST_ROUNDS) this.run(table, waiting)
-    else waiting.late = 0
+    if (waiting.reasons.size > 0) this.run(table, waiting)
   }
 
   private waitingOf(table: LaidOutTable): Waiting {
     let waiting = this.tables.get(table)
     if (!waiting) {
-      waiting = { timer: undefined, reasons: new Set(), rounds: 0, late: 0, rects: undefined }
+      waiting = { timer: undefined, reasons: new Set(), rounds: 0, rects: undefined }
       this.tables.set(table, waiting)
     }
     return waiting

@@ -39,3 +39,13 @@ test('a page older than the deploy reloads once; then the user hears of the trou
   bar.querySelector<HTMLElement>('[name=close]')!.click()
   expect(bar.hidden).toBe(true)
 })
+
+test('a module of a shared file comes with a new page, or else out of the file', async () => {
+  const page = pageWith(async () => ({ n: 'manager' }))
+  const importer = () => () => (fails() as Promise<{ n: string }>).then(file => file.n)
+  void importTry(importer(), 'manager', 2, 1000, page)
+  await page.clock.advance(1000)
+  const again = importTry(importer(), 'manager', 2, 1000, page)
+  await page.clock.advance(1000)
+  expect([await again, page.reload.mock.calls.length]).toEqual(['manager', 1])
+})

@@ -52,6 +52,8 @@ const livePage: LoaderPage = {
 }
 
 const RELOAD_PAUSE = 120_000
+/** How the build takes one module out of a file that holds several: `import('./lobby.js').then(e=>e.n)`. */
+const MEMBER = /\.then\(\(?([\w$]+)\)?\s*=>\s*\1\.([\w$]+)\)/
 const failing = new Set<() => Promise<unknown>>()
 const loaded = new WeakMap<() => Promise<unknown>, Promise<unknown>>()
 
@@ -85,7 +87,13 @@ async function load<T>(
   for (let attempt = 1; attempt <= tries; attempt++) {
     try {
       const separator = address?.includes('?') ? '&' : '?'
-      const module = address ? await page.importAddress(`${address}${separator}r=${attempt}`) : await importer()
+      let module = address ? await page.importAddress(`${address}${separator}r=${attempt}`) : await importer()
+      const member = address && MEMBER.exec(String(importer))?.[2]
+      if (member) {
+        // Other files know a shared one by its first address, which the browser does not ask for again on this page.
+        if (mayReload(page) && reload(page, `${label} is in a shared file that is back`)) return new Promise(() => {})
+        module = (module as Record<string, unknown>)[member]
+      }
       failing.delete(importer)
       if (failing.size === 0) hideProblemBar()
       return module as T
@@ -102,12 +110,16 @@ async function load<T>(
 }
 
 async function reloadIfGone(address: string, label: string, page: LoaderPage): Promise<boolean> {
-  const last = Number(tabStored.get('importReloadAt')) || 0
-  const now = page.clock.now()
-  if (now - last <= RELOAD_PAUSE || !(await page.isGone(address))) return false
+  if (!mayReload(page) || !(await page.isGone(address))) return false
+  return reload(page, `${label} is gone from the server (${address}) — page is older than the deploy`)
+}
+
+const mayReload = ({ clock }: LoaderPage) => clock.now() - (Number(tabStored.get('importReloadAt')) || 0) > RELOAD_PAUSE
+
+function reload(page: LoaderPage, reason: string): boolean {
   // A tab that cannot remember the reload would reload for ever.
-  if (!tabStored.set('importReloadAt', String(now))) return false
-  log(`importTry: ${label} is gone from the server (${address}) — page is older than the deploy, reloading`)
+  if (!tabStored.set('importReloadAt', String(page.clock.now()))) return false
+  log(`importTry: ${reason}, reloading`)
   page.reload()
   return true
 }
