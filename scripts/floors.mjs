@@ -10,6 +10,7 @@ const FLOORS = [
   ['lang'],
   ['runtime'],
   ['core'],
+  ['forms'],
   ['accounts', 'people', 'panel'],
   ['chat'],
   ['lobby'],

@@ -1,0 +1,78 @@
+/** Forms and small dialogs in one import. */
+import { log } from '../base/log'
+import { addModule } from '../base/registry'
+import { API } from '../core/commands/api'
+import { recordOf, textOf } from '../gate/read'
+import { askMenu, selectItem } from './dialogs'
+import { Editform } from './editform'
+import { selectgame, selectgameset } from './games'
+import { readChoices } from './model'
+import type { Choice, EditOptions, EditResult, EditSchema } from './schema'
+import { selectDatetimelocal } from './value-lines'
+
+export { askMenu, makeTabsWindow, selectFrom, selectItem } from './dialogs'
+export { datatypeSetContent } from './display'
+export { Editform } from './editform'
+export { getGamePhrase, selectgame, selectgameset } from './games'
+export { prepareData } from './model'
+export type * from './schema'
+export { editElement, selectDatetimelocal, selectMultiple, selectRange } from './value-lines'
+
+declare module '../runtime/modules/loader' {
+  interface LazyModules {
+    'mods/tools': typeof import('./tools')
+  }
+}
+
+const freeForm = (prepared?: Editform) => Editform.getfreeform(prepared) ?? new Editform()
+
+/** Asks for the values of a schema: edit({ 'title#{Name}': '' }, { okbutton: '{Save}' }). Nothing when abandoned. */
+export async function edit(
+  schema: EditSchema,
+  options?: EditOptions,
+  prepared?: Editform,
+): Promise<EditResult | undefined> {
+  const { type, _type, __type, values } = recordOf(schema.action)
+  const [only, second] = (type ?? _type ?? __type) === 'bigselect' ? readChoices(values) : []
+  if (!only || second) return freeForm(prepared).edit(schema, options)
+  if (prepared?.waiting) prepared.cancelEdit()
+  return { submit: only.action }
+}
+
+/** Asks for one of the choices, each a large card. */
+export async function select(values: readonly Choice[], options?: EditOptions): Promise<string | undefined> {
+  const result = await edit({ action: { type: 'bigselect', values } }, options)
+  log(`tools select result: ${JSON.stringify(result)}`)
+  return result?.submit
+}
+
+/** Shows an empty form at once; `edit` fills it when its schema has come. */
+export const prepareEdit = (): Editform => freeForm().prepareEdit()
+
+export function cancelEdit(form?: Editform): void {
+  ;(form instanceof Editform ? form : Editform.prepared)?.cancelEdit()
+}
+
+/** A form that the service describes and takes back; an element names it in `data-edit`. */
+export async function editapi(given: HTMLElement | string | { target: HTMLElement }): Promise<void> {
+  const element = typeof given === 'string' ? undefined : given instanceof HTMLElement ? given : given.target
+  const origin = element ? element.dataset.edit : given
+  const sample = { ok: true, title: 'TEST!', editparams: { words: '' } }
+  const reply = recordOf(origin === 'TEST' ? sample : await API('/edit_start', { origin }, 'internal'))
+  if (!reply.ok) return
+  const params = await edit(recordOf(reply.editparams) as EditSchema, {
+    title: element?.dataset.title || textOf(reply.title) || '{Editing}',
+    okbutton: textOf(reply.okbutton) || '{Edit}',
+  })
+  if (params) await API('/edit_done', { origin, params })
+}
+
+addModule('tools', {
+  edit,
+  select,
+  askMenu,
+  selectgame,
+  selectgameset,
+  selectdatetimelocal: selectDatetimelocal,
+  selectItem,
+})
