@@ -1,3 +1,4 @@
+import axe from 'axe-core'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type House, openHouse } from './harness'
@@ -32,4 +33,29 @@ test('whoever was away a moment sees the same tables as a newcomer, each once', 
   const newcomer = await house.visit('/sandbox')
   await expect.poll(async () => (await hall(newcomer)).people.filter(Boolean).length).toBe(12)
   await expect.poll(() => hall(page)).toEqual(await hall(newcomer))
+})
+
+test('the lobby can be read aloud, and the keyboard keeps its place through a door and a table', async () => {
+  const page = await house.visit()
+  await page.locator('ozu-tableitem .title').first().waitFor()
+  await page.evaluate(axe.source)
+  const rules = ['button-name', 'aria-command-name', 'region', 'landmark-one-main', 'page-has-heading-one']
+  const faults = await page.evaluate(async runOnly => {
+    const { violations } = await (window as unknown as { axe: typeof axe }).axe.run({ runOnly })
+    return violations.flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id}: ${html}`))
+  }, rules)
+  expect(faults).toEqual([])
+
+  const hasFocus = (selector: string) => page.locator(`${selector}:focus-within`).waitFor()
+  await page.locator('.roomdoor[data-roomid=chess]').press('Enter')
+  await hasFocus('.room[data-roomid=room_61]')
+  await page.locator('ozu-tableitem[data-id^="61_"].clickable').first().press('Enter')
+  await hasFocus('.swipe_page:not(.mainarea)')
+})
+
+test("a room's own page fills the screen", async () => {
+  const full = { id: 'room_77', title: 'Rules', hall: 'home', bgurl: '/favicon.svg' }
+  await house.service({ set: { topic: 'room_77', record: 'full', value: full } })
+  const page = await house.visit('/77')
+  await expect.poll(async () => (await page.locator('.preview').boundingBox())?.height, { timeout: 15_000 }).toBeGreaterThan(780)
 })

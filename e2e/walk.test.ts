@@ -23,7 +23,7 @@ const hasTitle = (page: Page, text: string) => title(page).getByText(text, { exa
 
 test('home shows its doors and live tables; a door leads on, Back leads home', async () => {
   const page = await house.visit()
-  await hasTitle(page, 'Home')
+  await hasTitle(page, 'Ludrano')
   await tiles(page).nth(3).waitFor()
 
   await door(page, 'Preferans').click()
@@ -32,16 +32,16 @@ test('home shows its doors and live tables; a door leads on, Back leads home', a
   expect(new URL(page.url()).pathname).toBe('/pref')
 
   await page.goBack()
-  await hasTitle(page, 'Home')
+  await hasTitle(page, 'Ludrano')
   await door(page, 'Chess').click()
   await hasTitle(page, 'Chess')
   await page.locator('ozu-header .back').click()
-  await hasTitle(page, 'Home')
+  await hasTitle(page, 'Ludrano')
 
   // Nothing lies behind home but where the visitor came from.
   await page.goBack()
   await page.waitForURL('**/play')
-  await hasTitle(page, 'Home')
+  await hasTitle(page, 'Ludrano')
   await page.goBack()
   expect(page.url()).toBe('about:blank')
 })
@@ -64,7 +64,7 @@ test.each([
 ])('the unknown address %s leads home with a word of explanation', async (path, words) => {
   const page = await house.visit(path)
   await page.getByText(words).waitFor()
-  await hasTitle(page, 'Home')
+  await hasTitle(page, 'Ludrano')
 })
 
 test('a table opens on a click, has an address of its own, and leads back', async () => {

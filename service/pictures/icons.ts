@@ -1,8 +1,12 @@
+import { GAME_SIGNS, type GameSign, gameSign } from '../../src/runtime/game-signs'
+
 /**
  * Named pictures of rooms, clubs and guests, drawn for a square of 64 by 64. They sit on light and dark ground alike.
  */
 export function drawIcon(name: string): string | undefined {
-  const drawing = ICONS[name.replace(/\.\w+$/, '')]
+  const key = name.replace(/\.\w+$/, '')
+  if (Object.hasOwn(GAME_SIGNS, key)) return gameSign(key as GameSign).html
+  const drawing = ICONS[key]
   return drawing && `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 64 64">${drawing}</svg>`
 }
 
@@ -19,7 +23,6 @@ export function drawEmblem(id: string): string {
 const GREEN = '#17806a'
 const DEEP = '#0c5446'
 const ORANGE = '#d9772b'
-const RED = '#c3303c'
 const PAPER = '#fdfaf1'
 const DARK = '#2a3438'
 const EDGE = `stroke="${DARK}" stroke-opacity=".18"`
@@ -30,22 +33,6 @@ const SUITS = {
   diamond: 'M0-8L6 0 0 8-6 0z',
   club: 'M0-8a3.600 3.600 0 0 1 3 6c4-2 6 6 1 6-2 0-3-1-3-2 0 3 1 4 2 6h-6c1-2 2-3 2-6 0 1-1 2-3 2-5 0-3-8 1-6a3.600 3.600 0 0 1 3-6z',
 }
-const suit = (name: keyof typeof SUITS, x: number, y: number, size = 1) =>
-  `<path fill="${name === 'heart' || name === 'diamond' ? RED : DARK}" transform="translate(${x} ${y})scale(${size})" d="${SUITS[name]}"/>`
-
-/** A card around its own centre, turned and moved. */
-const card = (x: number, y: number, turn: number, name: keyof typeof SUITS) =>
-  `<g transform="translate(${x} ${y})rotate(${turn})"><rect x="-13" y="-19" width="26" height="38" rx="4" fill="${PAPER}" ${EDGE}/>${suit(name, 0, 0, 1.1)}</g>`
-
-const disc = (x: number, y: number, fill: string, rim: string) =>
-  `<circle cx="${x}" cy="${y}" r="14" fill="${fill}" ${EDGE}/><circle cx="${x}" cy="${y}" r="8.500" fill="none" stroke="${rim}" stroke-width="2"/>`
-
-const pips = (spots: string) =>
-  `<g fill="${DARK}">${spots.replace(/(\S+),(\S+)/g, '<circle cx="$1" cy="$2" r="2.800"/>')}</g>`
-
-const chip = (x: number, y: number, fill: string) =>
-  `<circle cx="${x}" cy="${y}" r="15" fill="${fill}" ${EDGE}/><circle cx="${x}" cy="${y}" r="12" fill="none" stroke="${PAPER}" stroke-width="5" stroke-dasharray="6.283 6.283"/><circle cx="${x}" cy="${y}" r="8" fill="${fill}"/>`
-
 const eyes = (y: number, apart: number) =>
   `<g fill="${DARK}"><circle cx="${32 - apart}" cy="${y}" r="2.800"/><circle cx="${32 + apart}" cy="${y}" r="2.800"/></g>`
 
@@ -58,23 +45,13 @@ const PERSON = `<circle cx="32" cy="32" r="31" fill="#cfd8d3"/><circle cx="32" c
 
 const ICONS: Record<string, string> = {
   home: `<path fill="${PAPER}" ${EDGE} d="M13 29h38v22a4 4 0 0 1-4 4H17a4 4 0 0 1-4-4z"/><path fill="${ORANGE}" d="M32 7L6 29c-2 2 0 5 3 5h46c3 0 5-3 3-5z"/><path fill="${GREEN}" d="M26 55V43a6 6 0 0 1 12 0v12z"/>`,
-  bridge: `<rect x="6" y="6" width="52" height="52" rx="14" fill="${GREEN}"/><rect x="19" y="19" width="26" height="26" rx="6" fill="${DEEP}"/>${[0, 90, 180, 270].map(turn => `<g transform="rotate(${turn} 32 32)"><rect x="25" y="9" width="14" height="18" rx="3" fill="${PAPER}"/></g>`).join('')}${suit('spade', 32, 18, 0.65)}${suit('heart', 46, 32, 0.65)}${suit('club', 32, 46, 0.65)}${suit('diamond', 18, 32, 0.65)}`,
-  pref: card(19, 36, -20, 'spade') + card(32, 32, 0, 'diamond') + card(45, 36, 20, 'club'),
-  belote: card(20, 33, -14, 'club') + card(43, 33, 14, 'heart'),
-  durak: card(19, 29, -16, 'diamond') + card(43, 36, 16, 'spade'),
-  chess: `<rect x="6" y="6" width="52" height="52" rx="14" fill="${DEEP}"/><path fill="${PAPER}" d="M20 52c0-11 13-13 12-21-4 4-8 5-11 6-3 0-5-3-4-6l9-15 1-6 5 5c11 1 16 11 14 22-1 7-3 10-1 15z"/><circle cx="29" cy="23" r="1.800" fill="${DARK}"/>`,
-  checkers: `<rect x="6" y="6" width="52" height="52" rx="14" fill="#c99f6b"/><path fill="#8a5f3a" d="M32 6h12a14 14 0 0 1 14 14v12H32zM32 58H20A14 14 0 0 1 6 44V32h26z"/>${disc(22, 22, PAPER, '#d9cdb0')}${disc(42, 42, DARK, '#56636a')}`,
-  bg: `<g transform="rotate(-10 24 38)"><rect x="7" y="21" width="34" height="34" rx="8" fill="${PAPER}" ${EDGE}/>${pips('16,30 32,30 24,38 16,46 32,46')}</g><g transform="rotate(14 45 20)"><rect x="32" y="7" width="26" height="26" rx="7" fill="${RED}"/><g fill="${PAPER}"><circle cx="39" cy="14" r="2.600"/><circle cx="51" cy="26" r="2.600"/></g></g>`,
-  domino: `<g transform="rotate(18 32 32)"><rect x="18" y="5" width="28" height="54" rx="7" fill="${PAPER}" ${EDGE}/><path stroke="${DARK}" stroke-width="2" stroke-opacity=".5" d="M22 32h20"/>${pips('25,13 39,13 25,25 39,25 32,19 25,39 32,45 39,51')}</g>`,
-  poker: chip(22, 40, RED) + chip(43, 42, DARK) + chip(33, 22, GREEN),
-  board: `<rect x="6" y="6" width="52" height="52" rx="14" fill="#d9ae6d"/><path stroke="#8a5f3a" stroke-width="1.600" d="M19 10v44M32 10v44M45 10v44M10 19h44M10 32h44M10 45h44"/><g ${EDGE}><circle cx="19" cy="32" r="6" fill="${DARK}"/><circle cx="32" cy="19" r="6" fill="${PAPER}"/><circle cx="32" cy="32" r="6" fill="${DARK}"/><circle cx="45" cy="32" r="6" fill="${PAPER}"/><circle cx="32" cy="45" r="6" fill="${DARK}"/></g>`,
   sandbox: `<path fill="${ORANGE}" d="M6 40h52l-5 14a4 4 0 0 1-4 3H15a4 4 0 0 1-4-3z"/><path fill="#efc977" d="M10 40c6-14 14-15 20-8 6-12 20-7 24 8z"/><path fill="${GREEN}" d="M38 8l14 5-14 6z"/><path stroke="${DARK}" stroke-width="2.400" stroke-linecap="round" d="M38 8v24"/>`,
   team: `<g ${EDGE}><circle cx="17" cy="27" r="8" fill="${ORANGE}"/><circle cx="47" cy="27" r="8" fill="${ORANGE}"/><path fill="${ORANGE}" d="M4 52c0-10 6-15 13-15s12 4 13 15zM34 52c1-11 6-15 13-15s13 5 13 15z"/><circle cx="32" cy="23" r="10" fill="${GREEN}"/><path fill="${GREEN}" d="M14 56c0-14 8-20 18-20s18 6 18 20z"/></g>`,
   person: PERSON,
   /** What stands for people without a picture; the second one where a name lies over it. */
   nophoto: PERSON,
   pixel: '<path d="M0 0"/>',
-  kobrl: `<g transform="rotate(45 32 32)"><rect x="13" y="13" width="17" height="17" rx="4" fill="${GREEN}"/><rect x="34" y="13" width="17" height="17" rx="4" fill="${GREEN}"/><rect x="13" y="34" width="17" height="17" rx="4" fill="${GREEN}"/><rect x="34" y="34" width="17" height="17" rx="4" fill="${ORANGE}"/></g>`,
+  kobrl: `<g transform="rotate(45 32 32)"><rect x="13" y="13" width="17" height="17" rx="4" fill="${GREEN}"/><rect x="34" y="13" width="17" height="17" rx="4" fill="${ORANGE}"/><rect x="13" y="34" width="17" height="17" rx="4" fill="${GREEN}"/><rect x="34" y="34" width="17" height="17" rx="4" fill="${GREEN}"/></g>`,
   owl: animal(
     '#d9e3f0',
     '<path fill="#7b5b43" d="M14 14l12 8H14zM50 14l-12 8h12z"/>',

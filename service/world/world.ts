@@ -49,6 +49,7 @@ export class World {
     this.topics.set(brief, 'gameitem', table.item)
     const { bet, teacher } = table.look
     if (bet) this.topics.set(brief, 'bet', bet)
+    if (bet) this.topics.set(brief, 'fbet', `${bet} 💰`)
     if (teacher) this.topics.set(brief, 'teacher', teacher)
     this.publishTable(table)
     this.publishTables(table.room)

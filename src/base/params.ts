@@ -5,6 +5,8 @@ export type GateAddress = string | readonly string[]
 export interface CoreParams {
   /** "ludr" the main edition, "zt" Zentola, "ozu" Ozvena. */
   id: string
+  /** What the site is called: the home room and the browser's tab bear the name. */
+  siteName?: string
   logo?: string
   gate?: GateAddress | (() => GateAddress)
   /** The home room, "room_<n>". */

@@ -41,6 +41,7 @@ function gate(): string | string[] {
 /** The main edition. */
 export const edition: CoreParams = {
   id: 'ludr',
+  siteName: 'Ludrano',
   logo: 'kobrl',
   gate,
   tableviewstart: 'room_9',

@@ -73,6 +73,7 @@ export class Rightpanel implements PanelFrame {
     this.shell = stack.shell
     this.page = this.lastPlace = stack.current
     this.holder.id = 'rightpanel'
+    this.holder.role = 'complementary'
     this.shell.holder.append(this.holder)
     this.chat = hasModule('custom/chat') ? makeChat() : undefined
     this.holder.append(this.myselfBox, ...(this.chat ? [this.chat] : []), this.tabs)

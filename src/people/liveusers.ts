@@ -49,6 +49,8 @@ const ATTRIBUTES = ['key', 'chat', 'showoffline', 'allcount', 'exclude', 'empty'
 const EMPTY_AFTER = 2000
 /** So long a list waits at most until it knows the order of its people. */
 const ORDER_PATIENCE = 500
+/** Those who begin to play within this time move to the top together. */
+const GATHER_MOVES = 15_000
 /** Larger groups do not offer to show everyone. */
 const SMALL_GROUP = 15
 const OFFLINE_ORDER = '9'
@@ -75,6 +77,8 @@ export class OzuLiveusers extends LiveComponent {
   private readonly order = new PlaceOrder()
   /** The list was or is unseen until the places of its people are there: they would jump about. */
   private ordering: ReturnType<typeof setTimeout> | undefined
+  private readonly moves = new Map<string, number>()
+  private gathering: ReturnType<typeof setTimeout> | undefined
   private readonly cover = new EmptyCover(this)
   private chatButton: HTMLElement | undefined
 
@@ -176,6 +180,8 @@ export class OzuLiveusers extends LiveComponent {
     this.value = undefined
     this.watch(new Set())
     this.order.reset()
+    clearTimeout(this.gathering)
+    this.gathering = undefined
     this.endOrdering()
     this.ordering = undefined
   }
@@ -293,8 +299,23 @@ export class OzuLiveusers extends LiveComponent {
   private placeChanged(entry: OzuPerson, { minor }: LiveChange): void {
     const id = entry.dataset.vid
     if (minor !== 'where' || !id || !this.watched.has(id)) return
-    this.place(this.order.placeChanged(id, this.places()))
+    const isFirstOrder = this.order.pending
+    const orders = this.order.placeChanged(id, this.places())
+    if (isFirstOrder) this.place(orders)
+    else this.gather(orders)
     if (!this.order.pending) this.endOrdering()
+  }
+
+  /** One move shows at once; those that follow it wait for each other. */
+  private gather(orders: ReadonlyMap<string, number> = new Map()): void {
+    for (const [id, order] of orders) this.moves.set(id, order)
+    if (this.gathering !== undefined || this.moves.size === 0) return
+    this.place(this.moves)
+    this.moves.clear()
+    this.gathering = setTimeout(() => {
+      this.gathering = undefined
+      this.gather()
+    }, GATHER_MOVES)
   }
 
   private endOrdering(): void {
@@ -303,6 +324,7 @@ export class OzuLiveusers extends LiveComponent {
   }
 
   private orderAll(): void {
+    this.moves.clear()
     if (this.watched.size > 0) this.place(this.order.orderAll(this.places()))
   }
 

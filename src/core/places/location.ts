@@ -1,5 +1,6 @@
 import { env } from '../../base/env'
 import { log } from '../../base/log'
+import { coreParams } from '../../base/params'
 import { textOf } from '../../gate/read'
 import { localizePlain } from '../../lang/phrases'
 import { kobrLang } from '../../lang/start'
@@ -62,7 +63,9 @@ export function setLocation(code: string, title?: string): void {
 
 /** Shows the title without the braces of its phrases, and again when the first phrases have come. */
 async function showTitle(title: string): Promise<void> {
-  const show = () => (document.title = localizePlain(title).replace(/[{}]/g, ''))
+  const site = env.EXTERNALDOMAIN ? undefined : coreParams().siteName
+  const ending = site && site !== title ? ` · ${site}` : ''
+  const show = () => (document.title = localizePlain(title).replace(/[{}]/g, '') + ending)
   const shown = show()
   await kobrLang.waitLanguage()
   if (document.title === shown) show()

@@ -158,7 +158,7 @@ function buildParts(header: HTMLElement) {
   const back = construct('button.control.back', left)
   back.ariaLabel = localizePlain('{Back}')
   setContent(back, icon('back'))
-  const title = construct('.headtitle', left)
+  const title = construct('.headtitle[role=heading][aria-level=1]', left)
   const tracker = construct('.track_disconnected.display_none.flexline', left)
   tracker.append(document.createElement('ozu-timer'))
   construct('span.track_disconnected_text', tracker)

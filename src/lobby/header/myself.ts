@@ -141,6 +141,7 @@ export class Myself {
     this.signed.classList.toggle('portrait_hidden', hasBack)
     this.signed.classList.toggle('clickable', slot('clickMyself') !== undefined)
     this.name.hidden = !this.isPaying || !this.name.textContent
+    this.signed.ariaLabel = this.name.hidden ? localizePlain('{Myprofile}') : null
     this.unread.hidden = guest || makesRoom || !Number(this.unread.dataset.badge)
   }
 

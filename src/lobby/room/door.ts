@@ -26,6 +26,7 @@ export class Door {
   private readonly title = construct('span.title', this.text)
   private readonly details = construct('span.details', this.text)
   private readonly counter = construct('span.counter.hideempty', this.details)
+  private readonly here = construct('span.here {herenow}', this.details)
   private readonly game = construct('span.game.hideempty', this.details)
   private readonly anonymous = construct('span.anonymous.hideempty', this.details)
   isVisible = false
@@ -61,6 +62,7 @@ export class Door {
     const { players } = this.room
     this.counter.dataset.q = String(players)
     this.counter.textContent = players && !env.VIZIDOVOVADI ? String(players) : ''
+    this.here.hidden = !this.counter.textContent
   }
 
   /** Shows the door when the room in view has it. */

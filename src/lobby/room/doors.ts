@@ -5,8 +5,7 @@ import { construct } from '../../runtime/kit/elements'
 import { Door } from './door'
 import type { Room, Rooms } from './room'
 
-/** As many as most rooms have; the home room leads everywhere. */
-const SKELETONS = 4
+/** The home room leads everywhere. Most others have no doors: their tables wait unseen until that is known. */
 const HOME_SKELETONS = 10
 
 /** The doors of the hall in view. */
@@ -98,7 +97,8 @@ export class Doors {
     // A room without doors lets their places go when its tables come: one change instead of two.
     else if (viewed !== this.awaited || hasDoor || !this.areTablesComing()) this.awaited = undefined
     const isAwaited = this.awaited !== undefined
-    const count = viewed?.id === 'room_9' ? HOME_SKELETONS : SKELETONS
+    const count = viewed?.id === 'room_9' ? HOME_SKELETONS : 0
+    this.area.classList.toggle('awaited', isAwaited && count === 0)
     while (isAwaited && this.skeletons.length < count) this.skeletons.push(construct('.roomdoor.skeletondoor'))
     this.skeletons.forEach((skeleton, at) => {
       if (isAwaited && at < count) this.area.append(skeleton)

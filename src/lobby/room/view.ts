@@ -1,6 +1,7 @@
 import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
 import { log, petitionUrls } from '../../base/log'
+import { coreParams } from '../../base/params'
 import { fillSlot } from '../../base/slots'
 import { stored, tabStored } from '../../base/storage'
 import { setBack } from '../../core/places/back'
@@ -69,7 +70,7 @@ const HOME = 'room_9'
 
 /** The one view of the lobby: it shows one room at a time. */
 export class RoomView implements RoomListener {
-  readonly holder = construct('.room.animatedroom')
+  readonly holder = construct('.room.animatedroom[tabindex=-1]')
   readonly headersArea = construct('.headersarea', this.holder)
   readonly hintArea = construct('#hints.hideempty', this.headersArea)
   readonly myselfArea = construct('.myselfarea.hideempty', this.headersArea)
@@ -181,6 +182,8 @@ export class RoomView implements RoomListener {
       if (!room.notfoundReason) return
       log('Resubscribe not found room')
     }
+    // The door that was pressed is about to go; the keyboard goes on from the room.
+    if (this.holder.querySelector(':focus-visible')) this.holder.focus({ preventScroll: true })
     this.dropSubscriptions(true)
     log(`SetViewRoom: ${room.id}`)
     const { hall, noad } = room.full
@@ -265,7 +268,7 @@ export class RoomView implements RoomListener {
   private tellTitle(room: Room): void {
     const location = room.full.location ?? room.location
     const title = room.title || personIn(room)
-    env.pendingHeaderTitle = { ...room.full, location, itemid: room.id, ...(title && { title }) }
+    env.pendingHeaderTitle = { ...room.full, location, itemid: room.id, ...(title && { title }), ...siteTitle(room) }
     Bus.fire('settitle', env.pendingHeaderTitle)
   }
 
@@ -287,7 +290,7 @@ export class RoomView implements RoomListener {
     const room = this.viewRoom
     if (!room || !this.isShown) return
     const place = room.isRoot ? '' : toRoute(room.id, room.full.location ?? room.location)
-    setLocation(place, room.full.title ?? personIn(room))
+    setLocation(place, siteTitle(room)?.title ?? room.full.title ?? personIn(room))
   }
 
   // ---- What the rooms tell
@@ -361,6 +364,13 @@ function isHomePlace({ id }: Room): boolean {
 const goHome = () => Bus.fire('golocation', '')
 
 const isHome = ({ id, full, isRoot }: Room) => isRoot || id === HOME || full.location === 'home'
+
+/** The edition's home bears the name and the mark of the site. */
+function siteTitle({ id }: Room): { title: string; picture?: string } | undefined {
+  const { siteName, logo } = coreParams()
+  if (id !== HOME || !siteName || env.domainData?.root) return undefined
+  return { title: siteName, ...(logo && { picture: logo }) }
+}
 
 /** A person's room is called like the person. */
 const personIn = ({ id }: Room) => (id.startsWith('user_') && User.set(id.slice('user_'.length))?.name) || undefined

@@ -22,6 +22,10 @@ export class Arrivals {
     return this.waiting.size === 0
   }
 
+  get isAsking(): boolean {
+    return this.asking.size > 0
+  }
+
   end(): void {
     for (const timer of this.timers) clearTimeout(timer)
   }

@@ -1,4 +1,5 @@
 import { log, reportFailure } from '../../base/log'
+import type { GameSign } from '../../runtime/game-signs'
 import { gameLoaders } from '../../runtime/modules/game-modules'
 import { loadModule } from '../../runtime/modules/loader'
 
@@ -11,6 +12,27 @@ export function moduleByCode(code: string): string {
   if (code.startsWith('G')) return 'bg'
   return CARDS.includes(code) ? 'cards' : (Object.hasOwn(OTHERS, code) && OTHERS[code]) || ''
 }
+
+type GameLook = readonly [sign: GameSign, name: string]
+
+/** By game code, and by module for the codes that say no more. */
+const LOOKS = new Map<string, GameLook>([
+  ['RB', ['bridge', '{Bridge}']],
+  ['RP', ['pref', '{Prefgame}']],
+  ['RD', ['belote', '{Belot}']],
+  ['RF', ['durak', '{Durak}']],
+  ['XC', ['chess', '{Chess}']],
+  ['XD', ['checkers', '{Checkers}']],
+  ['cards', ['cards', '{Cards}']],
+  ['board', ['board', '{Boardgame}']],
+  ['bg', ['bg', '{Gammon}']],
+  ['domino', ['domino', '{Domino}']],
+  ['poker', ['poker', '{Poker}']],
+  ['chipoker', ['poker', '{Chipoker}']],
+  ['match', ['cup', '{Match}']],
+])
+
+export const lookOfGame = (code: string): GameLook | undefined => LOOKS.get(code) ?? LOOKS.get(moduleByCode(code))
 
 const warmed = new Set<string>()
 

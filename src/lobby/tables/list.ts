@@ -325,7 +325,11 @@ export class OzuList extends HTMLElement {
 
   private readonly resorted = ({ target }: Event): void => {
     const item = target as ListItem
-    if (this.isOwn(item)) this.run?.arrangement.place(item)
+    const { run } = this
+    if (!run || !this.isOwn(item)) return
+    // Shown at the end of a list that is still filling, it would be pushed on by every comer.
+    if (run.arrangement.isOpening && run.arrivals.isAsking) run.arrivals.add(item)
+    run.arrangement.place(item)
   }
 
   drop(item: ListItem | undefined): void {

@@ -20,7 +20,7 @@ export interface SeatingHost {
 export type SeatView =
   | { kind: 'nothing' }
   /** For tables with more seats than are drawn. */
-  | { kind: 'count'; text: string }
+  | { kind: 'count'; text: string; taken: readonly boolean[] }
   | { kind: 'person'; user: User; isMe: boolean }
   | { kind: 'robot'; id: string }
   /** Somebody without a face and a name. */
@@ -55,8 +55,9 @@ export function readSeating(players: string, host: SeatingHost = {}): Seating {
 function countSeating(seats: readonly SeatEntry[]): Seating {
   const places = seats.length
   const filled = seats.filter(({ kind }) => kind === 'person' || kind === 'anonymous' || kind === 'guest').length
+  const taken = seats.filter(({ kind }) => kind !== 'none').map(({ kind }) => kind !== 'free')
   const isAllHidden = seats.every(({ kind }) => kind === 'hidden')
-  const count: SeatView = { kind: 'count', text: isAllHidden ? String(filled) : `${filled}/${places}` }
+  const count: SeatView = { kind: 'count', text: isAllHidden ? String(filled) : `${filled}/${places}`, taken }
   const shown = [count, NOTHING, NOTHING, NOTHING]
   return { places, filled, myplace: undefined, cansit: undefined, users: [], reserv: [], shown }
 }

@@ -51,6 +51,9 @@ export class SeatsView {
     switch (view.kind) {
       case 'count':
         seat.textContent = view.text
+        view.taken.forEach((isTaken, at, { length }) => {
+          construct(isTaken ? 'span.dot.taken' : 'span.dot', seat).style.setProperty('--turn', `${at / length}turn`)
+        })
         break
       case 'person': {
         const person = document.createElement('ozu-person')
@@ -60,11 +63,13 @@ export class SeatsView {
       }
       case 'robot':
         construct('span.face', seat).style.backgroundImage = `url("${robotIconUrl()}")`
+        construct('span.name {Robot}', seat)
         break
       case 'silhouette': {
         const face = construct('span.face', seat)
         insertContent(face, 'beforeend', icon('person'))
         face.style.setProperty('--person', view.color)
+        construct('span.name {Player}', seat)
         break
       }
       case 'guest':
@@ -76,6 +81,7 @@ export class SeatsView {
         face.textContent = view.side || '○'
         if (view.side) face.dataset.side = view.side
         if (view.canSit) this.addButton(seat, view.place)
+        else construct('span.name {Freeseat}', seat)
       }
     }
   }
@@ -117,5 +123,5 @@ function playerOf(view: SeatView): string | undefined {
 
 const keyOf = (view: SeatView): string =>
   Object.values(view)
-    .map(value => (typeof value === 'object' ? value.id : value))
+    .map(value => (typeof value === 'object' && 'id' in value ? value.id : value))
     .join(' ')

@@ -1,31 +1,25 @@
 import { markup } from '../../base/markup'
 import { localizePlain, setContent } from '../../lang/phrases'
+import { gameSign } from '../../runtime/game-signs'
 import { type IconName, icon } from '../../runtime/icons'
 import { construct } from '../../runtime/kit/elements'
 import { setMagic } from '../../runtime/pictures/images'
 import type { TableFlags } from './brief'
+import { lookOfGame } from './game-kinds'
 import { SeatsView } from './seats-view'
 import { TeacherCard } from './teacher-card'
 
-const KIND_ICONS: Readonly<Record<string, IconName>> = {
-  cards: 'cards',
-  board: 'chess',
-  bg: 'dice',
-  domino: 'domino',
-  poker: 'spade',
-  chipoker: 'spade',
-  match: 'trophy',
-}
 const PICTURE = 256
 
-/** The parts of a table's tile: a caption, the seats, and a line of small marks below; or a picture, or a teacher. */
+/** The parts of a table's tile: the game's sign, a caption, a line of small marks, the seats; or a picture, or a teacher. */
 export class TableFace {
   readonly seats: SeatsView
   private readonly caption = construct('.caption')
   private readonly title = construct('b.title.ellipsis', this.caption)
   private readonly bet = construct('span.bet.hideempty', this.caption)
   private readonly foot = construct('.foot')
-  private readonly kind = construct('span.gameicon.hideempty', this.foot)
+  private readonly kind = construct('span.gameicon')
+  private readonly gameName = construct('span.gamename.ellipsis.hideempty', this.foot)
   private readonly flags = construct('span.flags.hideempty', this.foot)
   private readonly robots = construct('span.robots.hideempty', this.foot)
   private readonly watchers = construct('span.watchers.hideempty', this.foot)
@@ -41,7 +35,11 @@ export class TableFace {
     game: string | undefined,
   ) {
     this.seats = new SeatsView(construct('.seats'), game)
-    holder.append(this.caption, this.seats.element, this.foot)
+    holder.append(this.kind, this.caption, this.foot, this.seats.element)
+  }
+
+  get name(): string {
+    return this.title.textContent
   }
 
   /** The text goes through the phrase engine; whatever else it holds stays text. */
@@ -70,12 +68,13 @@ export class TableFace {
     this.robots.title = localizePlain('{Withrobots}')
   }
 
-  setKind(module: string): void {
+  setKind(module: string, code: string): void {
     const isCards = module === 'cards'
     const gamegroup = isCards ? 'PREFGAME' : ''
     Object.assign(this.kind.dataset, { gameid: isCards ? 'PREF' : '', gamegroup, gamebase: module })
-    const name = KIND_ICONS[module]
-    setContent(this.kind, name && icon(name))
+    const [sign, name] = lookOfGame(code) ?? []
+    setContent(this.kind, sign && gameSign(sign))
+    setContent(this.gameName, name)
   }
 
   setFlags({ premium, video, freeKibi, tv }: TableFlags): void {
@@ -123,7 +122,7 @@ export class TableFace {
   private showParts(): void {
     const hasTeacher = this.teacher?.element.hidden === false
     this.caption.hidden = this.seats.element.hidden = hasTeacher || this.picture?.hidden === false
-    this.foot.hidden = hasTeacher
+    this.kind.hidden = this.foot.hidden = hasTeacher
   }
 
   private addImage(name: string): HTMLImageElement {

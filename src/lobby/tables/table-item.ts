@@ -6,6 +6,7 @@ import { mapOf, numberOf, recordOf, textOf } from '../../gate/read'
 import { session } from '../../gate/session'
 import type { Subscription } from '../../gate/types'
 import { wsGate } from '../../gate/ws-gate'
+import { localizePlain } from '../../lang/phrases'
 import { flagsOf, parseBrief } from './brief'
 import { moduleByCode, preloadGameModule } from './game-kinds'
 import type { ListItem } from './list-item'
@@ -118,6 +119,7 @@ export class OzuTableItem extends TableTile implements ListItem {
     if (on === !!this.away || !this.parts) return
     if (this.away) this.inside.append(this.away)
     this.away = on ? document.createDocumentFragment() : undefined
+    this.ariaLabel = on ? this.parts.name || localizePlain('{Table}') : null
     this.away?.append(...this.inside.childNodes)
   }
 
@@ -185,7 +187,7 @@ export class OzuTableItem extends TableTile implements ListItem {
     Object.assign(this, flags)
     this.classList.toggle('unknown', !this.module)
     this.classList.toggle('tv', this.tv)
-    this.face.setKind(module)
+    this.face.setKind(module, this.code)
     this.face.setFlags(flags)
     this.face.setPicture(brief.i)
     this.resolve(true)

@@ -25,9 +25,18 @@ export function glideChildren(holder: Element, scroller: Element): void {
       return { child, x: was.left - now.left, y: was.top - now.top, isShown: now.width > 0 }
     })
     for (const { child, x, y, isShown } of moves) {
-      if (isShown && (x || y)) {
-        child.animate([{ translate: `${x}px ${y}px` }, { translate: '0 0' }], { duration: DURATION, easing: EASING })
-      }
+      if (!isShown || (!x && !y)) continue
+      const from = `${x}px ${y}px`
+      // The way to another row and column would lead across the others.
+      if (Math.abs(x) > 1 && Math.abs(y) > 1) child.animate(crossFade(from), 2 * DURATION)
+      else child.animate([{ translate: from }, { translate: '0 0' }], { duration: DURATION, easing: EASING })
     }
   })
 }
+
+const crossFade = (from: string): Keyframe[] => [
+  { translate: from, opacity: 1 },
+  { translate: from, opacity: 0, offset: 0.4 },
+  { translate: '0 0', opacity: 0, offset: 0.4 },
+  { translate: '0 0', opacity: 1 },
+]

@@ -39,6 +39,7 @@ export class Sheets {
   constructor() {
     this.holder = Object.assign(document.createElement('div'), { swiper: this })
     this.holder.className = 'swipeholder'
+    this.holder.role = 'main'
     this.shell = new Shell(this.holder, this)
     Bus.dispatch('swipeto', page => this.act(page))
     document.addEventListener('visibilitychange', () => this.checkWakeLock())
@@ -78,7 +79,9 @@ export class Sheets {
     }
     this.current = page
     page.dataset.swipetop = 'true'
-    this.focused.get(page)?.focus({ preventScroll: true })
+    // Whoever came by the keyboard goes on in the new page.
+    const focus = this.focused.get(page) ?? (prev && this.focused.get(prev) && page)
+    focus?.focus({ preventScroll: true })
     page.onSwiperChange?.(true, this)
     const detail: SwipeChange = { page, prev }
     this.shell.holder.dispatchEvent(new CustomEvent('swipechange', { detail, bubbles: true }))
@@ -97,6 +100,7 @@ export class Sheets {
   addSheet(page: Page): void {
     log(`sheet: adding sheet ${idOf(page)}`)
     page.classList.add('swipe_page')
+    page.tabIndex = -1
     this.holder.append(page)
   }
 
