@@ -57,5 +57,7 @@ test("a room's own page fills the screen", async () => {
   const full = { id: 'room_77', title: 'Rules', hall: 'home', bgurl: '/favicon.svg' }
   await house.service({ set: { topic: 'room_77', record: 'full', value: full } })
   const page = await house.visit('/77')
-  await expect.poll(async () => (await page.locator('.preview').boundingBox())?.height, { timeout: 15_000 }).toBeGreaterThan(780)
+  await expect
+    .poll(async () => (await page.locator('.preview').boundingBox())?.height, { timeout: 15_000 })
+    .toBeGreaterThan(780)
 })

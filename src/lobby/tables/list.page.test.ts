@@ -154,7 +154,12 @@ test('a tile draws what its table tells, and texts stay texts', async () => {
   const part = (selector: string) => tile(1).querySelector(selector)?.textContent?.trim()
   expect([part('.title'), part('.bet'), part('.watchers')]).toEqual([name, '25', '2'])
   // Four places begin with the third.
-  expect(Array.from(tile(1).querySelectorAll('.seat'), seat => seat.textContent)).toEqual(['Bob', '{Player}', '<img', '○{Freeseat}'])
+  expect(Array.from(tile(1).querySelectorAll('.seat'), seat => seat.textContent)).toEqual([
+    'Bob',
+    '{Player}',
+    '<img',
+    '○{Freeseat}',
+  ])
   expect(tile(1)).toMatchObject({ marked: true, module: 'cards', isbridge: true, freeKibi: true, color: '1' })
   expect(tile(3).querySelector('.seats')?.textContent).toBe('2/9')
   expect(['.dot', '.dot.taken'].map(dots => tile(3).querySelectorAll(dots).length)).toEqual([9, 2])
