@@ -60,6 +60,7 @@ test('messages are taken by their sender', () => {
   post('signout', 'https://evil.example')
   // The client host's pages may only close windows and open places.
   post('signout', 'https://client.ludrano.localhost')
+  dispatchEvent(new MessageEvent('message', { data: 'signout', origin: 'null', source: window.parent }))
   expect(fired.mock.calls.map(([name]) => name)).toEqual(['loggedin'])
   fired.mockRestore()
 })

@@ -1,4 +1,4 @@
-import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
 import { wsGate } from '../../gate/ws-gate'
@@ -108,6 +108,16 @@ test('without a record every record of the topic is an item', async () => {
   expect([shown(), tile(8).dataset.topic, tile(7).dataset.brief]).toEqual(['78', `gbrief_${room}_8`, 't=XC,o=3'])
   feed(`SET briefs_${room}_tables.8 0`, `DEL briefs_${room}_tables.7`, `TOPIC briefs_${room}_tables DONE`)
   expect([shown(), list.count]).toEqual(['', 1])
+})
+
+test('tiles that change their row fade over, the others glide', async () => {
+  await openRoom()
+  list.style.gridTemplateColumns = '1fr 1fr'
+  for (const number of [1, 2, 3]) tile(number).style.gridColumn = 'auto'
+  const ways = [2, 3].map(number => vi.spyOn(tile(number), 'animate'))
+  feed(`SET gbrief_${room}a.playmode robots`)
+  const fades = () => ways.map(way => way.mock.calls.map(([frames]) => JSON.stringify(frames).includes('opacity')))
+  await expect.poll(fades).toEqual([[false], [true]])
 })
 
 test('nothing moves under the pointer', async () => {

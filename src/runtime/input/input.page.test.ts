@@ -6,6 +6,7 @@ import { fillSlot } from '../../base/slots'
 import { closeDropDown, dropDownMenu } from '../kit/dropdown'
 import { closeBigWindows, makeBigWindow } from '../kit/windows'
 import type { LongPressed } from './context-menu'
+import { onKey } from './keys'
 import { startLongPress } from './long-press'
 import { startInput } from './start'
 
@@ -114,4 +115,8 @@ test('a touch that stays is a long press, one that moves is none', () => {
   expect(target.onlongpress).toHaveBeenCalledOnce()
   vi.useRealTimers()
   element('p').click()
+})
+
+test('a key event without a key, as a browser sends when it fills in a form, is passed over', () => {
+  expect(() => onKey(new Event('keydown') as KeyboardEvent)).not.toThrow()
 })
