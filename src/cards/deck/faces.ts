@@ -40,7 +40,6 @@ const colorFace: Face = {
     const width = boxWidth(info)
     card.style.setProperty('--deckcolor', info.colors?.[card.dataset.suit ?? ''] ?? '#888')
     const drawing = svgElement('svg', { viewBox: `0 0 ${width} 100`, preserveAspectRatio: 'none' }, card)
-    svgElement('rect', { width, height: 100, rx: 5 }, drawing)
     svgElement('text', { y: 50, 'font-size': 0.7 * width }, drawing).textContent = card.rank
   },
   update(card, deck) {

@@ -273,7 +273,8 @@ export class Pack {
   /** Cards lie in a layer of their own, so a click on one is handed to its holder. */
   private click(card: Card, event: MouseEvent): void {
     const { owner } = card
-    if (!this.table.isPlayer && !env.SOLO && !owner?.onclick && !hasClickHandler(owner?.holder)) void showSettings(event)
+    if (!this.table.isPlayer && !env.SOLO && !owner?.onclick && !hasClickHandler(owner?.holder))
+      void showSettings(event)
     else if (card.mydraggable) return
     else if (owner?.onclick) owner.onclick(event)
     else owner?.holder.click()

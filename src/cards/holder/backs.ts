@@ -7,7 +7,7 @@ import { setAttribute } from './dress'
 
 declare module '../../base/slots' {
   interface Slots {
-    /** Rolls the digits of an element while `change` writes its new number. */
+    /** Flips an element over while `change` writes its new number. */
     rollCount(element: HTMLElement, change: () => void): void
   }
 }

@@ -4,7 +4,7 @@ import type { Card } from '../deck/card'
 import type { Cardholder } from './cardholder'
 import { setAttribute } from './dress'
 import type { SortType, TakeOptions } from './options'
-import { cmppoker, cmprange, cmpsuit, makeSuitSort, PIP_ORDER, type SuitOrder, shapeOf } from './order'
+import { type Comparator, cmppoker, cmprange, cmpsuit, makeSuitSort, PIP_ORDER, type SuitOrder, shapeOf } from './order'
 import type { Peak } from './size-rules'
 
 declare module '../../runtime/settings' {
@@ -130,7 +130,12 @@ export class CardList {
 
   sortCards(type = this.sortType): void {
     const { cards } = this
-    const compare = { suit: cmpsuit(this.suitOrder), range: cmprange, poker: cmppoker(cards) }[type]
+    const comparators: Record<string, Comparator> = {
+      suit: cmpsuit(this.suitOrder),
+      range: cmprange,
+      poker: cmppoker(cards),
+    }
+    const compare = comparators[type]
     if (compare) this.entries = [...cards.sort(compare), ...this.entries.filter(entry => entry === null)]
     for (const [index, card] of this.entries.entries()) {
       if (!card) continue

@@ -1,7 +1,7 @@
 import { type CardValue, PIPS, SUIT_INDEX } from '../deck/code'
 
 type Valued = Pick<CardValue, 'suit' | 'range'>
-type Comparator = (a: Valued, b: Valued) => number
+export type Comparator = (a: Valued, b: Valued) => number
 
 /** For each suit index its place in the display. */
 export type SuitOrder = readonly number[]

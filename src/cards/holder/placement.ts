@@ -216,7 +216,8 @@ export class Placement {
     for (const { card, spot } of placed) this.send(card, spot, body, manner)
     list.countVisible = list.entries.length
     const box = coveredBy(spots, query.box)
-    this.cardsBox = query.isdomino && query.rows ? undefined : { box, n: spots.length, stamp: this.stamp, element: rect }
+    this.cardsBox =
+      query.isdomino && query.rows ? undefined : { box, n: spots.length, stamp: this.stamp, element: rect }
     if (query.side) holder.style.setProperty('--shift', `${body.top}px`)
     this.checkEdge(body)
     return true

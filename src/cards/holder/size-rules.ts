@@ -108,7 +108,8 @@ const rowsHeight = (q: SizeQuery, rows: number) => q.oneh * (1 + (rows - 1) * ro
 const rowLimit = (q: SizeQuery) => (q.side ? sideLimit(q) : centralRowMax(q.handCount, q.onew))
 const fix = (value: number): Range => ({ min: value, nice: value, max: value })
 /** A size that is nearly right stays, so that nothing flickers. */
-const steady = (wanted: number, set: number | undefined) => (set && Math.abs(set - wanted) <= wanted / 10 ? set : wanted)
+const steady = (wanted: number, set: number | undefined) =>
+  set && Math.abs(set - wanted) <= wanted / 10 ? set : wanted
 const NOTHING = { w: 0, h: 0 }
 
 /** How wide a side hand may be; 0 for no limit. */

@@ -98,7 +98,7 @@ export class HolderSize {
   }
 
   setPlace(place: Place | undefined): boolean {
-    if (placeKey(place) === placeKey(this.place) && place?.cw === this.place?.cw) return false
+    if (placeKey(place) === placeKey(this.place)) return false
     this.place = place
     this.checkSize('place')
     return true

@@ -70,7 +70,8 @@ export class Spots {
   /** A centred column of backs would creep with every card that leaves it. */
   stayInPlace(): void {
     const { table, holder } = this.owner
-    if (table.newLayout && this.isClosedSideHand && this.sideTop === undefined) this.setSideTopShift(holder.offsetTop, 0)
+    if (table.newLayout && this.isClosedSideHand && this.sideTop === undefined)
+      this.setSideTopShift(holder.offsetTop, 0)
   }
 
   slideFrom(top: number | undefined): void {
@@ -79,7 +80,10 @@ export class Spots {
     this.slide?.cancel()
     const way = top - holder.getBoundingClientRect().top
     if (Math.abs(way) < 1 || Math.abs(way) > LONGEST_SLIDE) return
-    this.slide = holder.animate({ transform: [`translateY(${way}px)`, 'none'] }, { duration: SLIDE_MS, easing: 'ease-out' })
+    this.slide = holder.animate(
+      { transform: [`translateY(${way}px)`, 'none'] },
+      { duration: SLIDE_MS, easing: 'ease-out' },
+    )
   }
 
   /** Keeps the seat's box and avatar just above the cards of a side hand. */
