@@ -11,7 +11,10 @@ const STYLES = { w: 'width', h: 'height', maxWidth: 'maxWidth' } as const
 
 const placeKey = (place: Place | undefined) =>
   place &&
-  [place.w, place.h, place.tableWidth, place.oppWidth, place.cw].map(value => Math.round(value ?? 0)) + `${place.deck}`
+  [place.w, place.h, place.tableWidth, place.oppWidth, place.cw]
+    .map(value => Math.round(value ?? 0))
+    .join()
+    .concat(place.deck ?? '')
 
 /** Gives a holder's element the size that its cards want, and notices when the element has changed. */
 export class HolderSize {
