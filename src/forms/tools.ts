@@ -3,6 +3,8 @@ import { log } from '../base/log'
 import { addModule } from '../base/registry'
 import { API } from '../core/commands/api'
 import { recordOf, textOf } from '../gate/read'
+import type { SelectUserOptions } from '../people/select-window'
+import { loadModule } from '../runtime/modules/loader'
 import { askMenu, selectItem } from './dialogs'
 import { Editform } from './editform'
 import { selectgame, selectgameset } from './games'
@@ -65,6 +67,11 @@ export async function editapi(given: HTMLElement | string | { target: HTMLElemen
     okbutton: textOf(reply.okbutton) || '{Edit}',
   })
   if (params) await API('/edit_done', { origin, params })
+}
+
+/** Picks members of a club; gives their ids. */
+export async function selectUser(options: SelectUserOptions): Promise<string[] | undefined> {
+  return (await loadModule('mods/usersview'))?.selectUser(options)
 }
 
 addModule('tools', {

@@ -1,7 +1,8 @@
 import { log } from '../base/log'
-import { type Markup, markup } from '../base/markup'
+import { asWritten, type Markup, markup } from '../base/markup'
 import { tabStored } from '../base/storage'
 import { API } from '../core/commands/api'
+import { User } from '../core/users/user'
 import { recordOf } from '../gate/read'
 import { type Content, setContent } from '../lang/phrases'
 import { attributes } from '../runtime/attributes'
@@ -9,7 +10,7 @@ import { makeBigWindow, toast } from '../runtime/kit/windows'
 import { loadModule } from '../runtime/modules/loader'
 import { setSpinner } from '../runtime/waiting'
 import { ask } from './dialogs'
-import { datatypeSetContent, localMinute, multipleText } from './display'
+import { datatypeSetContent, localMinute, multipleText, wordsOf } from './display'
 import { selectgameset } from './games'
 
 declare module '../base/storage' {
@@ -44,6 +45,7 @@ const EDITORS = new Map<string, (line: HTMLElement) => unknown>([
   ['datetime-local', selectDatetimelocal],
   ['unixtime', selectDatetimelocal],
   ['distribution', selectDistribution],
+  ['players', selectPlayers],
 ])
 
 /** Markup that calls one of these by name hands over a record with the element as `target`. */
@@ -132,6 +134,21 @@ function showPicker(input: HTMLInputElement): void {
 async function whileLoading<T>(line: HTMLElement, loading: Promise<T>): Promise<T> {
   setSpinner(line, true)
   return loading.finally(() => setSpinner(line, false))
+}
+
+async function selectPlayers(line: HTMLElement): Promise<void> {
+  const { tid, value } = line.dataset
+  const club = User.setTeam(tid)
+  const lists = await whileLoading(line, loadModule('mods/usersview'))
+  const ids = await lists?.selectUser({
+    title: club ? asWritten(club.getShowNameWithFlag) : undefined,
+    multiselect: true,
+    withme: true,
+    selected: wordsOf(value),
+    api: 'team_getuserlist',
+    team_id: club?.numericid,
+  })
+  if (ids?.length) write(line, ids.join(' '), datatypeSetContent('players', ids.join(' ')))
 }
 
 async function selectDistribution(line: HTMLElement & { valueJSON?: object }): Promise<void> {

@@ -8,12 +8,13 @@ import { myId } from '../gate/session'
 import { localizePlain } from '../lang/phrases'
 import { glideChildren } from '../runtime/animation/glide'
 import { icon } from '../runtime/icons'
+import { prefersStillness } from '../runtime/kit/elements'
 import { EmptyCover, type EmptyOffer } from './empty-cover'
 import { LiveComponent } from './live-component'
 import type { LiveChange, OzuPerson } from './person'
 import { NOWHERE, PlaceOrder } from './place-order'
 import { markPushOff } from './push-mark'
-import { Usersview } from './users-view'
+import { Userlist } from './users/list'
 
 export { markPushOff }
 
@@ -53,6 +54,7 @@ const ORDER_PATIENCE = 500
 const GATHER_MOVES = 15_000
 /** Larger groups do not offer to show everyone. */
 const SMALL_GROUP = 15
+const PUFF_MS = 250
 const OFFLINE_ORDER = '9'
 
 /**
@@ -65,7 +67,7 @@ export class OzuLiveusers extends LiveComponent {
 
   /** Gives the ids of all members of the group. Owners may set it before this module has loaded. */
   declare loadAll: (() => Promise<readonly unknown[] | undefined>) | undefined
-  view: Usersview | undefined
+  view: Userlist | undefined
   private value: unknown
   private bound = false
   /** The record has said nothing for so long that the list counts as empty. */
@@ -98,8 +100,17 @@ export class OzuLiveusers extends LiveComponent {
   }
 
   protected override build(): void {
-    const { onclick, style, person, personsize } = this.dataset
-    this.view = new Usersview({ parent: this, onclick, style, person, personsize: Number(personsize) || undefined })
+    const { onclick, style, person, personsize, contacts } = this.dataset
+    this.view = new Userlist({
+      parent: this,
+      contacts: contacts === '1',
+      show: true,
+      nohide: true,
+      onclick,
+      style,
+      person,
+      personsize: Number(personsize) || undefined,
+    })
     this.addEventListener('livechange', event => this.placeChanged(event.target as OzuPerson, event.detail))
     this.addEventListener('click', ({ target }) => {
       const isFree = !(target as Element).closest('ozu-person, button, a, .control')
@@ -273,7 +284,10 @@ export class OzuLiveusers extends LiveComponent {
     if (this.dataset.chat !== 'byicon') return
     const button = document.createElement('button')
     button.className = 'groupchat'
-    button.onclick = () => this.tell('groupchat')
+    button.onclick = () => {
+      if (!prefersStillness()) button.animate({ scale: [1, 1.2, 1] }, PUFF_MS)
+      this.tell('groupchat')
+    }
     button.title = localizePlain('{Chat}')
     button.innerHTML = icon('chat').html
     button.hidden = this.count === 0
@@ -335,7 +349,7 @@ export class OzuLiveusers extends LiveComponent {
 
   private places(): Map<string, unknown> {
     return new Map(
-      [...(this.view?.entries() ?? [])].flatMap(([id, entry]) => (this.watched.has(id) ? [[id, entry.where]] : [])),
+      [...(this.view?.entries() ?? [])].flatMap(([id, entry]) => (this.watched.has(id) ? [[id, whereOf(entry)]] : [])),
     )
   }
 
@@ -343,11 +357,13 @@ export class OzuLiveusers extends LiveComponent {
     if (orders.size > 0) this.glide()
     for (const [id, entry] of this.view?.entries() ?? []) {
       const order = orders.get(id)
-      if (order !== undefined && (order !== NOWHERE || entry.where || !entry.style.order)) {
+      if (order !== undefined && (order !== NOWHERE || whereOf(entry) || !entry.style.order)) {
         entry.style.order = String(order)
       }
     }
   }
 }
+
+const whereOf = (entry: HTMLElement) => (entry as OzuPerson).where
 
 customElements.define('ozu-liveusers', OzuLiveusers)

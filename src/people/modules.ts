@@ -4,4 +4,5 @@ import type { ModuleTable } from '../runtime/modules/loader'
 export const peopleModules: ModuleTable = {
   'custom/liveusers': () => import('./liveusers'),
   'custom/person': () => import('./person'),
+  'mods/usersview': () => import('./select-window'),
 }

@@ -11,9 +11,9 @@ import { flagOf, numberOf, recordOf, textOf } from '../../gate/read'
 import { isGuest } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
 import { localizePlain, setContent } from '../../lang/phrases'
-import { callFeature } from '../../runtime/actions/features'
 import { icon } from '../../runtime/icons'
 import { construct, hide, makeVisible } from '../../runtime/kit/elements'
+import { loadModule } from '../../runtime/modules/loader'
 import { setSpinner } from '../../runtime/waiting'
 import { PersonBadges } from './person-badges'
 
@@ -146,7 +146,7 @@ export class Myself {
   }
 
   private openMessages(): void {
-    if (env.OZVENA) void callFeature('mods/usersview', 'default')
+    if (env.OZVENA) void loadModule('mods/usersview').then(lists => lists?.show())
     else Bus.fire('golocation', 'messages')
   }
 
