@@ -72,11 +72,11 @@ test('a table opens on a click, has an address of its own, and leads back', asyn
   const tile = tiles(page).first()
   const name = await tile.locator('.title').textContent()
   await tile.click()
-  await page.locator('.tablepage .title', { hasText: name ?? '-' }).waitFor()
+  await page.locator('.playarea .tablename', { hasText: name ?? '-' }).waitFor()
   expect(new URL(page.url()).pathname).toMatch(/^\/g\/\d+$/)
 
   const other = await house.openTab(page.context(), new URL(page.url()).pathname)
-  await other.locator('.tablepage .title', { hasText: name ?? '-' }).waitFor()
+  await other.locator('.playarea .tablename', { hasText: name ?? '-' }).waitFor()
 
   await page.goBack()
   await hasTitle(page, 'Preferans')

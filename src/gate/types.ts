@@ -101,6 +101,8 @@ export interface GateEvents {
   receive: string
   status: { topic: string; event: string }
   calltime: { tag: number; ms: number }
+  /** The service's clock less ours, each time that it is measured. */
+  clockoffset: number
   version: string
   service: Record<string, string>
   change: { topic: string; change: Change }

@@ -15,6 +15,7 @@ export const gateReady = (limitMs?: number): Promise<void> => wsGate.ready(limit
 /** Called once at start: the session follows the user's records, and the gate's troubles become reports. */
 export function startHub(): void {
   countFocusLosses()
+  wsGate.on('clockoffset', offset => (env.TIMESERVERDIFF = -Math.round(offset)))
   reportTroubles(wsGate)
   watchSilence(wsGate)
   wsGate.subscribe('_me', keep)

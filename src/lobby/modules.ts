@@ -6,5 +6,4 @@ export const lobbyModules: ModuleTable = {
   'custom/list': () => import('./tables/list'),
   'custom/tableitem': () => import('./tables/table-item'),
   'mods/manager': () => import('./manager/manager'),
-  'mods/vgame': () => import('./manager/table-page'),
 }

@@ -1,4 +1,19 @@
 import type { ModuleTable } from '../runtime/modules/loader'
 
+declare module '../runtime/modules/loader' {
+  interface LazyModules {
+    'mods/game': typeof import('./game')
+    'custom/timer': typeof import('./clocks/elements')
+    'mods/gametools': typeof import('./windows/leave')
+    'mods/notificator': typeof import('./notificator')
+  }
+}
+
 /** What this folder opens by name. */
-export const tableModules: ModuleTable = {}
+export const tableModules: ModuleTable = {
+  'custom/timer': () => import('./clocks/elements'),
+  'mods/game': () => import('./game'),
+  'mods/gametools': () => import('./windows/leave'),
+  'mods/notificator': () => import('./notificator'),
+  'mods/vgame': () => import('./open'),
+}

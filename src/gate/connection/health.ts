@@ -100,6 +100,7 @@ export class Health {
     const askedAt = Math.max(this.probeSentAt, this.tools.wire.openedAt)
     if (askedAt === 0 || Number.isNaN(value) || isReplay) return
     this.clockOffset = value - (askedAt + now) / 2
+    this.tools.journal.events.emit('clockoffset', this.clockOffset)
     this.latencyCount++
     const before = this.averageLatency ?? now - askedAt
     this.averageLatency = before + (now - askedAt - before) / this.latencyCount

@@ -19,9 +19,6 @@ declare module '../../base/env' {
   }
 }
 
-/** A page may leave its place when the client goes elsewhere. */
-type Relocating = Page & { onRelocate?(): void }
-
 const here = (): Here => ({
   root: env.domainData?.root,
   start: textOf(core.params.default),
@@ -52,7 +49,7 @@ export class LocationRoad {
       return
     }
     this.stack.beforeRelocate()
-    ;(this.stack.current as Relocating | undefined)?.onRelocate?.()
+    this.stack.current?.onRelocate?.()
     log(`Manager golocation 1 ${code}`)
     autoJump.set()
     const place = resolveHome(code, here())

@@ -20,7 +20,7 @@ class Item implements GameItem {
   readonly whenReady: Promise<OpenGame>
 
   constructor({ id }: { id: string }) {
-    this.game = { holder: construct('.tablepage') as Page, isPlayer: false }
+    this.game = { holder: construct('.playarea') as Page, isPlayer: false }
     this.game.holder.classGame = this.game
     this.game.holder.dataset.swipeid = id
     this.whenReady = Promise.resolve(this.game)

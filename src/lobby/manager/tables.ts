@@ -74,6 +74,8 @@ export class Tables {
   /** Whoever goes to another table no longer watches the last one. */
   private leaveWatched(): void {
     const watched = this.stack.allPages().findLast(({ classGame }) => classGame && !classGame.isPlayer)
-    if (watched) void this.stack.removePage(watched)
+    if (!watched) return
+    watched.onRelocate?.()
+    void this.stack.removePage(watched)
   }
 }

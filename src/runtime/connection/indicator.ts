@@ -47,6 +47,7 @@ export class GateIndicator {
       place.classList.toggle('visible', shown !== undefined)
       const line = place.querySelector('.track_disconnected_text')
       if (line) setContent(line, shown ?? '')
+      if (!shown) place.querySelector('ozu-timer')?.removeAttribute('data-to')
     }
     if (shown) this.anchor()
   }
@@ -66,7 +67,7 @@ export class GateIndicator {
   private anchor(): void {
     const from = Math.max(this.since ?? 0, this.visibleAt)
     for (const timer of document.querySelectorAll<HTMLElement>('.track_disconnected ozu-timer')) {
-      timer.dataset.to = String(from)
+      timer.dataset.to = String(from - env.TIMESERVERDIFF)
     }
   }
 }

@@ -20,6 +20,8 @@ export interface Page extends HTMLElement {
   classGame?: TableOnPage | undefined
   /** Called when the page comes to the front (true) and when it leaves it (false). */
   onSwiperChange?(active: boolean, stack: Sheets): void
+  /** The client goes elsewhere: a page that is only looked at may end. */
+  onRelocate?(): void
 }
 
 export interface SwipeChange {

@@ -1,0 +1,74 @@
+import { log } from '../base/log'
+import { flagOf, recordOf, textOf } from '../gate/read'
+import { wsGate } from '../gate/ws-gate'
+import { closeBigWindows } from '../runtime/kit/windows'
+import { wakeLock } from '../runtime/wake-lock'
+import { isValidType, Vgame } from './vgame'
+
+export { Vgame }
+
+export interface GameRoute {
+  id: string
+  /** The parameters behind the link's "#". */
+  hashObject?: Readonly<Record<string, string>>
+}
+
+/** Opens the item of a link, whose kind is not known yet. */
+export function openGame({ id, hashObject }: GameRoute): Vgame | undefined {
+  const known = Vgame.find(id)
+  if (known?.game) return known
+  log(`vgame: subscribe ${id} (game) `)
+  return Vgame.set(id, 'game', undefined, { freeKibi: hashObject?.kibi === 'free' })
+}
+
+/** The same for a page that routes by itself and shows tables as its sheets. */
+export async function routeGame(route: GameRoute, sheets: { open(sheet: object): unknown }): Promise<void> {
+  const game = await openGame(route)?.whenReady
+  if (!game) return
+  performance.mark('table to page')
+  sheets.open({ element: game.holder, nobg: true, header: { back: '', title: 'Profile', picture: 'tuvalk' } })
+  closeBigWindows()
+}
+
+/** "cards.BRIDGE" is played by "cards". Where the text names no kind, the table's own record will. */
+function kindOfPlay(game: string): string {
+  const [kind = '', variant] = game.split('.')
+  if (variant === 'POKER') return 'poker'
+  return isValidType(kind) ? kind : 'game'
+}
+
+let knownPlays: readonly string[] = []
+
+/** Opens the tables that the user plays at, and drops those that the service no longer lists. */
+function followPlays(value: unknown): void {
+  const plays = recordOf(value)
+  for (const item of knownPlays) if (!Object.hasOwn(plays, item)) drop(item)
+  knownPlays = Object.keys(plays)
+  if (knownPlays.length === 0) {
+    log('wakeLock release')
+    void wakeLock.release()
+    return
+  }
+  const opened = knownPlays
+    .filter(item => !Vgame.find(item))
+    .map(item => {
+      const { game, withrobots } = recordOf(plays[item])
+      return { vgame: Vgame.set(item, kindOfPlay(textOf(game) ?? '')), withRobots: flagOf(withrobots) }
+    })
+  // People wait, robots do not.
+  void (opened.findLast(({ withRobots }) => !withRobots) ?? opened[0])?.vgame?.show()
+}
+
+function drop(item: string): void {
+  const vgame = Vgame.find(item)
+  if (!vgame) return
+  if (vgame.game?.phase.isfinished) {
+    log(`vgame: ${item} gone from my plays — finished, table stays open`)
+    return
+  }
+  log(`vgame: ${item} gone from my plays — dropping`)
+  vgame.release()
+}
+
+Object.assign(window, { kobrVgame: Vgame })
+wsGate.subscribePrivate('plays', followPlays)

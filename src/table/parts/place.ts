@@ -1,0 +1,83 @@
+import { Bus } from '../../base/bus'
+import { env } from '../../base/env'
+import { stored, tabStored } from '../../base/storage'
+import { setBack } from '../../core/places/back'
+import { setLocation } from '../../core/places/location'
+import { toRoute } from '../../core/places/routes'
+import { core } from '../../core/state'
+import { refreshGateProgress } from '../../runtime/connection/start'
+import { closeBigWindows, hideWindowsByOrigin } from '../../runtime/kit/windows'
+import type { Sheets } from '../../runtime/shell/sheets'
+import { swiper } from '../../runtime/shell/swiper'
+import type { Game } from '../game'
+import type { Routes } from '../routes'
+import type { Watches } from '../watcher'
+
+/** Where the table stands: in the page stack, in the address bar, and among the rooms. */
+export class Place implements Routes, Watches {
+  private readonly back = () => void this.game.leaving.goBack()
+
+  constructor(private readonly game: Game) {}
+
+  start(): void {
+    const { game } = this
+    game.holder.onSwiperChange = (active, stack) => this.frontChanged(active, stack)
+    game.scope.add(() => {
+      hideWindowsByOrigin(game.item)
+      if (core.way[0] === this.back) setBack()
+      if (tabStored.get('view') === game.vgame.item) tabStored.remove('view')
+      void swiper().removePage(game.holder)
+    })
+  }
+
+  private frontChanged(active: boolean, stack: Sheets): void {
+    const { game } = this
+    stack.currentGame = active ? game : undefined
+    if (active) {
+      this.checkLocation()
+      this.armBack()
+      refreshGateProgress()
+      // By this the lobby opens the table again after a reload.
+      if (!game.isSolo && !game.vgame.isReplay) tabStored.set('view', game.vgame.item)
+      stored.set('lastitem', game.item)
+    }
+    game.watcher.call('active', active)
+  }
+
+  /** The platform's back step is used up by each press. */
+  armBack(): void {
+    if (this.game.isActive) setBack(this.back)
+  }
+
+  route_game(): void {
+    this.checkLocation()
+  }
+
+  watch_title(): void {
+    this.checkLocation()
+  }
+
+  getLocation(): string {
+    const { solo, info, item } = this.game
+    return solo?.location || info.gameInfo.location || (env.KOBRINA ? item.replace('_', '.') : item)
+  }
+
+  checkLocation(): void {
+    const { isActive, vgame, title } = this.game
+    if (isActive) setLocation(toRoute(vgame.item, this.getLocation()), title.text)
+  }
+
+  floatme(): void {
+    if (this.game.DONE) return
+    swiper().act(this.game.holder)
+    closeBigWindows()
+  }
+
+  goRoom(given?: string): void {
+    const { back, room, teaching } = this.game.info.gameInfo
+    let path = given || back
+    if (env.KOBRINA && !path && room) path = `/${room}`
+    if (env.OZVENA && (!path || path === '/play')) path = teaching || room === 'teaching' ? '/teaching' : '/play'
+    Bus.fire('goroom', path)
+  }
+}

@@ -1,0 +1,94 @@
+import { Bus } from '../../base/bus'
+import { env } from '../../base/env'
+import { numberOf } from '../../gate/read'
+import { setContent } from '../../lang/phrases'
+import { hide, makeVisible } from '../../runtime/kit/elements'
+import { askConfirm, toast } from '../../runtime/kit/windows'
+import type { Game } from '../game'
+import type { Routes } from '../routes'
+import { isRefusal } from './commands'
+
+/** The two ways out of a bad position: taking a move back, and giving up. */
+export class Undo implements Routes {
+  /** "*": everybody may undo; else a bit for each seat that may. */
+  private rule: unknown
+  private giveup: readonly string[] = []
+
+  constructor(private readonly game: Game) {}
+
+  start(): void {
+    const { areas, commands, scope } = this.game
+    const { undo, oneaction } = areas.buttons
+    undo.onclick = () => void this.askUndo()
+    undo.oncontextmenu = event => {
+      if (!this.game.solo) return
+      event.preventDefault()
+      commands.soloMove('undo_start')
+    }
+    oneaction.onclick = () => commands.soloMove(oneaction.dataset.soloaction ?? '')
+    areas.giveupButton.onclick = () => void this.askGiveup()
+    scope.add(Bus.on('mytdchanged', () => this.check()))
+  }
+
+  /** What giving up would cost the user ("koks", "mars", any other word); empty when it is not possible. */
+  get canGiveup(): string {
+    return this.giveup[this.game.seats.myPlace] ?? ''
+  }
+
+  route_giveup(bySeat: readonly string[]): void {
+    this.giveup = bySeat
+    this.check()
+  }
+
+  route_undo(rule: unknown): void {
+    this.rule = rule
+    this.check()
+  }
+
+  route_strstate = () => this.check()
+  route_state = () => this.check()
+  route_game = () => this.check()
+  onplacechanged = () => this.check()
+
+  check(): void {
+    const { areas, info, roles, solo, screen } = this.game
+    const { undo, oneaction } = areas.buttons
+    const offer = solo?.getUndo ?? this.mayUndo()
+    const hasOwnUndo = env.OZVENA && info.isteaching && roles.isTeacher && !solo
+    void makeVisible(undo, offer === true && !hasOwnUndo)
+    void makeVisible(oneaction, typeof offer === 'object')
+    if (typeof offer === 'object') {
+      setContent(oneaction, offer.caption)
+      oneaction.dataset.soloaction = offer.action
+    }
+    void makeVisible(areas.giveupButton, this.canGiveup)
+    screen.placeClaim()
+  }
+
+  private mayUndo(): boolean {
+    const { isSolo, vgame, roles, phase, seats } = this.game
+    if (isSolo || vgame.isReplay) return Boolean(this.rule)
+    if (roles.canOperate) return phase.inprogress && phase.strState !== 'waitopstartdeal'
+    return this.rule === '*' || (seats.isRealPlayer && ((numberOf(this.rule) ?? 0) & (1 << seats.myPlace)) !== 0)
+  }
+
+  private async askUndo(): Promise<void> {
+    const { phase, isSolo, roles, commands, areas } = this.game
+    if (!phase.inprogress) void hide(areas.buttons.undo)
+    else if (isSolo || roles.canOperate || (await askConfirm('{Undo}?'))) await commands.send('undo')
+  }
+
+  private async askGiveup(): Promise<void> {
+    const cost = this.canGiveup
+    if (!cost) return
+    const text = cost === 'koks' || cost === 'mars' ? `{Resign} ({${cost}})` : '{Resign}'
+    if (await askConfirm(`${text}?`)) await this.doGiveup(text)
+  }
+
+  async doGiveup(text: string): Promise<void> {
+    const { game } = this
+    if (isRefusal(await game.commands.send('resign'))) return
+    game.idle(() => game.vgame.route({ gaveup: '' }))
+    toast(text, { chat: true, duration: 'short', bottom: true })
+  }
+}

@@ -1,0 +1,86 @@
+import { env } from '../../base/env'
+import { type Markup, markup } from '../../base/markup'
+import { fixedEncodeURIComponent } from '../../base/text'
+import { listOf, recordOf } from '../../gate/read'
+import { session } from '../../gate/session'
+import { wsGate } from '../../gate/ws-gate'
+import { fillPlayerHTML } from '../../runtime/badges/player'
+import { dropDownMenu } from '../../runtime/kit/dropdown'
+import { markHandled } from '../handled'
+import { readBySeat, readText } from '../records'
+import type { Player } from './player'
+
+/** Gives a seat's elements their answers to clicks, long presses and drags. */
+export function listenToSeat(player: Player): void {
+  const { game, place, elavatar, elPerson, elbid, elstate } = player
+  const on = (element: HTMLElement, act: (event: MouseEvent) => unknown) => {
+    element.onclick = event => {
+      markHandled(event)
+      act(event)
+    }
+  }
+  for (const element of [player.elsitin, elPerson]) on(element, () => game.sitting.sitinClick(place))
+  // On a compact table a click on a name brings the title bar.
+  player.elnickText.onclick = event => {
+    if (!elavatar.closest('.compacttable')) game.sitting.sitinClick(event)
+  }
+  on(player.elremovebutton, () => player.removePlayer())
+  on(player.elscore, event => game.around.scoreClick?.(event))
+  on(elbid, () => game.ext.auction_center?.bidClick?.({ plno: place, code: elbid.dataset.code }))
+  elstate.onclick = () => {
+    if (!game.around.operator && elstate.classList.contains('contract')) game.ext.auction_center?.toggleShow?.()
+  }
+  const onlongpress = (event: MouseEvent) => void openSeatMenu(player, event)
+  for (const element of [elavatar, elPerson]) Object.assign(element, { onlongpress })
+  listenToDrags(player)
+}
+
+function listenToDrags(player: Player): void {
+  const { game, place, elavatar, elbox } = player
+  elavatar.ondragstart = event => {
+    if (!player.user && !player.reserved) return event.preventDefault()
+    game.sitting.dragged = { element: elavatar, place, uid: player.uid }
+    event.dataTransfer?.setData('text/plain', `place:${place}`)
+    if (event.dataTransfer) event.dataTransfer.effectAllowed = 'move'
+    game.around.setDragGhost?.(event, player.elPerson)
+  }
+  elbox.ondragover = event => {
+    if (!acceptDrop(player)) return
+    event.preventDefault()
+    elbox.classList.add('dropover')
+  }
+  elbox.ondragleave = elbox.ondrop = () => elbox.classList.remove('dropover')
+}
+
+function acceptDrop({ game, place, user, reserved }: Player): boolean {
+  const { dragged } = game.sitting
+  if (!dragged) return false
+  if (dragged.place === undefined) return Boolean(dragged.uid) && game.roles.isTeacher && !user
+  return dragged.place !== place && (!user || Boolean(reserved) || game.roles.isTeacher)
+}
+
+async function openSeatMenu(player: Player, event: MouseEvent): Promise<void> {
+  const { game, place, uid, user } = player
+  if (!user) return
+  const entry = (command: string, more: string, content: Markup | string) => {
+    const line = game.commands.mkserver(command, `place=${place} user=${uid}${more}`)
+    return markup`<span data-serveraction="${fixedEncodeURIComponent(line)}">${content}</span>`
+  }
+  const entries = player.canManageSit ? [entry('removeplayer', '', '{Remove}')] : []
+  const substitutes = isTeamMate(player) ? await askSubstitutes(player) : []
+  if (substitutes.length > 0) entries.push(markup`<b class="disabled">{Substitution}</b>`)
+  for (const id of substitutes) {
+    entries.push(entry('askreplace', ` newuser=${id}`, fillPlayerHTML(id, { noinfo: true, fullname: true, size: 32 })))
+  }
+  if (!game.DONE) dropDownMenu(markup`${entries}`, event, { origin: game.item })
+}
+
+function isTeamMate({ game, uid }: Player): boolean {
+  const { tour } = game.info.gameInfo
+  if (!env.UIN || !uid || !tour?.teams || !session.isReged(tour.id)) return false
+  return readBySeat(recordOf(wsGate.getMy(`event_${tour.id}`)).players).includes(uid)
+}
+
+async function askSubstitutes({ game, place }: Player): Promise<string[]> {
+  return listOf((await game.commands.send('askreplacelist', `place=${place}`))?.users).map(readText)
+}

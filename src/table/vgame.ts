@@ -1,0 +1,311 @@
+import { Bus } from '../base/bus'
+import { type Clock, sleep, systemClock } from '../base/clock'
+import { env } from '../base/env'
+import { messageOf } from '../base/failure'
+import { log, reportFailure } from '../base/log'
+import { type End, Scope } from '../base/scope'
+import { stored } from '../base/storage'
+import { checkAuth } from '../core/me/sign-in'
+import { flagOf, recordOf, textOf } from '../gate/read'
+import { session } from '../gate/session'
+import type { Subscription } from '../gate/types'
+import { wsGate } from '../gate/ws-gate'
+import { show } from '../runtime/kit/elements'
+import { closeBigWindows, makeBigWindow, toast } from '../runtime/kit/windows'
+import { gameLoaders } from '../runtime/modules/game-modules'
+import { swiper } from '../runtime/shell/swiper'
+import { cssInject } from '../runtime/styles'
+import type { Game } from './game'
+import type { KindModule } from './kind'
+import type { ReplayParams } from './parts/replay'
+import { forGate, type RouteTable } from './routes'
+import type { SoloDriver } from './solo'
+
+declare module '../base/bus' {
+  interface BusEvents {
+    gameopen: { game: Game }
+  }
+}
+
+export interface VgameOptions {
+  id: string
+  /** A game chain, "draughts-100"; its first part tells the kind. */
+  game?: string | undefined
+  /** The kind, where there is no chain. */
+  type?: string | undefined
+  solo?: SoloDriver | undefined
+  /** It may be watched without signing in. */
+  freeKibi?: boolean | undefined
+  replay?: boolean | undefined
+  /** The parameters of a replay link; such an item is not subscribed. */
+  setproto?: string | ReplayParams | undefined
+  nosubscription?: boolean | undefined
+  /** It shows in a window, not as a page. */
+  bigwindow?: boolean | undefined
+  autoshow?: boolean | undefined
+  onclick?: ((event: MouseEvent) => void) | undefined
+  onready?: ((game: Game) => void) | undefined
+  clock?: Clock | undefined
+}
+
+/** "game" stands for a kind that the table's own record has yet to name. */
+const KINDS = ['game', 'bg', 'gammon', 'board', 'chio', 'chipoker', 'cards', 'domino', 'match', 'poker']
+export const isValidType = (kind: string): boolean => KINDS.includes(kind)
+
+const SIGN_IN_PATIENCE = 2000
+const DENIED_PAUSE = 3000
+
+const registry = new Map<string, Vgame>()
+const bare = (item: string) => item.replace('game_', '')
+
+/** The owner of one game item: it holds the item's topic, builds its table once, and lets both go at the end. */
+export class Vgame {
+  /** "31" */
+  readonly id: string
+  /** The gate's topic: "game_31". */
+  readonly item: string
+  readonly clock: Clock
+  /** Resolves with the table; with nothing when the item ends first. */
+  readonly whenReady: Promise<Game | undefined>
+  game: Game | undefined
+  /** The kind whose modules were asked for last. */
+  type: string | undefined
+  ready = false
+  DONE = false
+  private sub: Subscription | undefined
+  /** The registration that the table came from. */
+  private group: string | undefined
+  private readonly routes = new Set<RouteTable>()
+  private readonly scope = new Scope()
+  private settle: (game: Game | undefined) => void = () => {}
+
+  constructor(readonly options: VgameOptions) {
+    this.id = bare(options.id)
+    this.item = /^(_|tv-)/.test(this.id) ? this.id : `game_${this.id}`
+    this.clock = options.clock ?? systemClock
+    this.whenReady = new Promise(resolve => (this.settle = resolve))
+    const known = registry.get(this.id)
+    // biome-ignore lint/correctness/noConstructorReturn: there is one object for each item, whoever asks for it
+    if (known) return known
+    registry.set(this.id, this)
+    this.setGame(options.game || options.type)
+    if (!this.isFedHere) void this.subscribe()
+  }
+
+  /** Opens the item, or gives the one that is open; nothing for a kind that does not exist. */
+  static set(
+    id: string,
+    kind?: string,
+    onready?: (game: Game) => void,
+    options: Omit<VgameOptions, 'id'> = {},
+  ): Vgame | undefined {
+    if (kind && !isValidType(kind)) return void log(`Not a valid type ${kind}`)
+    const known = Vgame.find(id)
+    if (known) {
+      log(`Vgame.set: REUSE ${known.id} (existing type ${known.type}), requested ${kind}`)
+      return known
+    }
+    log(`Vgame.set: CREATE new Vgame ${bare(id)} with type ${kind}`)
+    const vgame = new Vgame({ type: kind, ...options, id })
+    if (onready) void vgame.whenReady.then(game => game && onready(game))
+    return vgame
+  }
+
+  static find = (id: string): Vgame | undefined => registry.get(bare(id))
+  static findGame = (id: string): Game | undefined => Vgame.find(id)?.game
+  static all = (): Vgame[] => [...registry.values()]
+  static findWithRobots = (): Vgame | undefined => Vgame.all().find(({ game }) => game?.info.gameInfo.withrobots)
+
+  /** The page in front is another table that is alive. */
+  static otherGameShown(vgame: Vgame): boolean {
+    const shown = swiper().current?.classGame
+    return shown !== undefined && shown !== vgame.game && !shown.obsolete
+  }
+
+  get solo(): SoloDriver | undefined {
+    return this.options.solo
+  }
+
+  get isReplay(): boolean {
+    return Boolean(this.options.setproto || this.options.replay)
+  }
+
+  private get isFedHere(): boolean {
+    return Boolean(this.options.nosubscription || this.options.setproto)
+  }
+
+  // ---- The table and its kind
+
+  setGame(chain: string | undefined): void {
+    const [kind = ''] = chain?.split('-') ?? []
+    void this.setType(/chess|draughts|ugolki/.test(kind) ? 'board' : kind)
+  }
+
+  async setType(given: string): Promise<void> {
+    const kind = given === 'chio' ? 'chipoker' : given
+    if (!isValidType(kind) || kind === this.type) return
+    performance.mark(`table type ${kind}`)
+    log(`vgame: loading modules game and ${kind}`)
+    this.type = kind
+    stored.set('lastGameType', kind)
+    try {
+      const [table, module] = await Promise.all([loadTable(), kind === 'game' ? undefined : loadKind(kind)])
+      if (this.DONE) this.endedWhileLoading()
+      else this.build(table, kind, module)
+    } catch (failure) {
+      // The loader has told the user. Released, the item can be opened again.
+      if (messageOf(failure).startsWith('Import failed')) log(`vgame: ${this.item}: ${messageOf(failure)}`)
+      else reportFailure(failure, `vgame: ${this.item}`)
+      this.release()
+    }
+  }
+
+  private endedWhileLoading(): void {
+    if (this.game) return
+    if (!Vgame.otherGameShown(this)) Bus.fire('bobup', { p: '', reason: 'gamenotfound' })
+    toast('{Gamenotfound}')
+  }
+
+  private build(Table: typeof Game, kind: string, module: KindModule | undefined): void {
+    const game = (this.game ??= new Table(this))
+    if (module && game.moduleType !== kind) {
+      log(`vgame: creating ${kind} for ${this.item}`)
+      game.moduleType = kind
+      new module.default(game)
+    }
+    if (this.ready) return
+    this.ready = true
+    const { onclick, onready, autoshow } = this.options
+    if (onclick) game.scope.listen(game.holder, 'click', onclick)
+    this.settle(game)
+    if (this.isReplay) void game.replay.prepareReplay()
+    onready?.(game)
+    if (!autoshow) return
+    closeBigWindows()
+    void this.show()
+  }
+
+  async show(): Promise<void> {
+    const game = await this.whenReady
+    if (!game || this.DONE) return
+    Bus.fire('gameopen', { game })
+    if (!this.options.bigwindow) return game.floatme()
+    if (!game.holder.parentElement) {
+      const window = makeBigWindow({ closebutton: true })
+      window.classList.add('protobigwindow')
+      window.append(game.holder)
+      game.scope.add(() => window.remove())
+    }
+    await show(game.holder.parentElement!)
+  }
+
+  // ---- The topic
+
+  private async subscribe(): Promise<void> {
+    if (this.item.startsWith('game_g') && !(await this.mayCome())) return
+    if (this.DONE) return
+    this.sub = wsGate.subscribe(this.item, (value, record, { type }) =>
+      type === 'done' ? this.topicEnded(value) : this.parser(value, record),
+    )
+    this.routes2sub()
+  }
+
+  /** Such items are not open to everybody. */
+  private async mayCome(): Promise<boolean> {
+    const isFree = Boolean(this.options.freeKibi || this.game?.around.freeKibi?.())
+    if (!isFree) await Promise.race([checkAuth(), sleep(SIGN_IN_PATIENCE, this.clock)])
+    if (env.UIN ? flagOf(recordOf(await wsGate.do(`type=askcome item=${this.item}`)).allow) : isFree) return true
+    log(`Not allowed to open game ${this.id}`)
+    this.release()
+    if (!env.UIN) void checkAuth()
+    return false
+  }
+
+  /** The table hears the item's records from now on, first those that are there already. */
+  addParser(table: RouteTable): End {
+    if (!this.DONE && !this.routes.has(table)) {
+      this.routes.add(table)
+      wsGate.addParser(this.item, forGate(table))
+    }
+    return () => {
+      if (this.routes.delete(table)) wsGate.removeParser(this.item, forGate(table))
+    }
+  }
+
+  private routes2sub(): void {
+    for (const table of this.routes) wsGate.removeParser(this.item, forGate(table)).addParser(this.item, forGate(table))
+  }
+
+  /** Feeds records to the table as if the service had set them. A text has a line for each: "state play". */
+  route(input: string | Readonly<Record<string, unknown>> | undefined): void {
+    if (input && !this.DONE) wsGate.setLocal(this.item, typeof input === 'string' ? readLines(input) : input)
+  }
+
+  private parser(value: unknown, record: string | null): void {
+    const { group, id, type } = recordOf(value)
+    if (record === 'event' && (type ?? value) === 'done') this.release()
+    else if (record === 'phase' && id === 'ended') this.listInGroup(false)
+    else if (record === 'info' && textOf(group)) {
+      this.group = textOf(group)
+      this.listInGroup(true)
+    }
+  }
+
+  private topicEnded(status: unknown): void {
+    if (status === 'DENIED' && session.isPlaying(this.id)) {
+      log('Game Denied. I play here. Wait 3sec and resubscribe...')
+      this.sub?.release()
+      this.sub = undefined
+      this.scope.after(this.clock, DENIED_PAUSE, () => void (this.sub ?? this.subscribe()))
+      return
+    }
+    if (status === 'DENIED') toast('{Accessdenied}')
+    else if (status === 'NOTFOUND') toast('{Gamenotfound}')
+    this.release()
+  }
+
+  /** The play selector reads which tables of a registration are open. */
+  private listInGroup(isListed: boolean): void {
+    if (!this.group) return
+    const topic = `reger_${this.group}`
+    const held = wsGate.get(`${topic}.mygames`)
+    const mygames = held instanceof Set ? held : new Set()
+    if (isListed) mygames.add(this)
+    else if (!mygames.delete(this)) return
+    wsGate.setLocal(topic, { mygames })
+  }
+
+  /** The end of the item, for good; it can be opened anew afterwards. */
+  release(): void {
+    if (this.DONE) return
+    this.DONE = true
+    this.settle(undefined)
+    registry.delete(this.id)
+    this.scope.end()
+    this.listInGroup(false)
+    this.sub?.release()
+    for (const table of this.routes) wsGate.removeParser(this.item, forGate(table))
+    this.routes.clear()
+    if (this.isFedHere) wsGate.dropLocal(this.item)
+    const staysElsewhere = this.options.bigwindow || Vgame.otherGameShown(this)
+    this.game?.done()
+    if (staysElsewhere) log(`vgame: release ${this.item} — another table is on screen, staying there`)
+    else Bus.fire('bobup', { p: '', reason: 'vgame release' })
+  }
+}
+
+async function loadTable(): Promise<typeof Game> {
+  const [module] = await Promise.all([gameLoaders.promiseGameModule('game'), cssInject('game')])
+  return (module as typeof import('./game')).default
+}
+
+async function loadKind(kind: string): Promise<KindModule | undefined> {
+  const module = (await gameLoaders.promiseGameModule(kind)) as KindModule | undefined
+  await module?.ready?.()
+  return module
+}
+
+function readLines(text: string): Record<string, string> {
+  const lines = text.split('\n').map(line => /^(\S+)\s*(.*)$/s.exec(line.trim()))
+  return Object.fromEntries(lines.flatMap(line => (line ? [[line[1]!, line[2]!]] : [])))
+}
