@@ -1,4 +1,7 @@
 import type { GameCode } from '../world/games'
+import { bridge } from './cards/bridge'
+import { durak } from './cards/durak'
+import { preferans } from './cards/preferans'
 import { chess } from './chess'
 import type { HostedGame } from './referee'
 
@@ -7,6 +10,9 @@ export const HOSTED_GAMES: readonly HostedGame[] = [
   // Boards
   chess,
   // Cards
+  bridge,
+  preferans,
+  durak,
 
   // Backgammon and domino
 
