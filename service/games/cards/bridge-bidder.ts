@@ -58,9 +58,9 @@ function wishedBid(auction: Auction, hands: readonly Hand[], seat: number): stri
 
 function soundContract(cards: Hand): { strain: string; level: number; isGame: boolean } {
   const [major, minor] = [longest(cards, 'sh'), longest(cards, 'dc')]
-  const fit = (suit: string) => inSuit(cards, suit).length
-  const strain = fit(major) >= 8 ? major : fit(minor) >= 8 && pointsOf(cards) < 24 ? minor : 'n'
-  const points = pointsOf(cards) + (strain === 'n' ? 0 : fit(strain) - 7)
+  const together = (suit: string) => inSuit(cards, suit).length
+  const strain = together(major) >= 8 ? major : together(minor) >= 8 && pointsOf(cards) < 24 ? minor : 'n'
+  const points = pointsOf(cards) + (strain === 'n' ? 0 : together(strain) - 7)
   if (points >= 33) return { strain, level: points >= 37 ? 7 : 6, isGame: true }
   if (points >= 25 && strain !== minor) return { strain, level: strain === 'n' ? 3 : 4, isGame: true }
   return { strain, level: (points >= 23 ? 3 : 2) - (strain === 'n' ? 1 : 0), isGame: false }

@@ -1,0 +1,137 @@
+import type { Game } from '../../table/game'
+import type { Cardholder } from '../holder/cardholder'
+import type { Pack } from './pack'
+import type { CardHooks, CardTable } from './table'
+
+declare module '../../table/watcher' {
+  interface TableEvents {
+    /** The holders have placed their cards. */
+    cardholderidle: undefined
+  }
+}
+
+const views = new WeakMap<Game, CardTable>()
+
+/** The game as its pack and its holders see it; one for each game. */
+export function cardTable(game: Game): CardTable {
+  let view = views.get(game)
+  if (!view) views.set(game, (view = new GameView(game)))
+  return view
+}
+
+class GameView implements CardTable {
+  hooks: CardHooks = {}
+
+  constructor(readonly game: Game) {}
+
+  get cards() {
+    return this.game.hands.cards as Pack | undefined
+  }
+  set cards(pack) {
+    this.game.hands.cards = pack
+  }
+  get allCardHolders() {
+    return this.game.hands.allCardHolders as Set<Cardholder>
+  }
+  get scope() {
+    return this.game.scope
+  }
+  get clock() {
+    return this.game.clock
+  }
+  get playArea() {
+    return this.game.areas.playArea
+  }
+  get playZone() {
+    return this.game.areas.playZone
+  }
+  get topPanel() {
+    return this.game.areas.topPanel
+  }
+  get type() {
+    return this.game.info.gameInfo.type ?? ''
+  }
+  get isbridge() {
+    return this.game.info.isbridge
+  }
+  get ispref() {
+    return this.game.info.ispref
+  }
+  get isdomino() {
+    return this.game.info.isdomino
+  }
+  get ispoker() {
+    return this.game.info.ispoker
+  }
+  get iscards() {
+    return this.game.info.iscards
+  }
+  get isClosedHandsInvisible() {
+    return this.game.info.isClosedHandsInvisible
+  }
+  get suits() {
+    return this.game.info.suits
+  }
+  get handCount() {
+    return this.game.hands.handCount
+  }
+  get newLayout() {
+    return this.game.newLayout
+  }
+  get isPreview() {
+    return this.game.isPreview
+  }
+  get gameState() {
+    return this.game.phase.gameState
+  }
+  get inprogress() {
+    return this.game.phase.inprogress
+  }
+  get trump() {
+    return this.game.contracts.contract?.suit
+  }
+  get prefdummy() {
+    return this.game.info.dealInfo.prefdummy
+  }
+  get maxPlayers() {
+    return this.game.seats.maxPlayers
+  }
+  get seatCount() {
+    return this.game.seats.players.length
+  }
+  get myPlace() {
+    return this.game.seats.myPlace
+  }
+  get isPlayer() {
+    return this.game.seats.isPlayer
+  }
+  get canOperate() {
+    return this.game.roles.canOperate
+  }
+  get noNames() {
+    return this.game.seats.noNames
+  }
+  get sideStat() {
+    return this.game.seats.sideStat
+  }
+  get dealKey() {
+    const { number, raw } = this.game.info.dealInfo
+    return String(raw.tournumber || number)
+  }
+
+  positionOf(seat: number) {
+    return this.game.seats.getPlayer(seat)?.position
+  }
+
+  setAttr(name: string, value: boolean) {
+    return this.game.areas.setAttr(name, value)
+  }
+
+  addResizeListener(listener: () => void): void {
+    this.game.sizing.addResizeListener(listener)
+  }
+
+  holdersIdle(): void {
+    this.game.watcher.call('cardholderidle')
+  }
+}
