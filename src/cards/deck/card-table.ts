@@ -46,7 +46,8 @@ class GameView implements CardTable {
     return this.game.areas.playZone
   }
   get topPanel() {
-    return this.game.areas.topPanel
+    const { topPanel } = this.game.areas
+    return topPanel instanceof HTMLElement ? topPanel : undefined
   }
   get type() {
     return this.game.info.gameInfo.type ?? ''
@@ -112,7 +113,7 @@ class GameView implements CardTable {
     return this.game.seats.noNames
   }
   get sideStat() {
-    return this.game.seats.sideStat
+    return this.game.seats.sideStat.players
   }
   get dealKey() {
     const { number, raw } = this.game.info.dealInfo
@@ -124,7 +125,7 @@ class GameView implements CardTable {
   }
 
   setAttr(name: string, value: boolean) {
-    return this.game.areas.setAttr(name, value)
+    return this.game.areas.setAttr(name, value ? 'true' : '')
   }
 
   addResizeListener(listener: () => void): void {

@@ -6,7 +6,6 @@ import { isTestAudience } from '../../base/test-audience'
 import { showSettings } from '../../runtime/actions/info'
 import { toast } from '../../runtime/kit/toast'
 import { layoutPass, layoutStats } from '../../runtime/layout/layout'
-import type { Cardholder } from '../holder/cardholder'
 import { type Card, makeCard, needCheck } from './card'
 import { type CardSize, type SizeInputs, solveCardSize } from './card-size'
 import { deckChoice } from './choice'
@@ -58,7 +57,6 @@ export class Pack {
       this.reader.predicts = isIn
     })
     table.scope.add(Bus.on('newdeck', () => this.changeDeck()))
-    table.addResizeListener(() => this.onresize())
     this.onresize()
   }
 
@@ -84,7 +82,7 @@ export class Pack {
 
   /** The element in which the cards lie. */
   get layer(): HTMLElement {
-    return this.table.playCards ?? this.table.topPanel ?? this.table.playZone
+    return this.table.topPanel ?? this.table.playZone
   }
 
   private get fixedDeck(): string | undefined {
@@ -128,11 +126,6 @@ export class Pack {
     card.owner = card.lastTransform = null
     card.onScreen = undefined
     needCheck(card)
-  }
-
-  startMove(cards: readonly Card[], holders: readonly Cardholder[]): void {
-    const targets = holders.map(({ holder }) => holder)
-    this.table.startMove(cards, targets)
   }
 
   addResizeUnified(listener: SizeListener): void {

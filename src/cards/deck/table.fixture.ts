@@ -36,7 +36,6 @@ export function fakeTable(given: Partial<CardTable> = {}): FakeTable {
     playArea: area,
     playZone: area,
     topPanel: area,
-    playCards: undefined,
     type: 'bridge',
     isbridge: true,
     ispref: false,
@@ -64,7 +63,6 @@ export function fakeTable(given: Partial<CardTable> = {}): FakeTable {
     setAttr: () => false,
     addResizeListener() {},
     holdersIdle() {},
-    startMove() {},
     ...given,
   }
 }

@@ -2,7 +2,6 @@ import type { Clock } from '../../base/clock'
 import type { Scope } from '../../base/scope'
 import type { LaidOutGame } from '../../runtime/layout/table'
 import type { Cardholder } from '../holder/cardholder'
-import type { Card } from './card'
 import type { Pack } from './pack'
 
 export type SeatPosition = 'top' | 'bottom' | 'left' | 'right'
@@ -51,9 +50,8 @@ export interface CardTable {
 
   readonly playArea: HTMLElement
   readonly playZone: HTMLElement
+  /** The cards lie in it. */
   readonly topPanel: HTMLElement | undefined
-  /** The layer in which the cards lie; without one they lie in the top panel. */
-  readonly playCards: HTMLElement | undefined
 
   /** The game record's type: "bridge", "pref", "chio" … */
   readonly type: string
@@ -89,6 +87,4 @@ export interface CardTable {
   addResizeListener(listener: () => void): void
   /** Tells the table's watcher "cardholderidle". */
   holdersIdle(): void
-  /** Replaces the move input: these cards may be dragged onto these elements. */
-  startMove(cards: readonly Card[], targets: readonly HTMLElement[]): void
 }
