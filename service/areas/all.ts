@@ -1,6 +1,8 @@
 import type { AreaClass } from '../area'
 import { Directory } from './directory'
+import { Invitations } from './invitations'
 import { Liveness } from './liveness'
+import { People } from './people'
 import { Reports } from './reports'
 import { SignIn } from './sign-in'
 import { Tables } from './tables'
@@ -9,6 +11,8 @@ import { Tables } from './tables'
 export const AREAS: readonly AreaClass[] = [
   SignIn,
   Directory,
+  People,
+  Invitations,
   Tables,
   Reports,
   // Last: it says "ok" to what nobody else took.

@@ -52,7 +52,8 @@ export class SignIn implements Area {
 /** Who signs in: a device, a stored sign-in, or a name with its password. */
 function accountOf({ accounts }: Service, { fields, device }: Question): Account | undefined {
   const { type, id, password, long_token: longToken, cookauthorization } = fields
-  if (type === 'uuid') return accounts.guestOf(device)
+  if (type === 'uuid')
+    return Object.assign(accounts.guestOf(device), fields.showname ? { name: String(fields.showname) } : {})
   if (typeof cookauthorization === 'string') {
     const [uid = '', token = ''] = decodeURIComponent(cookauthorization).split(':')
     return accounts.byLongToken(uid, token, device)

@@ -1,16 +1,27 @@
 import { Bus } from '../base/bus'
 import { env } from '../base/env'
 import { asWritten, markup } from '../base/markup'
+import { tabStored } from '../base/storage'
+import { askForName } from '../core/me/sign-in'
 import { core } from '../core/state'
 import { User } from '../core/users/user'
 import { isGuest } from '../gate/session'
 import { showSettings } from '../runtime/actions/info'
+import { localBrowser } from '../runtime/client-pages'
 import { makeBigWindow } from '../runtime/kit/windows'
 import { hasModule } from '../runtime/modules/loader'
 import { cssInject } from '../runtime/styles'
+import { signInChain } from './live'
+
+declare module '../base/storage' {
+  interface TabKeys {
+    /** When the account's window was last answered, ms. */
+    authoffered: string
+  }
+}
 
 /** Who the user is here, and what can be done about it. The clubs will show more of the account in a window of theirs. */
-export async function showAccount(): Promise<void> {
+export async function showAccount(offersGoingOn = false): Promise<void> {
   await cssInject('login')
   const guest = isGuest()
   const { id, info } = core.auth
@@ -21,12 +32,29 @@ export async function showAccount(): Promise<void> {
       <ozu-person data-id="${env.UIN}" data-size="96" data-caption="none" data-noinfo="1"></ozu-person>
       <div class="who"><b>${asWritten(name)}</b><span class="soft">${guest ? '{Guesthint}' : asWritten(id ?? '')}</span></div>
       ${guest && markup`<button type="button" class="default" data-closeselect="signin">{Signin}</button>`}
+      ${offersGoingOn && markup`<button type="button" data-closeselect="keep">{Continueas} ${name ? markup`${asWritten(name)} ({guest})` : '{guest}'}</button>`}
+      ${!guest && markup`<button type="button" data-closeselect="details">{Details}</button>`}
       ${hasModule('mods/customize') && markup`<button type="button" data-closeselect="options">{Settings}</button>`}
       ${!guest && markup`<button type="button" data-closeselect="signout">{Signout}</button>`}
     </div>`,
   )
   const choice = await window.promiseShow()
-  if (choice === 'signin') Bus.fire('signin')
+  tabStored.set('authoffered', String(Date.now()))
+  if (choice === 'signin') await askForName()
+  else if (choice === 'keep' && !name) await offerShowName()
+  else if (choice === 'details') localBrowser(env.LOCALTEST ? '/tours?state=1' : `/user/${env.UIN}`)
   else if (choice === 'signout') Bus.fire('signout')
   else if (choice === 'options') await showSettings()
+}
+
+/** Asks a guest what to be called. */
+async function offerShowName(): Promise<void> {
+  const window = makeBigWindow(
+    { repeatid: 'guestname', title: '{Enteryourname}', compact: true },
+    markup`<input name="id" autocomplete="username" required pattern=".{3,50}" maxlength="50" aria-label="{Yourname}">
+      <p class="soft small">{Enteryourname_cmt}</p>
+      <div class="buttons"><button type="button" class="default" default data-closeselect="ok">Ok</button></div>`,
+  )
+  if ((await window.promiseShow()) !== 'ok') return
+  await signInChain.enterAsGuest({ create: true, showname: window.querySelector('input')?.value.trim() })
 }

@@ -2,9 +2,10 @@ import { systemClock } from '../base/clock'
 import { env } from '../base/env'
 import { log } from '../base/log'
 import { coreParams } from '../base/params'
-import { stored } from '../base/storage'
+import { stored, tabStored } from '../base/storage'
 import { dropWaitAuth, forceWaitAuth } from '../core/me/sign-in'
 import { core } from '../core/state'
+import { User } from '../core/users/user'
 import { isGuest } from '../gate/session'
 import { importTry } from '../runtime/modules/loader'
 import { cssInject } from '../runtime/styles'
@@ -52,6 +53,15 @@ export async function offerSignIn(reason: 'complete' | 'person'): Promise<void> 
   // A guest who only looks at the window keeps identity and seat.
   if (!env.UIN || !env.AUTH) signInChain.stopRenewing()
   await (await loadForm()).open()
+}
+
+/** Lets the user go on as whoever is here, or sign in. "check" asks a guest once in a tab; "info" shows the account. */
+export async function offerAuthBox(reason: 'check' | 'info'): Promise<void> {
+  dropWaitAuth()
+  const isSettled = User.getNick(env.UIN) && (!isDeviceGuest(core.auth) || tabStored.get('authoffered'))
+  if ((reason === 'check' && isSettled) || (await completeAccount())) return
+  const { showAccount } = await importTry(loadAccount, 'account window')
+  await showAccount(reason === 'check')
 }
 
 /** Has the window at hand before a guest wants it: the first press then waits for no network. */

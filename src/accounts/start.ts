@@ -8,13 +8,13 @@ import { isGuest, restoreSession } from '../gate/session'
 import type { AuthEvent } from '../gate/types'
 import { wsGate } from '../gate/ws-gate'
 import { signInChain } from './live'
-import { checkAuthGuest, checkStartAction, clickMyself, completeAccount, offerSignIn } from './offer'
+import { checkAuthGuest, checkStartAction, clickMyself, completeAccount, offerAuthBox, offerSignIn } from './offer'
 import { readStartPage } from './page'
 
 declare module '../base/bus' {
   interface BusEvents {
-    /** A feature needs a person who is signed in. */
-    checkauth: undefined
+    /** A feature needs a person who is signed in; with a reason, going on as a guest is offered too. */
+    checkauth: 'check' | 'info' | undefined
   }
 }
 
@@ -43,7 +43,7 @@ export function startAccounts(): void {
   })
 
   Bus.dispatch('signout', () => void signInChain.signOut())
-  Bus.dispatch('checkauth', () => void offerSignIn('complete'))
+  Bus.dispatch('checkauth', reason => void (reason ? offerAuthBox(reason) : offerSignIn('complete')))
   Bus.dispatch('saveauthinfo', () => signInChain.store())
   Bus.dispatch('loggedin', () => {
     void checkStartAction()

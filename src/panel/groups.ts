@@ -3,7 +3,6 @@ import { env } from '../base/env'
 import { log } from '../base/log'
 import { asWritten, markup } from '../base/markup'
 import { media } from '../base/read-env'
-import { slot } from '../base/slots'
 import { stored } from '../base/storage'
 import { API } from '../core/commands/api'
 import { followRecord } from '../core/follow-record'
@@ -11,6 +10,7 @@ import { User } from '../core/users/user'
 import { listOf, mapOf, numberOf, recordOf } from '../gate/read'
 import { isGuest, myId } from '../gate/session'
 import { dropDownMenu } from '../runtime/kit/dropdown'
+import { hasModule, loadModule } from '../runtime/modules/loader'
 import type { PanelFrame, Recipient } from './frame'
 import { OnlineCount } from './online-count'
 import { FRIENDS, SavedGroup } from './saved-group'
@@ -19,12 +19,6 @@ declare module '../base/bus' {
   interface BusEvents {
     /** The first friend came online. */
     friendsblinked: undefined
-  }
-}
-declare module '../base/slots' {
-  interface Slots {
-    /** Opens the ways to invite friends to the site. */
-    inviteFriends(): void
   }
 }
 
@@ -74,7 +68,9 @@ export class Groups {
     Bus.dispatch('sessionchanged', () => this.groupChanged())
     followRecord('_me.myteams', value => this.takeClubs(value))
     this.list.addEventListener('groupchat', () => this.openChat())
-    this.list.addEventListener('emptyaction', () => (isGuest() ? Bus.fire('signin') : slot('inviteFriends')?.()))
+    this.list.addEventListener('emptyaction', () =>
+      isGuest() ? Bus.fire('signin') : loadModule('mods/inv').then(flows => flows?.inviteFriends()),
+    )
     document.body.addEventListener('click', ({ target }) => {
       const entry = (target as Element).closest<HTMLElement>('[data-teamswitch]')
       if (entry?.dataset.teamswitch) this.switchTo(entry.dataset.teamswitch)
@@ -185,7 +181,7 @@ export class Groups {
     const { dataset } = this.list
     const forGuest = isGuest() && !this.club
     dataset.empty = forGuest ? '{Signintoseefriends}' : '{nooneonline}'
-    const action = forGuest ? '{Signin}' : slot('inviteFriends') && !this.club ? '{Invitefriends}' : ''
+    const action = forGuest ? '{Signin}' : hasModule('mods/inv') && !this.club ? '{Invitefriends}' : ''
     if (action) dataset.emptyAction = action
     else delete dataset.emptyAction
     if (this.panel.chat) dataset.chat = 'byicon'

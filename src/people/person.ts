@@ -22,8 +22,6 @@ export interface LiveChange {
 declare module '../runtime/modules/loader' {
   interface LazyModules {
     'custom/person': unknown
-    /** The card of a person: show('user_17'). */
-    'mods/userinfo': { show(origin: string, gameid?: string, params?: string): unknown }
   }
 }
 declare global {

@@ -6,6 +6,7 @@ import { coreParams } from '../../base/params'
 import { bridge } from '../../base/phone-app'
 import { slot } from '../../base/slots'
 import { stored, tabStored } from '../../base/storage'
+import { recordOf, textOf } from '../../gate/read'
 import { localizePlain, setContent } from '../../lang/phrases'
 import { icon } from '../../runtime/icons'
 import { hide } from '../../runtime/kit/elements'
@@ -94,7 +95,8 @@ export class LoginWindow {
   /** Where people come by invitation only, the window tells them so. */
   private refusesNewPeople(): boolean {
     if (!env.EXTERNALDOMAIN || !signInChain.isSignupClosed) return false
-    bigInfo('{Biginfo_needaninvitationcodetoregister}')
+    const picture = textOf(recordOf(env.domainData?.team).picture) || 'professor'
+    bigInfo({ text: '{Biginfo_needaninvitationcodetoregister}', picture })
     return true
   }
 

@@ -18,12 +18,6 @@ declare module '../../base/bus' {
     authjson: SignInReply
   }
 }
-declare module '../../runtime/modules/loader' {
-  interface LazyModules {
-    /** Invitations: loading it is enough. */
-    'mods/inv': unknown
-  }
-}
 
 /** Keeps the reply of the sign-in by name or device, and what it says of the person. */
 export function setAuth(reply: SignInReply): void {
@@ -57,7 +51,7 @@ async function greetService(): Promise<void> {
     const reply = await sendCommand('type=login')
     if (reply) Object.assign(env.myself, recordOf(reply.data ?? reply))
   }
-  await loadModule('mods/inv')
+  await loadModule('custom/invitations')
 }
 
 /** Follows sign-ins and sign-outs. */

@@ -24,7 +24,7 @@ test.each<[string, StartAction[]]>([
     '/?doaction=createtournament.bridge&title=Cup&openchat=5',
     [
       { do: 'tournament', name: 'create', given: { title: 'Cup', openchat: '5', game: 'bridge', tid: '', type: '' } },
-      { do: 'call', feature: 'mods/userinfo', name: 'default', given: ['5', undefined, 'showchat'] },
+      { do: 'call', feature: 'mods/userinfo', name: 'show', given: ['5', undefined, 'showchat'] },
     ],
   ],
   ['/?doaction=clonetournament.77', [{ do: 'tournament', name: 'clone', given: '77' }]],

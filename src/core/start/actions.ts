@@ -37,7 +37,7 @@ export function planStartActions(page: StartPage): StartAction[] {
   if (tournament) actions.push(tournament)
   const person = query.get('openchat')
   if (person)
-    actions.push({ do: 'call', feature: 'mods/userinfo', name: 'default', given: [person, undefined, 'showchat'] })
+    actions.push({ do: 'call', feature: 'mods/userinfo', name: 'show', given: [person, undefined, 'showchat'] })
   const last = commandOf(query) ?? noticeOf(query) ?? uploadOf(query)
   return last ? [...actions, last] : actions
 }

@@ -48,8 +48,7 @@ declare module '../../base/bus' {
 }
 declare module '../../runtime/modules/loader' {
   interface LazyModules {
-    /** Invitation links, and proposals of new features: loading them is enough. */
-    'mods/links': unknown
+    /** Proposals of new features: loading it is enough. */
     'mods/propose': unknown
   }
 }

@@ -1,7 +1,6 @@
 import { env } from '../../base/env'
 import { markup } from '../../base/markup'
 import { coreParams } from '../../base/params'
-import { slot } from '../../base/slots'
 import { getMyTeam } from '../../core/core'
 import { core } from '../../core/state'
 import type { User } from '../../core/users/user'
@@ -10,7 +9,7 @@ import { cleanMarkup } from '../../lang/clean'
 import { type Content, setContent } from '../../lang/phrases'
 import { icon } from '../../runtime/icons'
 import { construct, makeVisible } from '../../runtime/kit/elements'
-import { hasModule } from '../../runtime/modules/loader'
+import { hasModule, loadModule } from '../../runtime/modules/loader'
 import {
   createClub,
   createTour,
@@ -31,12 +30,6 @@ declare global {
   interface Window {
     /** The page that embeds the client may put its own footer under the home room. */
     homeFooter?: () => string
-  }
-}
-declare module '../../base/slots' {
-  interface Slots {
-    /** Looks which hints suit the place: the club in view, if any. */
-    updateHints(club: User | undefined): void
   }
 }
 
@@ -98,7 +91,7 @@ export class Controls {
     this.checkEmptiness()
     void makeVisible(this.gamePanel, offers.newGame)
     this.showClosed(offers.closedNotice, headersArea)
-    slot('updateHints')?.(team)
+    void loadModule('mods/hints').then(hints => hints?.Hint.update(`${env.UIN} ${team?.id}`))
 
     const hasLanding = this.landing.check(!room.full.back && (!env.UIN || this.view.clubs.isEmpty))
     this.view.doorsTableArea.hidden = hasLanding || this.view.isTourFinished

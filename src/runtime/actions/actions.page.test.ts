@@ -23,7 +23,7 @@ beforeAll(() => {
     'mods/team': async () => ({ member: tell('member'), teamMember: tell('teamMember') }),
     'mods/tools': async () => ({ edit: tell('edit'), editElement: tell('editElement') }),
     'mods/inv': async () => ({ lock: ({ target }: { target: HTMLButtonElement }) => (target.disabled = true) }),
-    'mods/userinfo': async () => ({ default: tell('card') }),
+    'mods/userinfo': async () => ({ show: tell('card') }),
     'mods/bugreport': async () => ({ default: { callbydropdown: tell('report') } }),
     'mods/shopping': async () => ({ shopping: tell('shop') }),
   } as unknown as ModuleTable)

@@ -1,4 +1,5 @@
 import { slot } from '../../base/slots'
+import { loadModule } from '../modules/loader'
 import type { Page, TableOnPage } from '../shell/page'
 import { callFeature } from './features'
 
@@ -14,7 +15,7 @@ export async function showInfo(element: HTMLElement, origin = element.dataset.or
       openinfoiferror: true,
     })
   } else if (kind === 'user' || kind === 'team') {
-    await callFeature('mods/userinfo', 'default', `${kind}_${id}`, around('gameid'), around('userclickparams'))
+    await (await loadModule('mods/userinfo'))?.show(`${kind}_${id}`, around('gameid'), around('userclickparams'))
   }
 }
 

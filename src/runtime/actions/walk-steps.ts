@@ -9,13 +9,13 @@ import { goLocation } from '../history'
 import { hide, toggleVisible } from '../kit/elements'
 import { transformationClick } from '../kit/transformed'
 import { makeBigWindow } from '../kit/windows'
+import { loadModule } from '../modules/loader'
 import { previewImg } from '../pictures/preview'
 import { findUp } from '../queries'
 import { shopping } from '../shopping'
 import { toClipboard } from './clipboard'
 import { toggleControls } from './controls'
 import { execute } from './execute'
-import { callFeature } from './features'
 import { openHref } from './href'
 import { gameOnTop, showInfo, showSettings } from './info'
 import { goSheet } from './sheets'
@@ -38,7 +38,7 @@ export const WALK_STEPS: readonly Step[] = [
   showHint,
   on('gosheet', (_, element) => goSheet(element)),
   closeWithAnswer,
-  on('openchat', id => callFeature('mods/userinfo', 'openChat', id)),
+  on('openchat', id => loadModule('mods/userinfo').then(card => card?.openChat(id))),
   on('transformbyclick', (_, element) => transformationClick(element)),
   on('clickexpandto', expand),
   on('serveraction', sendToServer),
@@ -47,7 +47,7 @@ export const WALK_STEPS: readonly Step[] = [
     if (around) hide(around, event)
   }),
   on('openlocalbrowser', address => localBrowser(address)),
-  on('edit', (_, element) => callFeature('mods/tools', 'editapi', element)),
+  on('edit', (_, element) => loadModule('mods/tools').then(tools => tools?.editapi(element))),
   on('share', (title, element, { event }) =>
     execute(event, element, { execute: 'inv.invite', url: location.href, title }),
   ),

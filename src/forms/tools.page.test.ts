@@ -1,0 +1,100 @@
+import { afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { startActions } from '../runtime/actions/start'
+import { closeBigWindows } from '../runtime/kit/windows'
+import { askMenu, cancelEdit, edit, prepareEdit, select, selectgame, selectItem } from './tools'
+
+beforeAll(() => startActions())
+afterEach(() => closeBigWindows())
+
+const find = <T extends HTMLElement = HTMLInputElement>(selector: string) =>
+  vi.waitUntil(() => document.querySelector<T>(`dialog[open] ${selector}`), 10_000)
+const press = async (selector: string) => (await find(selector)).click()
+async function type(name: string, value: string): Promise<void> {
+  const field = await find(`[name="${name}"]`)
+  field.value = value
+  field.dispatchEvent(new Event('change', { bubbles: true }))
+}
+
+test('a form follows its values, gives them flat, and starts with them the next time', async () => {
+  const resultNames = {}
+  const schema = {
+    localid: 'test',
+    _title: 'no field',
+    _glen: 1,
+    glen: 8,
+    rated: false,
+    tgames: ['1', 'M2'],
+    note: { type: 'input', default: '<b>{Yes}"', __visibleif: ({ rated }: Record<string, unknown>) => rated },
+    timer: { __type: 'smarttimer', default: '3+2 bronstein hourglass' },
+  }
+  const first = edit(schema, { okbutton: 'Go', resultNames })
+  const note = await find('[data-labelfor=note]')
+  expect(note.classList.contains('visible')).toBe(false)
+  await press('[name=rated]')
+  expect(note.classList.contains('visible')).toBe(true)
+  expect((await find('[data-sheetdata=timer]')).textContent).toBe('3+2 🤓⌛')
+  await type('tgames', 'M2')
+  await type('timer.main', '31')
+  expect((await find('[default]')).disabled).toBe(true)
+  expect((await find('[data-labelfor=timer]')).classList.contains('invalid')).toBe(true)
+  await type('timer.main', '5')
+  await type('timer.add', '0')
+  await press('[default]')
+  const values = { glen: '8', rated: 1, tgames: 'M2', note: '<b>{Yes}"', timer: '5 hourglass' }
+  expect(await first).toMatchObject({ ...values, submit: 'ok' })
+  expect(resultNames).toEqual({ tgames: '{Match}/2' })
+
+  const second = edit(schema, { okbutton: 'Go' })
+  await press('[default]')
+  expect(await second).toMatchObject(values)
+})
+
+test('a value line is edited in a dialog of its own', async () => {
+  const result = edit({ days: { type: 'multiple', values: ['a', 'b', 'c'], emptyall: true } }, { okbutton: 'Go' })
+  await press('.valueline')
+  await press('.checklist [value=b]')
+  await press('.winbody .default')
+  await find('.valueline[data-value="a c"]')
+  await press('[default]')
+  expect(await result).toEqual({ days: 'a c', submit: 'ok' })
+})
+
+test('with its own handler OK leaves the form open; cancelling gives nothing', async () => {
+  const ondefault = vi.fn()
+  const result = edit({ on: true }, { okbutton: 'Go', cancelbutton: 'No', ondefault })
+  await press('[default]')
+  expect(ondefault.mock.calls[0]?.[0]).toEqual({ on: true })
+  await press('[data-closeselect=cancel]')
+  expect(await result).toBeUndefined()
+})
+
+test('a prepared form that is cancelled at once does not stay', async () => {
+  const form = prepareEdit()
+  const hidden = new Promise(resolve => form.big.addEventListener('close', resolve))
+  cancelEdit(form)
+  await hidden
+  expect(form.big.open).toBe(false)
+})
+
+test('where there is nothing to choose, nothing is asked', async () => {
+  expect(await select([['only', 'Only']])).toBe('only')
+  expect(await Promise.all(['bg-long', 'poker', 'chess'].map(selectgame))).toEqual(['bg-long', 'poker', undefined])
+})
+
+test('games, menus and trees give what was pressed', async () => {
+  const game = selectgame('pref bg')
+  await press('[data-gosheet=bg]')
+  await press('.sheet.visible [data-closeselect=bg-long]')
+  expect(await game).toBe('bg-long')
+
+  const menu = askMenu({ id: 'm', title: 'M', items: ['open', 'delete!'] }, { visible: 'delete!' })
+  await press('.menulist > :not([hidden])')
+  expect(await menu).toBe('delete!')
+
+  const leaf = selectItem({ items: [{ id: 'a', items: [{ id: 'x' }] }, { id: 'b' }] })
+  await press('[data-closeselect=a]')
+  await find('[data-closeselect=x]')
+  await press('.closebutton')
+  await press('[data-closeselect=b]')
+  expect(await leaf).toEqual({ id: 'b' })
+})

@@ -1,0 +1,66 @@
+import { Bus } from '../../base/bus'
+import { asWritten, type Markup, markup } from '../../base/markup'
+import { sendCommand } from '../../core/commands/commands'
+import { core } from '../../core/state'
+import { User } from '../../core/users/user'
+import { expertBadge } from '../../runtime/badges/colors'
+import { fillPlayerHTML, type PlayerOptions } from '../../runtime/badges/player'
+import { icon } from '../../runtime/icons'
+import { html } from '../../runtime/kit/elements'
+import { cssInject } from '../../runtime/styles'
+import type { Invitation } from './invitation'
+import type { InvitationRecord, Peer } from './record'
+
+export const expertMark = (level: string | undefined): Markup | undefined =>
+  Object.entries(expertBadge).find(([name]) => name === level)?.[1]
+
+export const feeBadge = ({ expertLevel, paycrells }: InvitationRecord): Markup | undefined =>
+  expertMark(expertLevel) ??
+  (paycrells ? markup`<span class="crells" title="{Partnerfee}">${paycrells}</span>` : undefined)
+
+export function peerCard({ uin, name, picture }: Peer, options: PlayerOptions = {}): Markup {
+  return fillPlayerHTML(User.set(uin, { name, picture }), { noinfo: true, nofio: true, ...options })
+}
+
+/** The card among the user's games, where the page has them. */
+export function makeCard(invitation: Invitation): HTMLElement | undefined {
+  const panel = document.querySelector('#mygamespanel')
+  if (!panel) return undefined
+  void cssInject('invitations')
+  const { id, type, full } = invitation
+  const undername = markup`${type === 'tourpair' ? '{invitesinapair}' : '{invites}'} · ${asWritten(full.data.name ?? '')}`
+  const card = html(
+    markup`<div class="invitation sheet" data-origin="${id}" data-noinfo="1">${peerCard(full.sender, { size: 40, undername, attributes: { tabindex: 0, role: 'button' } })}
+      <button type="button" class="default" data-action="accept">{Accept}</button>
+      <button type="button" class="control" data-action="cancel" aria-label="{Decline}">${icon('close')}</button></div>`,
+    event => {
+      const button = (event.target as Element).closest('button')
+      void (button ? answer(invitation, button) : invitation.popup())
+    },
+    panel,
+  )!
+  card.onkeydown = ({ key, target }) =>
+    key === 'Enter' && !(target instanceof HTMLButtonElement) ? card.click() : undefined
+  Bus.fire('checkmygame', undefined)
+  return card
+}
+
+async function answer(invitation: Invitation, button: HTMLButtonElement): Promise<void> {
+  const { action } = button.dataset
+  const place = invitation.full.data.id
+  button.disabled = true
+  const reply = await sendCommand(`type=invite id=${invitation.id} action=${action}`)
+  button.disabled = false
+  if (!reply?.ok) return
+  if (action === 'cancel') invitation.remove()
+  else if (place && core.location !== place) Bus.fire('goroom', place.replace(/^tour_/, 'event_'))
+}
+
+export function makeSnippet(invitation: Invitation): HTMLElement {
+  const { full, ismine } = invitation
+  void cssInject('invitations')
+  const card = peerCard(ismine ? full.recipient : full.sender, {
+    undername: full.paycrells ? feeBadge(full) : undefined,
+  })
+  return html(markup`<button type="button" class="invsnippet control">${card}</button>`, () => invitation.popup())!
+}

@@ -1,0 +1,128 @@
+import { Bus } from '../../base/bus'
+import { env } from '../../base/env'
+import { hide } from '../../runtime/kit/elements'
+import { makeCard, makeSnippet } from './cards'
+import { popup } from './popup'
+import { type InvitationRecord, readInvitation } from './record'
+
+declare module '../../base/bus' {
+  interface BusEvents {
+    invitationschanged: undefined
+  }
+}
+
+const registry = new Map<string, Invitation>()
+
+/** An invitation from or to the user, from its first record until it is answered or gone. */
+export class Invitation {
+  readonly id: string
+  readonly type: string
+  readonly origin: string
+  readonly sender: string
+  readonly recipient: string
+  /** Its window was not shown yet. */
+  fresh: boolean
+  /** The user has accepted, and the service has not confirmed it yet. */
+  accepted = false
+  time: number | undefined
+  /** The card in the panel of the user's games. */
+  readonly holder: HTMLElement | undefined
+  snippet: HTMLElement | undefined
+
+  static find(id: string): Invitation | undefined {
+    return registry.get(id)
+  }
+
+  static get all(): Invitation[] {
+    return [...registry.values()]
+  }
+
+  /** By "tourpair", or by "tourpair.57" for one tournament. */
+  static getOfType(kind: string): Set<Invitation> {
+    return new Set(Invitation.all.filter(({ type, origin }) => kind === type || kind === `${type}.${origin}`))
+  }
+
+  static findAccepted(kind: string): Invitation | undefined {
+    return [...Invitation.getOfType(kind)].find(({ accepted }) => accepted)
+  }
+
+  /** Takes a record of the service. */
+  static set(value: unknown): Invitation | undefined {
+    const record = readInvitation(value)
+    if (!record) return undefined
+    const { id, sender, recipient, removed, accepted } = record
+    if (removed || accepted) {
+      Invitation.drop(id)
+      return undefined
+    }
+    const isForeign = sender.uin !== env.UIN && recipient.uin !== '' && recipient.uin !== env.UIN
+    const invitation = registry.get(id) ?? (isForeign ? undefined : new Invitation(record))
+    if (!invitation) return undefined
+    invitation.accepted = false
+    invitation.time = record.time
+    Invitation.checkPopup()
+    return invitation
+  }
+
+  static drop(id: string): void {
+    registry.get(id)?.remove()
+  }
+
+  /** A burst of records gives one notice, and one window at most. */
+  static checkPopup(): void {
+    Bus.delay(announce)
+  }
+
+  private constructor(readonly full: InvitationRecord) {
+    this.id = full.id
+    this.type = full.type
+    this.origin = full.origin
+    this.sender = full.sender.uin
+    this.recipient = full.recipient.uin
+    this.fresh = !this.ismine
+    registry.set(this.id, this)
+    this.holder = this.ismine ? undefined : makeCard(this)
+  }
+
+  get ismine(): boolean {
+    return this.sender === env.UIN
+  }
+
+  get peer(): string {
+    return this.ismine ? this.recipient : this.sender
+  }
+
+  makeSnippet(): HTMLElement {
+    return (this.snippet ??= makeSnippet(this))
+  }
+
+  popup(): Promise<void> {
+    this.fresh = false
+    return popup(this)
+  }
+
+  remove(): void {
+    registry.delete(this.id)
+    this.holder?.remove()
+    this.snippet?.remove()
+    const window = openPopup()
+    if (window?.dataset.origin === this.id) void hide(window, 'gone')
+    Bus.fire('checkmygame', undefined)
+    Bus.fire('invitationschanged')
+  }
+}
+
+const openPopup = () => document.querySelector<HTMLElement>('#invitationpopup[open]')
+
+function announce(): void {
+  Bus.fire('invitationschanged')
+  if (openPopup()) return
+  void Invitation.all.find(({ fresh, accepted, full }) => fresh && !accepted && full.isfriend && !full.viewed)?.popup()
+}
+
+/** Replaces all invitations by a full list. */
+export function setInvitations(records: readonly unknown[]): void {
+  const current = new Set(records.map(record => Invitation.set(record)))
+  for (const invitation of Invitation.all) if (!current.has(invitation)) invitation.remove()
+  Invitation.checkPopup()
+}

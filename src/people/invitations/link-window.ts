@@ -1,0 +1,51 @@
+import { env } from '../../base/env'
+import { asWritten, type Markup, markup } from '../../base/markup'
+import { fixedEncodeURIComponent } from '../../base/text'
+import { API } from '../../core/commands/api'
+import { sendCommand } from '../../core/commands/commands'
+import { askForName } from '../../core/me/sign-in'
+import { User } from '../../core/users/user'
+import { isGuest } from '../../gate/session'
+import { fillPlayerHTML } from '../../runtime/badges/player'
+import { goLocation } from '../../runtime/history'
+import { makeBigWindow } from '../../runtime/kit/windows'
+import { cssInject } from '../../runtime/styles'
+import type { LinkInvitation } from './codes'
+
+/** Shows who invites where, and carries an acceptance out. */
+export async function showInvitation(invitation: LinkInvitation): Promise<'accepted' | 'failed' | 'no' | 'closed'> {
+  const { sender, origin } = invitation
+  await Promise.all([cssInject('invitations'), User.whenloaded([sender, origin])])
+  const isTour = origin.startsWith('tour_')
+  const place = User.get(origin)
+  const window = makeBigWindow(
+    { repeatid: 'linkinvitation', title: '{Invitation}', compact: true },
+    markup`${senderPart(User.get(sender), isTour ? '{invitestoplay}' : '{invites} {join}')}
+      <div class="inviteplace hideempty">${fillPlayerHTML(place, { size: 96, noinfo: true })}</div>
+      <div class="buttons"><button type="button" data-closeselect="no">{Nothanx}</button>
+        <button type="button" class="default" data-closeselect="accept">${isTour ? '{Register}' : '{Join}'}</button></div>`,
+  )
+  window.classList.add('invitewindow')
+  const answer = await window.promiseShow()
+  if (answer !== 'accept') return answer === 'no' ? 'no' : 'closed'
+  await askForName()
+  return env.UIN && !isGuest() && (await accept(invitation)) ? 'accepted' : 'failed'
+}
+
+function senderPart(sender: User | undefined, text: string): Markup {
+  if (sender?.hasPicture) return fillPlayerHTML(sender, { fullname: true, nozoom: true, undername: text })
+  if (!sender?.getShowName) return markup`<p class="letsplay">{Youareinvited}</p>`
+  const { fio, getShowName: name, itemid } = sender
+  return markup`<p class="control" data-origin="${itemid}"><b>${asWritten(fio ? `${fio} (${name})` : name)}</b> ${text}</p>`
+}
+
+async function accept({ origin, code }: LinkInvitation): Promise<boolean> {
+  const [kind, id = ''] = origin.split('_')
+  if (kind === 'tour') {
+    const [key, tour] = [code, id].map(fixedEncodeURIComponent)
+    return Boolean((await sendCommand(`type=register invitationcode=${key} tour=${tour} `))?.ok)
+  }
+  if (!(await API('/invitationcode_accept', { origin, code }))?.ok) return false
+  goLocation(kind === 'team' ? (env.STATIC ? `/team/${id}` : origin) : origin.replace('_', '.'))
+  return true
+}

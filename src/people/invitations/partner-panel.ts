@@ -1,0 +1,109 @@
+import { Bus } from '../../base/bus'
+import { env } from '../../base/env'
+import { asWritten, markup } from '../../base/markup'
+import { fixedEncodeURIComponent } from '../../base/text'
+import { API } from '../../core/commands/api'
+import { sendCommand } from '../../core/commands/commands'
+import { User } from '../../core/users/user'
+import { recordOf, textOf } from '../../gate/read'
+import { setContent } from '../../lang/phrases'
+import { fillPlayerHTML } from '../../runtime/badges/player'
+import { hide } from '../../runtime/kit/elements'
+import { makeBigWindow } from '../../runtime/kit/windows'
+import { cssInject } from '../../runtime/styles'
+import { Invitation } from './start'
+
+const RECENT_ROWS = 2
+let panel: Myinvitation | undefined
+
+/** Invites a partner by nick, or one of the recent ones, and takes the user's invitations back. */
+export class Myinvitation {
+  readonly panel = makeBigWindow(
+    { id: 'myinvitation', title: '{Invite}', compact: true },
+    markup`<div class="flexline linkline"><input name="username" list="lastpartners" autocomplete="off" placeholder="{Nick}" aria-label="{Nick}">
+      <button type="button" name="inputuser" class="default">Ok</button></div><datalist id="lastpartners"></datalist>
+      <div class="recent conditions hideempty"></div><div class="revoke conditions hideempty"></div>
+      <button type="button" class="getshare" hidden>{Share}</button>`,
+  )
+  readonly input = this.panel.querySelector('input')!
+  /** "tourpair.57" */
+  private origin = ''
+  /** Suggestions, each with its person's id. */
+  private readonly fast = new Map<string, string>()
+  private readonly prepared = new Map<string, Readonly<Record<string, unknown>>>()
+
+  static async make(origin: string): Promise<void> {
+    await cssInject('invitations')
+    panel ??= new Myinvitation()
+    await panel.init(origin)
+  }
+
+  constructor() {
+    this.panel.classList.add('invitewindow')
+    this.panel.addEventListener('click', ({ target }) => {
+      const button = (target as Element).closest('button')
+      if (button?.dataset.revoke) void this.revoke(button.dataset.revoke)
+      else if (button?.dataset.uin || button?.name === 'inputuser') void this.invite(button.dataset.uin)
+    })
+    Bus.dispatch('invitationschanged', () => this.fillFast())
+  }
+
+  private async init(origin: string): Promise<void> {
+    if (Invitation.findAccepted(origin)) return
+    this.origin = origin
+    this.input.value = ''
+    Object.assign(this.panel.dataset, { origin, noinfo: '1' })
+    this.panel.setWinBody({ title: origin.split('.')[0]?.includes('pair') ? '{Chooseplayertopair}' : '{Invite}' })
+    this.fillFast()
+    await this.panel.show()
+    if (this.prepared.has(origin)) return
+    const reply = await API('/inviteprepare', { origin })
+    if (reply && !reply.error) this.prepared.set(origin, reply)
+    this.fillFast()
+  }
+
+  private fillFast(): void {
+    const part = (selector: string) => this.panel.querySelector<HTMLElement>(selector)!
+    const { fast, share } = this.prepared.get(this.origin) ?? {}
+    this.fast.clear()
+    const rows = Object.values(fast ?? {}).flatMap((entry, index) => {
+      const [uin = '', nick = '', name = ''] = ['uin', 'nick', 'name'].map(field => textOf(recordOf(entry)[field]))
+      if (Invitation.find(`${this.origin}.${env.UIN}.${uin}`)) return []
+      this.fast.set(`${nick} ${name}`.trim(), uin)
+      if (index >= RECENT_ROWS) return []
+      return markup`<div class="invitation sheet">${fillPlayerHTML(User.set(uin, { name }), { size: 40, noinfo: true })}<button type="button" data-uin="${uin}">{Invite}</button></div>`
+    })
+    const sent = [...Invitation.getOfType(this.origin)].filter(({ ismine }) => ismine)
+    const revokers = sent.map(({ id, full: { recipient } }) => {
+      const name = recipient.nick ?? recipient.name ?? User.getNick(recipient.uin)
+      return markup`<button type="button" data-revoke="${id}">{Revoke} ${asWritten(name)}</button>`
+    })
+    setContent(
+      part('datalist'),
+      markup`${[...this.fast.keys()].map(text => markup`<option>${asWritten(text)}</option>`)}`,
+    )
+    setContent(part('.recent'), rows.length > 0 ? markup`<p class="soft">{Recentpartners}</p>${rows}` : '')
+    setContent(part('.revoke'), sent.length > 0 ? markup`<p class="soft">{Revokeinvitations}</p>${revokers}` : '')
+    part('.getshare').hidden = !share
+    part('.getshare').dataset.toclipboard = `${location.origin}${textOf(share)}`
+  }
+
+  private async invite(uin: string | undefined): Promise<void> {
+    const typed = this.input.value.trim()
+    const person = uin ?? this.fast.get(typed) ?? typed
+    if (!person) return
+    const [type, id] = this.origin.split('.')
+    const reply = await sendCommand(
+      `type=invite invtype=${type} tourid=${id} user="${fixedEncodeURIComponent(person)}" action=make`,
+    )
+    if (reply && !reply.error) void hide(this.panel)
+  }
+
+  private async revoke(id: string): Promise<void> {
+    Invitation.drop(id)
+    this.input.focus()
+    // One that could not be taken back comes again with the list.
+    if (!(await sendCommand(`type=invite id=${id} action=revoke`))?.ok)
+      await sendCommand('type=invitations/get', 'internal')
+  }
+}

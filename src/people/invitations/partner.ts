@@ -1,0 +1,143 @@
+import { env } from '../../base/env'
+import { asWritten, type Markup, markup } from '../../base/markup'
+import { type Reply, sendCommand } from '../../core/commands/commands'
+import { User } from '../../core/users/user'
+import { mapOf, numberOf, recordOf, textOf } from '../../gate/read'
+import { wsGate } from '../../gate/ws-gate'
+import { setContent } from '../../lang/phrases'
+import { fillPlayerHTML } from '../../runtime/badges/player'
+import { makeBigWindow, toast } from '../../runtime/kit/windows'
+import { cssInject } from '../../runtime/styles'
+import type { Item } from '../users-view'
+import { expertMark } from './cards'
+import { invite } from './choose'
+import { Myinvitation } from './partner-panel'
+
+type TourId = string | number
+
+export interface TourOptions {
+  tourid: TourId
+  /** The tournament's record. */
+  full?: object | undefined
+  popular?: readonly Item[] | undefined
+}
+
+/** Who looks for a partner, each with "<rating>/pays". */
+const lookers = (tourid: TourId) => mapOf(wsGate.get(`event_${tourid}.lookpartner`))
+const pays = (entry = '') => entry.split('/').includes('pays')
+const isTicked = (window: HTMLElement, name: string) => Number(window.querySelector(`[name=${name}]:checked`) !== null)
+const box = (name: string, text: string, checked = false) =>
+  markup`<label><input type="checkbox" name="${name}"${checked && markup` checked`}>${text}</label>`
+
+async function tourWindow(repeatid: string, tourid: TourId, content: Markup) {
+  await cssInject('invitations')
+  const full = recordOf(wsGate.get(`event_${tourid}.full`))
+  const picture = textOf(full.picture)
+  const window = makeBigWindow(
+    { repeatid, title: textOf(full.title) || '{Invitation}', compact: true, ...(picture && { picture }) },
+    content,
+  )
+  window.classList.add('invitewindow')
+  return window
+}
+
+/** Chooses a partner for a tournament of pairs, and invites that person. */
+export async function inviteTourPartner(options: TourOptions): Promise<void> {
+  const { tourid, popular } = options
+  const { team, game } = recordOf(options.full)
+  const looking = lookers(tourid)
+  const prefetch = [...looking].map(([id, entry]) => ({
+    id,
+    undername: `{Lookingforpartner}${entry && `. {Rating}: ${entry.split('/')[0]}`}${pays(entry) ? '. {Payforpartner}' : ''}`,
+  }))
+  const listhint = ['recentpartners', 'masters', 'team', 'friends', 'all']
+  const answer = await invite({
+    text: '{Chooseplayertopair}',
+    team: textOf(team),
+    fullname: true,
+    objecttype: 'user',
+    apiOptions: { origin: `tourpair.${tourid}`, invite_type: 'partner', tour_id: tourid, game, listhint },
+    prefetch,
+    popular,
+    fixed: [{ action: 'look', caption: `{Lookingforpartner}${looking.has(env.UIN ?? '') ? '...' : ''}` }],
+  })
+  if (answer === 'old') await Myinvitation.make(`tourpair.${tourid}`)
+  else if (answer === 'look') await lookForPartner(tourid)
+  else if (typeof answer === 'string') await confirmInvite({ ...options, user: answer })
+}
+
+/** What the service knows of a partner, for the line under the name. */
+export function partnerFacts({ expert, fio, rank, rating }: Readonly<Record<string, unknown>>): Markup {
+  const [level = '', name] = [textOf(rank), textOf(fio)]
+  const facts = [
+    expertMark(textOf(recordOf(expert).level)),
+    name && asWritten(name),
+    level && (/^\p{L}+$/u.test(level) ? level : `{Level} ${level}`),
+    !level && !expert && `{Rating}: ${textOf(rating) || '-'}`,
+  ].filter(Boolean)
+  return markup`${facts.map((fact, index) => markup`${index > 0 && ' · '}${fact}`)}`
+}
+
+/** Shows what inviting the person takes, and sends the invitation. */
+export async function confirmInvite({
+  tourid,
+  user,
+}: TourOptions & { user: string | number | User; type?: string }): Promise<void> {
+  const person = User.set(user)
+  if (!person) return
+  const command = `type=invite invtype=tourpair tourid=${tourid} user=${person.numericid ?? person.id}`
+  const card = fillPlayerHTML(person, {
+    noinfo: true,
+    nofio: true,
+    undername: markup`<span class="skeleton">{Loading}</span>`,
+  })
+  const window = await tourWindow(
+    'confirminvite',
+    tourid,
+    markup`<p class="letsplay">{Letsplayinpair}</p>${card}<div class="conditions"></div>`,
+  )
+  const [facts, conditions] = [window.querySelector('.undername')!, window.querySelector('.conditions')!]
+  let fee = 0
+  void sendCommand(`${command} action=check`, 'internal').then(reply => {
+    fee = numberOf(reply?.fee) ?? 0
+    setContent(facts, reply && partnerFacts(reply))
+    setContent(conditions, conditionsOf(reply, person, fee))
+    conditions.querySelector('button')?.focus()
+  })
+  if ((await window.promiseShow()) !== 'confirm') return
+  const terms = `ipayforpartner=${isTicked(window, 'pay')} iplay=${isTicked(window, 'iplay')} ipaycrells='${fee}'`
+  if ((await sendCommand(`${command} ${terms} action=make`))?.ok) toast('{Invitationsent}')
+}
+
+function conditionsOf(reply: Reply | null, person: User, fee: number): Markup {
+  if (!reply || reply.error)
+    return markup`<p class="decrement" role="alert">${textOf(reply?.error) ?? '{Noanswertryagain}'}</p>`
+  const price = fee > 0 && markup`<span class="crells">${fee}</span>`
+  return markup`${Boolean(reply.needpay) && box('pay', '{Payforparticipation}')}${
+    price && markup`${box('iplay', '{Iplayourcontracts}')}<p>{Toinvitethisexpertyoumusthave} ${price}</p>`
+  }<div class="buttons"><button type="button" class="default" data-closeselect="confirm">{Invite} ${price ? `💰${fee}` : asWritten(person.getShowName)}</button></div>`
+}
+
+/** Puts the user on the tournament's list of those who look for a partner, or takes the user off it. */
+export async function lookForPartner(tourid: TourId): Promise<void> {
+  const mine = lookers(tourid).get(env.UIN ?? '')
+  const isLooking = mine !== undefined
+  const window = await tourWindow(
+    'ilookforpartner',
+    tourid,
+    markup`<p class="letsplay">{Lookingforpartner}</p>${box('pays', '{Payforpartner}', pays(mine))}<div class="buttons">${
+      isLooking && markup`<button type="button" data-closeselect="stop">{Docancel} {request}</button>`
+    }<button type="button" class="default" data-closeselect="look">${isLooking ? '{Change}' : 'Ok'}</button></div>`,
+  )
+  const button = window.querySelector<HTMLButtonElement>('button.default')!
+  button.disabled = isLooking
+  window.oninput = () => {
+    button.disabled = false
+  }
+  const action = await window.promiseShow()
+  const command = `type=event event=${tourid} action=lookforpartner`
+  if (action === 'stop') await sendCommand(`${command} on=0`)
+  if (action !== 'look') return
+  const reply = await sendCommand(`${command} pay=${isTicked(window, 'pays')} on=1`)
+  if (reply?.ok && reply.looking) toast('Ok')
+}

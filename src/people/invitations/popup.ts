@@ -1,0 +1,75 @@
+import { env } from '../../base/env'
+import { asWritten, type Markup, markup } from '../../base/markup'
+import { capitalize } from '../../base/text'
+import { checkMS } from '../../base/time'
+import { sendCommand } from '../../core/commands/commands'
+import { setContent } from '../../lang/phrases'
+import { goLocation } from '../../runtime/history'
+import { timerHHMM } from '../../runtime/kit/times'
+import { makeBigWindow } from '../../runtime/kit/windows'
+import { cssInject } from '../../runtime/styles'
+import { feeBadge, peerCard } from './cards'
+import type { Invitation } from './invitation'
+import type { InvitationRecord } from './record'
+
+const acceptText = (fee: unknown) => (fee ? `{Acceptandearn} 💰${fee}` : '{Accept}')
+
+/** The window of one invitation: to answer it, or to take one's own back. */
+export async function popup(invitation: Invitation): Promise<void> {
+  const { id, full, ismine } = invitation
+  await cssInject('invitations')
+  const title = full.data.name ? asWritten(full.data.name) : '{Message}'
+  const window = makeBigWindow(
+    { repeatid: 'invitationpopup', title, compact: true },
+    ismine ? sent(full) : received(full),
+  )
+  window.classList.add('invitewindow')
+  Object.assign(window.dataset, { origin: id, noinfo: '1' })
+  const choice = window.querySelector('select')
+  if (choice) choice.onchange = () => setContent(window.querySelector('button.default')!, acceptText(choice.value))
+  const action = await window.promiseShow()
+  if (action === 'gone') return
+  if (action === 'open') return goLocation(full.data.id?.replace('tour_', '') ?? '')
+  const fee = (choice ? choice.value : full.paycrells) || 0
+  const answer = action === 'accept' ? ` action=accept fee=${fee}` : action === 'revoke' ? ' action=revoke' : ''
+  if (action === 'accept') invitation.accepted = true
+  const reply = await sendCommand(`type=invite id=${id} viewed=1${answer}`)
+  if (!reply?.ok) invitation.accepted = false
+  else if (action === 'revoke') invitation.remove()
+}
+
+function terms({ payforpartner, iplay }: InvitationRecord): Markup {
+  const lines = [payforpartner && '{Payforpartner}', iplay && '{Iplayourcontracts}'].filter(Boolean)
+  return markup`<div class="terms hideempty">${lines.map(line => markup`<span>✔ ${line}</span>`)}</div>`
+}
+
+function sent(full: InvitationRecord): Markup {
+  return markup`<p class="letsplay">{Letsplayinpair}</p>${peerCard(full.recipient, { undername: feeBadge(full) })}${terms(full)}${
+    full.paycrells && markup`<p>{Partnerfee}: <span class="crells">${full.paycrells}</span></p>`
+  }<div class="buttons"><button type="button" class="alert" data-closeselect="revoke">{Docancel} {invitation}</button>
+    <button type="button" class="default" data-closeselect="close">{Close}</button></div>`
+}
+
+function received(full: InvitationRecord): Markup {
+  const { type, name, data, paycrells, choosesFee } = full
+  const heading =
+    type === 'tourpair' ? markup`{Letsplayinpair} {tournament} ${asWritten(name ?? data.name ?? '')}.` : '{Invite}'
+  return markup`${peerCard(full.sender, { size: 96 })}<p class="letsplay">${heading}</p>${details(full)}${terms(full)}${
+    choosesFee && paycrells && feeChoice(paycrells)
+  }<div class="buttons"><button type="button" class="default" data-closeselect="accept">${acceptText(paycrells)}</button></div>`
+}
+
+function details({ game, data }: InvitationRecord): Markup {
+  const start = data.starttime && checkMS(data.starttime) + env.TIMESERVERDIFF
+  const lines = markup`${game && `{Game}: {${capitalize(game)}}. `}${
+    start && markup`{Starttime}: <time title="${new Date(start).toLocaleString()}"><b>${timerHHMM(start)}</b></time>`
+  }`
+  if (!data.id?.startsWith('tour_')) return markup`<p class="hideempty">${lines}</p>`
+  return markup`<button type="button" class="control details" data-closeselect="open"><span>${lines.html ? lines : '{Details}'}</span></button>`
+}
+
+function feeChoice(fee: number): Markup {
+  const half = Math.round(fee / 2)
+  return markup`<select name="discount" aria-label="{Partnerfee}"><option value="${fee}">{Youearn} 💰${fee}</option>
+    <option value="${half}">50% {discount}: 💰${half}</option><option value="">{Declinepayment} ({free})</option></select>`
+}

@@ -1,0 +1,76 @@
+/** The user's invitations, followed from the moment this module loads. */
+import { Bus } from '../../base/bus'
+import { env } from '../../base/env'
+import { Scope } from '../../base/scope'
+import { sendCommand } from '../../core/commands/commands'
+import { wsGate } from '../../gate/ws-gate'
+import { Invitation, setInvitations } from './invitation'
+
+export { Invitation, setInvitations }
+
+declare module '../../runtime/modules/loader' {
+  interface LazyModules {
+    'custom/invitations': typeof import('./start')
+  }
+}
+
+/** The service answers with one record for each invitation. */
+export async function requestInvitations(): Promise<void> {
+  if (!env.UIN) return
+  await sendCommand('type=invitations/get', 'internal')
+  Bus.fire('invitationschanged')
+}
+
+/** Invites people at once, without asking for conditions. */
+export function invite(
+  users: Invited | readonly Invited[],
+  { invtype, tourid }: { invtype: string; tourid: string | number },
+): void {
+  for (const user of [users].flat()) {
+    const id = typeof user === 'object' ? user.numericid : user
+    void sendCommand(`type=invite invtype=${invtype} tourid=${tourid} user="${id}" action=make`)
+  }
+}
+type Invited = string | number | { numericid: string | undefined }
+
+/** The invitations that match: <ozu-invitations data-origin="57" data-scope="mine" data-closest=".invited">. */
+export class HTMLInvitations extends HTMLElement {
+  static readonly observedAttributes = ['data-origin', 'data-scope', 'data-type']
+  private scope: Scope | undefined
+
+  connectedCallback(): void {
+    this.scope = new Scope()
+    this.scope.add(Bus.on('invitationschanged', () => this.refresh()))
+    this.refresh()
+  }
+
+  disconnectedCallback(): void {
+    this.scope?.end()
+  }
+
+  attributeChangedCallback(): void {
+    if (this.isConnected) this.refresh()
+  }
+
+  private refresh(): void {
+    const { origin, scope, type, closest } = this.dataset
+    const shown = Invitation.all.filter(
+      each =>
+        (!origin || each.origin === origin) &&
+        (!type || each.type === type) &&
+        (!scope || each.ismine === (scope === 'mine')),
+    )
+    const snippets = shown.map(each => each.makeSnippet())
+    for (const child of [...this.children]) if (!snippets.includes(child as HTMLElement)) child.remove()
+    this.append(...snippets.filter(snippet => snippet.parentElement !== this))
+    if (closest) this.closest(closest)?.toggleAttribute('hidden', shown.length === 0)
+    this.onchange?.(Object.assign(new Event('change'), { _list: shown.map(({ peer }) => peer).join(' ') }))
+  }
+}
+
+customElements.define('ozu-invitations', HTMLInvitations)
+Object.assign(globalThis, { Invitation, setInvitations })
+wsGate.subscribePrivate('invitation', value => void Invitation.set(value))
+Bus.dispatch('loggedout', () => setInvitations([]))
+Bus.dispatch(['connected', 'loggedin'], () => void requestInvitations())
+void requestInvitations()

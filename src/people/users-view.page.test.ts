@@ -1,0 +1,116 @@
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { env } from '../base/env'
+import { startActions } from '../runtime/actions/start'
+import { closeBigWindows } from '../runtime/kit/windows'
+import { openPeople } from './people.fixture'
+import { chosenIds, makeSelectWindow } from './select-window'
+import { Usersview } from './users-view'
+
+beforeAll(() => startActions())
+beforeEach(() => openPeople('1:Anna', '2:Boris', '3:Вера'))
+afterEach(() => {
+  closeBigWindows()
+  vi.unstubAllGlobals()
+})
+
+const seen = (view: Usersview) =>
+  [...view.holder.querySelectorAll<HTMLElement>('.viewelement.visible')]
+    .sort((a, b) => Number(a.style.order) - Number(b.style.order))
+    .map(card => card.dataset.vid)
+    .join()
+function type({ options: { filterInput } }: Usersview, text: string): void {
+  filterInput!.value = text
+  filterInput!.dispatchEvent(new Event('input'))
+}
+const card = (view: Usersview, id: string) => view.holder.querySelector<HTMLElement>(`[data-vid="${id}"]`)!
+
+test('cards are made once, then moved, hidden and filtered', () => {
+  const [, view] = makeSelectWindow({})
+  view.parse('1 2 3')
+  const first = card(view, '1')
+  view.setUsers([3, 1])
+  expect([seen(view), card(view, '1')]).toEqual(['3,1', first])
+  view.setUsers([2], { mode: 'append' })
+  expect(seen(view)).toBe('3,1,2')
+  type(view, 'ЕР')
+  expect(seen(view)).toBe('3')
+  type(view, '')
+  view.setSkip([1])
+  expect(seen(view)).toBe('3,2')
+})
+
+test('the text index finds parts of words in any order, numbers only as typed', async () => {
+  const [, view] = makeSelectWindow({ independent: true })
+  view.setUsers([
+    { id: 'a', name: 'A', search: 'Кубок Вильнюса 2024' },
+    { id: 'b', name: 'B', search: 'Кубок Вильнюса 2025' },
+  ])
+  await vi.waitFor(() => {
+    type(view, 'ильню 2025 убок')
+    expect(seen(view)).toBe('b')
+  }, 10_000)
+  type(view, '')
+  expect(seen(view)).toBe('a,b')
+})
+
+test('no more than the maximum is chosen', async () => {
+  const [window, view] = makeSelectWindow({ multiselect: true, max: 2, selectText: 'Take' })
+  view.parse('1 2 3')
+  const chosen = chosenIds(window, view)
+  await vi.waitUntil(() => window.open, 10_000)
+  const button = window.querySelector<HTMLElement>('.doselect')!
+  card(view, '2').click()
+  expect(button.textContent).toBe('Take Boris')
+  for (const id of '13') card(view, id).click()
+  expect(button.textContent).toBe('Take 2👤')
+  button.click()
+  expect(await chosen).toEqual(['2', '1'])
+})
+
+test('balances are sorted down, up and back', () => {
+  const [window, view] = makeSelectWindow({ filters: true })
+  view.setUsers(
+    [0, -3, 5].map((balance, index) => ({ id: index + 1, balance })),
+    { showvalue: 'balance' },
+  )
+  const orders = [1, 2, 3].map(() => {
+    window.querySelector<HTMLElement>('.sort')!.click()
+    return seen(view)
+  })
+  expect(orders).toEqual(['3,1,2', '2,1,3', '1,2,3'])
+})
+
+test('an account shows each row under its day, comments as text, and no address that leads elsewhere', () => {
+  const view = new Usersview({ independent: true, usedaystring: true })
+  const row = { id: 2, name: 'Boris', type: 'transfer', time: 1_700_000_000 }
+  view.setTransactions([
+    { ...row, amount: 5.001, comment: '<img src=x>', url: '@evil.example/' },
+    { ...row, amount: -2.5 },
+    { ...row, time: 1_600_000_000, amount: 1 },
+    'more',
+  ])
+  const texts = (selector: string) => [...view.holder.querySelectorAll(selector)].map(each => each.textContent)
+  expect([texts('.increment'), texts('.decrement'), texts('.undername')]).toEqual([
+    ['5', '1'],
+    ['-2.5'],
+    ['<img src=x>'],
+  ])
+  expect(texts('.listdaytitle')).toHaveLength(2)
+  expect(view.holder.querySelector('[data-openlocalbrowser]')).toBeNull()
+})
+
+test('a late answer is dropped, and what came before the fetch stays on top', async () => {
+  env.APIURL = '/api'
+  const answers: ((users: number[]) => void)[] = []
+  vi.stubGlobal(
+    'fetch',
+    () => new Promise(resolve => answers.push(users => resolve(Response.json({ ok: true, result: { users } })))),
+  )
+  const [, view] = makeSelectWindow({})
+  const [slow, fast] = [view.beforeShow({ prefetch: [3], apiOptions: {} }), view.fetch()]
+  answers[1]?.([2])
+  await fast
+  answers[0]?.([1])
+  await slow
+  expect(seen(view)).toBe('3,2')
+})
