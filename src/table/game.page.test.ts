@@ -1,0 +1,253 @@
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { Bus } from '../base/bus'
+import { wsGate } from '../gate/ws-gate'
+import { startActions } from '../runtime/actions/start'
+import { construct, isVisible } from '../runtime/kit/elements'
+import { defineModules, type ModuleTable } from '../runtime/modules/loader'
+import { playersOfLink } from './parts/replay'
+import { makeTable, type TestTable } from './table.fixture'
+import { Vgame } from './vgame'
+
+startActions()
+
+const GAME = { id: 'DURAK', type: 'durak', group: 'cards', chainid: 'durak-base', sides: 3, back: '/durak' }
+const PLAYING = { game: GAME, players: '11:Ann,12:Bob,13:Cid', state: 'play' }
+const commandsOf = ({ sent }: TestTable) =>
+  sent.map(line => /type=(\w+)/.exec(line)?.[1]).filter(name => name !== 'check')
+
+async function answer(value: string): Promise<void> {
+  const find = () => document.querySelector<HTMLElement>(`dialog[open] [data-closeselect="${value}"]`)!
+  await expect.poll(find).not.toBeNull()
+  find().click()
+}
+
+function hear(name: 'goroom' | 'wantsaction') {
+  const heard = vi.fn()
+  onTestFinished(Bus.on(name, heard))
+  return heard
+}
+
+test('an item is one whatever it is called, and its kind is built once', async () => {
+  const built = vi.fn()
+  class Kind {
+    constructor() {
+      built()
+    }
+  }
+  defineModules({ 'mods/match': async () => ({ default: Kind }) } as unknown as ModuleTable)
+  const { game } = await makeTable({ type: 'match', records: { game: { group: 'match' } } })
+  expect(new Vgame({ id: `game_${game.item}` })).toBe(game.vgame)
+  expect(Vgame.set(game.item, 'board')).toBe(game.vgame)
+  expect([Vgame.set('1', 'football'), built.mock.calls.length]).toEqual([undefined, 1])
+})
+
+test('an item whose kind cannot be built is let go, and can be asked for again', async () => {
+  const ready = () => Promise.reject(new Error('Import failed mods/chipoker'))
+  defineModules({ 'mods/chipoker': async () => ({ ready }) } as unknown as ModuleTable)
+  const vgame = new Vgame({ id: '5', type: 'chio', nosubscription: true })
+  expect([await vgame.whenReady, Vgame.find('5')]).toEqual([undefined, undefined])
+})
+
+test('a private item opens only with the leave of the service', async () => {
+  const table = await makeTable({ uid: '11' })
+  table.reply = { ok: true }
+  expect(await Vgame.set('game_gb12', 'game')?.whenReady.then(() => table.settle())).toBeUndefined()
+  expect([table.sent, Vgame.find('gb12')]).toEqual([['type=askcome item=game_gb12'], undefined])
+})
+
+test('tables come and go with the list of my games; a finished one stays', async () => {
+  const finished = await makeTable({ records: { state: 'finished' } })
+  const running = await makeTable({ records: { state: 'play' } })
+  await import('./open')
+  const plays = { game_71: { game: 'x.Y' }, game_72: { game: 'x.Y', withrobots: true } }
+  wsGate.setLocal('_me', { plays: { ...plays, [finished.game.vgame.item]: {}, [running.game.vgame.item]: {} } })
+  await expect.poll(() => Vgame.findGame('71')?.isActive).toBe(true)
+  wsGate.setLocal('_me', { plays: {} })
+  expect(Vgame.all()).toEqual([finished.game.vgame])
+})
+
+test('the title counts deals only while they are played, and is text', async () => {
+  const { game, feed } = await makeTable({ records: { state: 'notstarted', game: { title: '<b>Club</b> (3/8)' } } })
+  expect(game.areas.tableName.textContent).toBe('<b>Club</b>')
+  await feed({ state: 'play', game: 'unreadable' })
+  expect(game.areas.tableName.textContent).toMatch(/^<b>Club<\/b> · .+ 3\/8$/)
+  await feed({ game: {} })
+  expect(game.areas.tableName.textContent).toBe('')
+})
+
+test('command lines', async () => {
+  const { game, sent } = await makeTable({ uid: '11', records: { players: '*,12' } })
+  await game.commands.send('sitout', { plno: 2, why: 'a`b' })
+  await game.commands.send('start')
+  await game.sitting.sitRequest(0)
+  game.externalAction('send dialog c sa')
+  expect(sent.map(line => line.replace(` item=${game.item}`, ''))).toEqual([
+    'type=sitout data="%20plno%3D%602%60%20why%3D%60ab%60"',
+    'type=start',
+    'type=sit data="0"',
+    'type=dialog data="c%20sa"',
+  ])
+  game.vgame.release()
+  expect([await game.commands.send('start'), sent.length]).toEqual([{ ok: false, errcode: 'gamenotfound' }, 4])
+})
+
+test('a solo table keeps its commands, and offers its own undo', async () => {
+  const solo = { move: vi.fn(), myplace: 2, getUndo: { action: 'again', caption: 'Again' } }
+  const { game, sent } = await makeTable({ solo, records: { ...PLAYING, undo: '*' } })
+  await game.commands.sendMove('sa')
+  game.areas.buttons.oneaction.click()
+  expect([solo.move.mock.calls.flat(), sent]).toEqual([['move', 'sa', 'again', undefined], []])
+  expect(isVisible(game.areas.buttons.undo)).toBe(false)
+})
+
+test('my turn calls me once, in whatever order the records come; a refused move leaves it mine', async () => {
+  const called = hear('wantsaction')
+  const table = await makeTable({ uid: '13', records: { waiting: '02', arrows: '2', ...PLAYING } })
+  const { game, feed } = table
+  await feed({ waiting: '02' })
+  expect(called).toHaveBeenCalledTimes(1)
+  table.reply = { ok: false }
+  const move = game.commands.sendMove('sa')
+  const mine = () => [game.waitAction, isVisible(game.seats.players[2]!.elarrow)]
+  expect(mine()).toEqual([false, false])
+  await move
+  expect(mine()).toEqual([true, true])
+  await feed({ waiting: '0', arrows: '0' })
+  expect(mine()).toEqual([false, false])
+})
+
+test('the banner names whom it waits for, and goes by its own time only', async () => {
+  const { game, feed, clock } = await makeTable({ uid: '11', records: PLAYING })
+  const shown = () => isVisible(game.areas.elbigstate) && game.areas.elbigstate.textContent
+  await feed({ bigstate: { type: 'waiting', places: '0', text: 'thinking' } })
+  expect(shown()).toBe(false)
+  await feed({ bigstate: { places: [1, 2], text: '<i>thinking</i>', period: 5000 } })
+  expect(shown()).toBe('Bob; Cid: <i>thinking</i>')
+  await feed({ bigstate: 'Pause' })
+  await clock.advance(6000)
+  expect(shown()).toBe('Pause')
+  await feed({ bigstate: { text: 'Soon', hidetime: clock.now() + 100 } })
+  await clock.advance(100)
+  expect(shown()).toBe(false)
+})
+
+test('undo by seat; giving up is told only when the service takes it', async () => {
+  const table = await makeTable({ uid: '13', records: { undo: '5', giveup: ',,koks', ...PLAYING } })
+  const { game } = table
+  expect([isVisible(game.areas.buttons.undo), isVisible(game.areas.giveupButton)]).toEqual([true, true])
+  await table.feed({ undo: '3' })
+  expect(isVisible(game.areas.buttons.undo)).toBe(false)
+  for (const ok of [false, true]) {
+    table.reply = { ok }
+    await game.undo.doGiveup('{Resign}')
+    await table.settle()
+    expect(game.get('gaveup') !== undefined).toBe(ok)
+  }
+})
+
+test('an extension is built once, and gets the values that came while it loaded in their order', async () => {
+  const heard: string[] = []
+  class Auction {
+    constructor(
+      _: unknown,
+      private readonly options: { type: string },
+    ) {
+      heard.push(`new ${options.type}`)
+    }
+    parse(value: string) {
+      heard.push(`${this.options.type} ${value}`)
+    }
+  }
+  defineModules({ 'mods/auction': async () => ({ default: Auction }) } as unknown as ModuleTable)
+  const { game, feed } = await makeTable()
+  game.vgame.route('auction s1')
+  await feed({ auction: 's1,pass', game: { chainid: 'Belot4-open' } })
+  expect(heard).toEqual(['new little', 'little s1', 'little s1,pass'])
+})
+
+test('the contract shows in the status bar, and in the corner of what the kind builds later', async () => {
+  const { game, feed } = await makeTable({ uid: '11', records: { contract: '2s4*', trump: 's', ...PLAYING } })
+  const panel = construct('', game.areas.playZone)
+  game.setTopPanel(panel)
+  expect(panel.querySelector('.contract .who')?.textContent).toBe('→')
+  expect(isVisible(game.contracts.trumpBadge!)).toBe(false)
+  await feed({ game: { ...GAME, type: 'bridge' } })
+  expect(game.contracts.contract).toMatchObject({ declarer: 2, bid: 's4*', level: 10, doubled: true, redoubled: false })
+  expect([panel.querySelector('.contract'), isVisible(game.areas.contractBlock)]).toEqual([null, true])
+})
+
+test('listeners hear of a new size only, and not of one that cannot be', async () => {
+  const { game, settle, clock } = await makeTable()
+  const listener = vi.fn()
+  game.sizing.addResizeListener(listener)
+  game.setTopPanel(construct('', game.areas.playZone))
+  await expect.poll(() => listener).toHaveBeenCalledTimes(1)
+  game.holder.parentElement!.style.height = '150px'
+  game.sizing.checkResize()
+  await settle()
+  await clock.advance(5000)
+  expect(listener).toHaveBeenCalledTimes(1)
+  game.holder.parentElement!.style.height = '300px'
+  await expect.poll(() => listener).toHaveBeenCalledTimes(2)
+  expect(game.sizing.tiny).toBe(true)
+})
+
+test('a watcher goes without a question, and nothing of the table stays', async () => {
+  const room = hear('goroom')
+  const table = await makeTable({ uid: '99', records: PLAYING })
+  await table.game.leaving.goBack()
+  expect([commandsOf(table), room.mock.calls]).toEqual([['come'], [['/durak']]])
+  expect([Vgame.all(), table.game.holder.isConnected, table.game.scope.ended]).toEqual([[], false, true])
+})
+
+test.each([
+  ['says no', {}, ['no'], { ok: true }, [], false],
+  ['says yes', {}, ['yes'], { ok: true }, ['leave'], true],
+  ['is kept by the service', {}, ['yes'], { ok: false, error: 'Not now' }, ['leave'], false],
+  ['cancels', { escape: 1 }, ['cancel'], { ok: true }, [], false],
+  ['thinks better of ending it', { escape: 1 }, ['escape', 'no'], { ok: true }, [], false],
+  ['ends it for all', { escape: 1 }, ['escape', 'yes'], { ok: true }, ['escape'], true],
+])('a player who wants to go and %s', async (_, more, answers, reply, commands, goes) => {
+  const room = hear('goroom')
+  const table = await makeTable({ uid: '11', records: { ...PLAYING, game: { ...GAME, ...more } } })
+  table.reply = reply
+  const going = table.game.leaving.goBack()
+  for (const each of answers) await answer(each)
+  await going
+  expect([commandsOf(table), room.mock.calls.length > 0]).toEqual([commands, goes])
+})
+
+test('the table of a player who has left ends when the seat is free', async () => {
+  const { game, feed } = await makeTable({ uid: '11', records: { ...PLAYING, state: 'finished' } })
+  await game.leaving.goBack()
+  expect(game.DONE).toBe(false)
+  await feed({ players: '*,12,13' })
+  expect(game.DONE).toBe(true)
+})
+
+test('a hidden page is called by a notification, which closes on return', async () => {
+  const shown: { title: string; close(): void }[] = []
+  class Fake {
+    static permission = 'granted'
+    close = vi.fn()
+    constructor(readonly title: string) {
+      shown.push(this)
+    }
+  }
+  vi.stubGlobal('Notification', Fake)
+  const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true)
+  onTestFinished(() => void [hidden.mockRestore(), vi.unstubAllGlobals()])
+  await makeTable({ uid: '11', records: { ...PLAYING, waiting: '0' } })
+  await expect.poll(() => shown.length).toBe(1)
+  Bus.fire('onresume')
+  expect(shown[0]!.close).toHaveBeenCalled()
+})
+
+test.each([
+  [{ h0: 'Ann', h2: 'Bob' }, 4, ':Ann,:,:Bob'],
+  [{ sn: 'Sam', nn: '17:Ned' }, 2, '17:Ned,:Sam'],
+  [{ h0: 'Ann' }, 0, ''],
+  [{ h0: 'Ann', plrs: '1,2' }, 0, '1,2'],
+])('the players of the link %j', (params, seats, players) => {
+  expect(playersOfLink(params, seats)).toBe(players)
+})
