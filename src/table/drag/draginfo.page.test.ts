@@ -1,0 +1,117 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { ManualClock } from '../../base/clock'
+import { Scope } from '../../base/scope'
+import { fillSlot } from '../../base/slots'
+import { construct } from '../../runtime/kit/construct'
+import { setAttr } from '../../runtime/settings'
+import { type Draggable, Draginfo, type MoveParams } from './draginfo'
+
+let scope: Scope
+afterEach(() => scope.end())
+
+/** Elements a, b, c above targets x, y, z; `moves` says where each may go: { a: 'xy' }. */
+function offer(moves: Record<string, string>, params: MoveParams = {}) {
+  scope = new Scope()
+  const root = construct('.table', document.body)
+  scope.add(() => root.remove())
+  const all: Record<string, Draggable> = {}
+  for (const [at, id] of [...'abcxyz'].entries()) {
+    all[id] = construct(`.${at < 3 ? 'solid_card' : 'place'}`, root)
+    all[id].id = id
+    all[id].style.cssText = `position:fixed;width:50px;height:50px;left:${(at % 3) * 100}px;top:${at < 3 ? 0 : 100}px`
+  }
+  const clock = new ManualClock()
+  const heard: string[] = []
+  const input = new Draginfo({ scope, clock, isSolo: false, isMyTimeRunning: () => true }, params.type)
+  input.cb = {
+    onDrop: (element, target) => heard.push(`${element.id}>${(target as HTMLElement).id}`),
+    onCancelDrag: element => heard.push(`${element.id} back`),
+  }
+  for (const [id, targets] of Object.entries(moves)) input.makeDraggable(all[id]!, [...targets].map(target => all[target]!))
+  input.startMove(params)
+  const points = new Map(Object.entries(all).map(([id, element]) => [id, element.getBoundingClientRect()]))
+  const mouse = (type: string, id: string, shift = 0) => {
+    const { x, y } = points.get(id)!
+    return all[id]!.dispatchEvent(new MouseEvent(type, { bubbles: true, cancelable: true, clientX: x + 20 + shift, clientY: y + 20 + shift }))
+  }
+  const tap = (id: string) => ['mousedown', 'mouseup', 'click'].forEach(type => mouse(type, id))
+  const drag = (from: string, to: string) => [mouse('mousedown', from), mouse('mousemove', to), mouse('mouseup', to)]
+  const marked = (name: string) => [...root.querySelectorAll(`.${name}`)].map(({ id }) => id).join('')
+  return { all, clock, heard, input, mouse, tap, drag, marked }
+}
+
+test('a drag begins after five pixels, reads no layout, and drops on a target or goes back', () => {
+  const { all, heard, mouse, drag, marked } = offer({ a: 'xy', b: 'y' })
+  mouse('mousedown', 'a')
+  const measure = vi.spyOn(Element.prototype, 'getBoundingClientRect')
+  mouse('mousemove', 'a', 4)
+  expect([all.a!.style.transform, marked('legalmove')]).toEqual(['', 'xy'])
+  mouse('mousemove', 'a', 5)
+  expect(all.a!.style.transform).toBe('translate(5px, 5px)')
+  mouse('mousemove', 'y')
+  expect(marked('dragover')).toBe('y')
+  mouse('mouseup', 'z')
+  expect(measure).not.toHaveBeenCalled()
+  measure.mockRestore()
+  expect([all.a!.style.transform, marked('legalmove'), marked('dragover')]).toEqual(['', '', ''])
+  drag('a', 'y')
+  expect(heard).toEqual(['a back', 'a>y'])
+})
+
+test.each<[string, Record<string, string>, MoveParams, string, string[]]>([
+  ['two taps', { a: 'xy', b: 'xy' }, {}, 'ay', ['a>y']],
+  ['another element is taken instead', { a: 'xy', b: 'xy' }, {}, 'abx', ['a back', 'b>x']],
+  ['a target that one element can reach', { a: 'xy', b: 'x', c: 'x' }, {}, 'xy', ['a>y']],
+  ['a fast move', { a: 'x', b: 'xy' }, { fastmove: true }, 'a', ['a>x']],
+  ['a lone element is picked already', { a: 'xy' }, {}, 'y', ['a>y']],
+])('%s', (_name, moves, params, taps, expected) => {
+  const { heard, tap } = offer(moves, params)
+  for (const id of taps) tap(id)
+  expect(heard).toEqual(expected)
+})
+
+test('a lone element leaves the rest of the page alive, and once played it neither follows nor comes back', () => {
+  const { all, heard, input, mouse, drag, marked } = offer({ a: 'xy' })
+  expect([mouse('mousedown', 'z'), mouse('mouseup', 'z'), mouse('click', 'z')]).toEqual([true, true, true])
+  expect(marked('legalmove')).toBe('xy')
+  drag('a', 'x')
+  const { transform } = all.a!.style
+  mouse('mousemove', 'z')
+  input.clear()
+  expect([heard.at(-1), all.a!.style.transform, marked('dragged')]).toEqual(['a>x', transform, ''])
+})
+
+test('a refusal, or the end of the move, puts a dragged element back', () => {
+  const { all, heard, input, mouse, drag } = offer({ a: 'x', b: 'x' })
+  input.canDrop = () => false
+  drag('a', 'x')
+  mouse('mousedown', 'b')
+  mouse('mousemove', 'x')
+  input.clear()
+  expect([heard, all.a!.style.transform, all.b!.style.transform]).toEqual([['a back', 'b back'], '', ''])
+})
+
+test('a card is confirmed by a second press; groups are selected whole when they are small', () => {
+  const { all, heard, input, tap, marked } = offer({ a: 'x', b: 'x' }, { type: 'card', fastmove: true })
+  setAttr('confirmcardmove', true, 'onstart')
+  scope.add(() => setAttr('confirmcardmove', false, 'onstart'))
+  for (const id of 'abb') tap(id)
+  expect(heard).toEqual(['b>x'])
+  input.startMove({ groups: [{ cards: [all.a!, all.b!] }, { cards: [all.c!] }], max: 2 })
+  expect([...'abcc'].map(id => [tap(id), marked('marked')][1])).toEqual(['ab', 'a', '', 'c'])
+})
+
+test('hints come after the second miss, and by themselves to whoever waits', async () => {
+  const { clock, tap } = offer({ a: 'x', b: 'x' }, { bounceInterval: 30 })
+  const bounces: string[] = []
+  fillSlot('bounce', (element, delay) => bounces.push(`${element.id}${delay}`))
+  tap('c')
+  expect(bounces).toEqual([])
+  await clock.advance(15_000)
+  expect(bounces).toEqual(['a0', 'b50'])
+  tap('c')
+  await clock.advance(29_000)
+  expect(bounces).toHaveLength(4)
+  await clock.advance(1000)
+  expect(bounces).toHaveLength(6)
+})

@@ -1,0 +1,164 @@
+import { systemClock } from '../../base/clock'
+import { log } from '../../base/log'
+import { type End, Scope } from '../../base/scope'
+import { slot } from '../../base/slots'
+import { swallowNextClick } from '../../runtime/kit/swallow'
+import { getAttr } from '../../runtime/settings'
+import type { Draginfo } from './draginfo'
+import { findGlassSteal, reportStealLater } from './glass'
+import { dragState, Grip } from './grip'
+import { type Draggable, MOVABLE, onlyEntry, PIECES } from './marks'
+import type { Point } from './targets'
+
+declare module '../../runtime/settings' {
+  interface DeviceSettings {
+    /** A card is played by a second press on it. */
+    confirmcardmove?: boolean
+  }
+}
+
+type Press = MouseEvent | TouchEvent
+
+/** After a touch the platform repeats it as presses of a mouse. */
+const ECHO_MS = 800
+/** What lies over the table is not the table, whatever is picked beneath. */
+const NOT_TABLE = '.skipdragmove, dialog, [popover]'
+const CAPTURE = { capture: true, passive: false }
+
+let listeners: Scope | undefined
+let users = 0
+let lastTouchTime = -Infinity
+/** From a press of ours to its release. */
+let press: Scope | undefined
+
+/** The page listens once for all move inputs, and only while there is one. The result gives this one's share up. */
+export function listenToPointer(): End {
+  if (users++ === 0) {
+    listeners = new Scope()
+    listeners.listen(document, 'touchstart', viaTouch(touchstart), CAPTURE)
+    listeners.listen(document, 'touchend', viaTouch(touchend), CAPTURE)
+    listeners.listen(document, 'touchcancel', viaTouch(touchcancel), CAPTURE)
+    listeners.listen(document, 'mousedown', notTouchEcho(touchstart), CAPTURE)
+    listeners.listen(document, 'mouseup', notTouchEcho(touchend), CAPTURE)
+    listeners.add(() => press?.end())
+  }
+  return () => {
+    if (--users === 0) listeners?.end()
+  }
+}
+
+const viaTouch = (handle: (event: Press) => void) => (event: Press) => {
+  lastTouchTime = event.timeStamp
+  handle(event)
+}
+
+const notTouchEcho = (handle: (event: Press) => void) => (event: Press) => {
+  if (event.timeStamp - lastTouchTime > ECHO_MS) handle(event)
+}
+
+function pointOf(event: Press): Point | undefined {
+  const source = 'touches' in event ? event.touches[0] : event
+  return source && { x: source.clientX, y: source.clientY }
+}
+
+const isForPage = (event: Press) => ('touches' in event ? event.touches.length > 1 : event.button === 2)
+
+function touchstart(event: Press): void {
+  const point = pointOf(event)
+  if (isForPage(event) || !point || !(event.target instanceof Element)) return
+  press?.end()
+  const pressed = event.target as Draggable
+  if (pressed.mytouch || 'mytouch' in pressed.dataset) return
+  const movable = pressed.closest<Draggable>(`[${MOVABLE}]`)
+  const element = !pressed.mydraggable && movable?.mydraggable ? movable : pressed
+  const input = inputOf(element)
+  const { grip } = dragState
+  if (grip) {
+    const cover = element.closest(NOT_TABLE)
+    if (cover && !cover.contains(grip.element)) return
+    grip.measure()
+    if (grip.fin(point)) consume(event)
+    // A press elsewhere in the page lets the element go and still does what it was meant to.
+    else if (input?.active) pressOn(element, input, event, false)
+  } else if (!input) missed(element, point)
+  else if (!input.active) log('Draginfo is not active (?)')
+  else if (input.pressGoal(element)) consume(event)
+  else if (!element.closest('.skipdragmove')) pressOn(element, input, event, true)
+}
+
+function pressOn(element: Draggable, input: Draginfo, event: Press, mayShake: boolean): void {
+  const scope = consume(event)
+  const entry = input.params.fastmove ? onlyEntry(element) : undefined
+  if (entry) {
+    if (input.type === 'card' && getAttr('confirmcardmove') && input.drags.size > 1 && !input.selected.has(element)) {
+      input.deselectAll()
+      input.toggleSelect(element)
+    } else if (input.trymove(element, entry)) input.clear()
+  } else if (input.checkSelect(element)) return
+  else if (input.drags.has(element)) {
+    new Grip(element, input, pointOf(event))
+    scope.listen(document, 'touches' in event ? 'touchmove' : 'mousemove', touchmove, CAPTURE)
+  } else {
+    if (mayShake) slot('shake')?.(element.figure ?? element)
+    input.checkBounce()
+  }
+}
+
+/** A press that belongs to no move input. */
+function missed(element: Element, { x, y }: Point): void {
+  const steal = dragState.activeInputs.size > 0 && findGlassSteal(x, y)
+  if (steal) reportStealLater(steal)
+  const piece = element.closest<HTMLElement>(PIECES)
+  if (!piece) return
+  slot('shake')?.(piece)
+  for (const input of dragState.activeInputs) input.checkBounce()
+}
+
+/** The press is ours, and so is the click that ends it. A touch that is cancelled has none. */
+function consume(event: Press): Scope {
+  if (event.cancelable) event.preventDefault()
+  event.stopPropagation()
+  press = new Scope()
+  if (!('touches' in event)) press.add(swallowNextClick())
+  return press
+}
+
+function touchmove(event: Press): void {
+  const point = pointOf(event)
+  if (!point || !dragState.grip?.follow(point)) return
+  if (event.cancelable) event.preventDefault()
+  event.stopPropagation()
+}
+
+function touchend(event: Press): void {
+  if (isForPage(event)) return
+  // The click comes right after the release, or not at all.
+  press?.after(systemClock, 0, press.end.bind(press))
+  const { grip } = dragState
+  if (grip?.dragging) {
+    event.stopPropagation()
+    grip.fin(pointOf(event))
+    return
+  }
+  const clicked = clickedInput(event.target as Draggable)
+  if (clicked?.onClick) {
+    grip?.end()
+    clicked.onClick(event, clicked)
+  } else grip?.pick()
+}
+
+/** The platform has taken the touch for itself: a call, a gesture of the system. */
+function touchcancel(): void {
+  press?.end()
+  dragState.grip?.cancel()
+  dragState.grip?.end()
+}
+
+function inputOf(element: Draggable | null): Draginfo | undefined {
+  return element ? (element.mydraggable ?? inputOf(element.parentElement)) : undefined
+}
+
+function clickedInput(released: Draggable): Draginfo | undefined {
+  if (released.mydraggable?.onClick) return released.mydraggable
+  return [...dragState.activeInputs].find(input => input.allDropHolders?.some(holder => holder.contains(released)))
+}
