@@ -3,12 +3,18 @@ import { bridge } from './cards/bridge'
 import { durak } from './cards/durak'
 import { preferans } from './cards/preferans'
 import { chess } from './chess'
+import { draughts } from './draughts'
+import { BOARD_SHOWS } from './exhibitions/boards'
 import type { HostedGame } from './referee'
+import { STONE_GAMES } from './stones'
 
 /** Every game that the service can host: one line each. */
 export const HOSTED_GAMES: readonly HostedGame[] = [
   // Boards
   chess,
+  draughts,
+  ...STONE_GAMES,
+  ...BOARD_SHOWS,
   // Cards
   bridge,
   preferans,

@@ -27,12 +27,18 @@ function offer(moves: Record<string, string>, params: MoveParams = {}) {
     onDrop: (element, target) => heard.push(`${element.id}>${(target as HTMLElement).id}`),
     onCancelDrag: element => heard.push(`${element.id} back`),
   }
-  for (const [id, targets] of Object.entries(moves)) input.makeDraggable(all[id]!, [...targets].map(target => all[target]!))
+  for (const [id, targets] of Object.entries(moves))
+    input.makeDraggable(
+      all[id]!,
+      [...targets].map(target => all[target]!),
+    )
   input.startMove(params)
   const points = new Map(Object.entries(all).map(([id, element]) => [id, element.getBoundingClientRect()]))
   const mouse = (type: string, id: string, shift = 0) => {
     const { x, y } = points.get(id)!
-    return all[id]!.dispatchEvent(new MouseEvent(type, { bubbles: true, cancelable: true, clientX: x + 20 + shift, clientY: y + 20 + shift }))
+    return all[id]!.dispatchEvent(
+      new MouseEvent(type, { bubbles: true, cancelable: true, clientX: x + 20 + shift, clientY: y + 20 + shift }),
+    )
   }
   const tap = (id: string) => ['mousedown', 'mouseup', 'click'].forEach(type => mouse(type, id))
   const drag = (from: string, to: string) => [mouse('mousedown', from), mouse('mousemove', to), mouse('mouseup', to)]

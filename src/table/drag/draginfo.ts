@@ -2,7 +2,17 @@ import { log } from '../../base/log'
 import type { Scope } from '../../base/scope'
 import { dragState, Grip } from './grip'
 import { Hints, type HintTable } from './hints'
-import { type Draggable, elementOf, markMovable, onlyEntry, type Target, type TargetElement, type TargetEntry, targetOf, unmark } from './marks'
+import {
+  type Draggable,
+  elementOf,
+  markMovable,
+  onlyEntry,
+  type Target,
+  type TargetElement,
+  type TargetEntry,
+  targetOf,
+  unmark,
+} from './marks'
 import { listenToPointer } from './pointer'
 
 export type { Draggable, Target, TargetElement, TargetEntry } from './marks'

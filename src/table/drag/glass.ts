@@ -28,8 +28,12 @@ export function findGlassSteal(x: number, y: number): Steal | undefined {
   const stack = document.elementsFromPoint(x, y)
   const victim = stack.find(element => element.hasAttribute(MOVABLE)) as Draggable | undefined
   if (!victim) return undefined
-  const covers = stack.slice(0, stack.indexOf(victim)).filter(cover => !cover.contains(victim) && !victim.contains(cover))
-  return covers.length > 0 && covers.every(cover => isGlass(cover) && !hasAction(cover)) ? { victim, covers } : undefined
+  const covers = stack
+    .slice(0, stack.indexOf(victim))
+    .filter(cover => !cover.contains(victim) && !victim.contains(cover))
+  return covers.length > 0 && covers.every(cover => isGlass(cover) && !hasAction(cover))
+    ? { victim, covers }
+    : undefined
 }
 
 let pending: Scope | undefined
@@ -46,6 +50,8 @@ export function reportStealLater({ victim, covers }: Steal): void {
     scope.end()
     const name = (element: Element) => `${element.tagName}.${element.getAttribute('class') ?? ''}`
     const id = victim.dataset.owner ?? victim.dataset.figcode ?? victim.str ?? ''
-    slot('bugReport')?.(`animate: missed drag click — eaten by [${covers.map(name).join(' | ')}] victim=${name(victim)} (${id})`)
+    slot('bugReport')?.(
+      `animate: missed drag click — eaten by [${covers.map(name).join(' | ')}] victim=${name(victim)} (${id})`,
+    )
   })
 }

@@ -31,7 +31,7 @@ export type Target = TargetElement | (TargetHooks & { readonly holder: HTMLEleme
 /** The second item of a pair is the caller's own. */
 export type TargetEntry = Target | readonly [Target, unknown]
 
-export const targetOf = (entry: TargetEntry): Target => (Array.isArray(entry) ? entry[0] : entry)
+export const targetOf = (entry: TargetEntry): Target => (0 in entry ? entry[0] : entry)
 
 /** Undefined for an entry that its maker left without an element. */
 export function elementOf(entry: TargetEntry | undefined): TargetElement | undefined {
