@@ -9,6 +9,7 @@ interface State {
   turn: Color
   whiteSeat: number
   passes: number
+  moves: number
   last?: number
 }
 
@@ -96,7 +97,9 @@ const goRules = (width: number): Rules => ({
     const land = cellsOf(position, '.').filter(cell => isOwn(region(position, cell, width)))
     return cellsOf(position, stoneOf(color)).length + land.length + (color === 'w' ? KOMI : 0)
   },
-  liking({ position, turn, passes }, cell) {
+  liking({ position, turn, passes, moves }, cell) {
+    // Robots would take from each other for ever.
+    if (moves > position.length * 1.5) return -1
     const near = neighbours(cell, width).map(other => colorOf(position[other]))
     const isFillingIn =
       near.every(color => color === turn) || (passes > 0 && cellsOf(position, '.').length < position.length / 2)
@@ -152,12 +155,18 @@ function stonesReferee(rules: Rules): Referee<State> {
   return {
     quiet: ['position', 'markers'],
     start: (_seats, _random, { round, setup = start }) => ({
-      state: { position: setup, before: '', turn: 'b', whiteSeat: 1 - (round % 2), passes: 0 },
+      state: { position: setup, before: '', turn: 'b', whiteSeat: 1 - (round % 2), passes: 0, moves: 0 },
     }),
     legal: (state, seat) =>
       isTurnOf(state, seat) ? [...freeCells(state).map(String), ...(rules.mayPass ? ['pass'] : [])] : [],
     apply(state, seat, move) {
-      const passed = { ...state, before: state.position, turn: otherColor(state.turn), passes: state.passes + 1 }
+      const passed = {
+        ...state,
+        before: state.position,
+        turn: otherColor(state.turn),
+        passes: state.passes + 1,
+        moves: state.moves + 1,
+      }
       if (move === 'pass') return { state: passed, events: [['toast', '{Game_passed}', 1 - seat]] }
       const last = Number(move)
       const next = { ...passed, position: rules.place(state, last)!, passes: 0, last }

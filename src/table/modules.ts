@@ -2,6 +2,7 @@ import type { ModuleTable } from '../runtime/modules/loader'
 
 declare module '../runtime/modules/loader' {
   interface LazyModules {
+    'mods/dragmaster_old': typeof import('./drag/draginfo')
     'mods/game': typeof import('./game')
     'custom/timer': typeof import('./clocks/elements')
     'mods/gametools': typeof import('./windows/leave')
@@ -12,6 +13,7 @@ declare module '../runtime/modules/loader' {
 /** What this folder opens by name. */
 export const tableModules: ModuleTable = {
   'custom/timer': () => import('./clocks/elements'),
+  'mods/dragmaster_old': () => import('./drag/draginfo'),
   'mods/game': () => import('./game'),
   'mods/gametools': () => import('./windows/leave'),
   'mods/notificator': () => import('./notificator'),

@@ -1,11 +1,6 @@
+import { loadModule } from '../../runtime/modules/loader'
+import type { Draginfo, DragTable } from '../drag/draginfo'
 import type { Game } from '../game'
-import { loadOptional } from '../optional'
-
-/** What the table itself asks of its drag input. */
-interface Draginfo {
-  clear(): void
-  checkBounce(): void
-}
 
 /** The table's one input of moves by drag and click, loaded with the first move. */
 export class MoveInput {
@@ -15,9 +10,7 @@ export class MoveInput {
 
   /** Undefined when the input could not be loaded, or the table has gone meanwhile. */
   async getDragInfo(kind?: string): Promise<Draginfo | undefined> {
-    const module = await loadOptional<{ Draginfo: new (table: object, kind?: string) => Draginfo }>(
-      'mods/dragmaster_old',
-    )
+    const module = await loadModule('mods/dragmaster_old')
     if (!module || this.game.DONE) return undefined
     return (this.dragInfo ??= new module.Draginfo(this.dragTable(), kind))
   }
@@ -26,7 +19,8 @@ export class MoveInput {
     this.dragInfo?.clear()
   }
 
-  private dragTable() {
+  /** What an input needs of this table. */
+  dragTable(): DragTable {
     const { scope, clock, isSolo, seats } = this.game
     const isMyTimeRunning = () => {
       const timer = seats.getPlayer(seats.myPlace)?.timer
