@@ -145,11 +145,10 @@ export class Game implements OpenGame {
   /** Lets the object and its parts hear the table's records and events, until the table ends or the result is called. */
   attachObject(owner: RouteOwner | object, comment = ''): End {
     if (this.owners.has(owner)) return () => {}
-    if (comment) log(`game: attaching ${comment}`)
     const scope = this.scope.child()
     const all = withParts(owner)
     for (const each of all) each.start?.()
-    scope.add(this.addRoute(collectRoutes(owner)))
+    scope.add(this.addRoute(collectRoutes(owner), comment))
     for (const each of all) {
       this.owners.add(each)
       scope.add(() => this.owners.delete(each))
@@ -159,8 +158,8 @@ export class Game implements OpenGame {
     return () => scope.end()
   }
 
-  addRoute(table: RouteTable): End {
-    return this.vgame.addParser(table)
+  addRoute(table: RouteTable, comment?: string): End {
+    return this.vgame.addParser(table, comment)
   }
 
   /** The record as the mirror holds it. */

@@ -76,6 +76,7 @@ export class Vgame {
   /** The registration that the table came from. */
   private group: string | undefined
   private readonly routes = new Set<RouteTable>()
+  private readonly signatures = new Set<string>()
   private readonly scope = new Scope()
   private settle: (game: Game | undefined) => void = () => {}
 
@@ -222,14 +223,24 @@ export class Vgame {
   }
 
   /** The table hears the item's records from now on, first those that are there already. */
-  addParser(table: RouteTable): End {
+  addParser(table: RouteTable, comment = ''): End {
     if (!this.DONE && !this.routes.has(table)) {
+      this.warnOfTwin(table, comment)
       this.routes.add(table)
       wsGate.addParser(this.item, forGate(table))
     }
     return () => {
       if (this.routes.delete(table)) wsGate.removeParser(this.item, forGate(table))
     }
+  }
+
+  /** Two large tables with the same records are most likely one module built twice. */
+  private warnOfTwin(table: RouteTable, comment: string): void {
+    const minors = Object.keys(table).sort()
+    if (minors.length <= 3) return
+    const signature = `comment=${comment} minors=[${minors}]`
+    if (this.signatures.has(signature)) console.error(new Error(`DUP addParser item=${this.item} ${signature}`))
+    this.signatures.add(signature)
   }
 
   private routes2sub(): void {

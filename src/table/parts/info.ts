@@ -1,7 +1,9 @@
 import { Bus } from '../../base/bus'
 import { log, petitionUrls } from '../../base/log'
 import type { End } from '../../base/scope'
+import { slot } from '../../base/slots'
 import { User } from '../../core/users/user'
+import { recordOf } from '../../gate/read'
 import type { Change } from '../../gate/types'
 import { wsGate } from '../../gate/ws-gate'
 import { setContent } from '../../lang/phrases'
@@ -11,6 +13,7 @@ import type { Game } from '../game'
 import { type DealInfo, type GameInfo, gameInfoOf, readDeal, seatOfSide } from '../records'
 import type { Routes } from '../routes'
 
+const RECORD_PATIENCE = 3000
 const BROADCAST: Readonly<Record<string, string>> = { wait: '{Waiting}', finished: '{Broadcastisover}' }
 
 /** What game this is, and what deal. */
@@ -27,6 +30,14 @@ export class Info implements Routes {
   private author: HTMLImageElement | undefined
 
   constructor(private readonly game: Game) {}
+
+  start(): void {
+    const { game } = this
+    game.scope.after(game.clock, RECORD_PATIENCE, () => {
+      if (this.gameInfo.type || !recordOf(game.get('game')).type) return
+      slot('bugReport')?.(`vgame: game minor never parsed for ${game.vgame.item}, module=${game.moduleType}`)
+    })
+  }
 
   primeroute_game(info: GameInfo | undefined, _: string, change: Change): void {
     if (!info) {
