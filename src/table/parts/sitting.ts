@@ -4,8 +4,8 @@ import { log } from '../../base/log'
 import { asWritten, markup } from '../../base/markup'
 import { checkAuth } from '../../core/me/sign-in'
 import { recordOf, textOf } from '../../gate/read'
-import { callFeature } from '../../runtime/actions/features'
 import { bigInfo, makeBigWindow, toast } from '../../runtime/kit/windows'
+import { loadModule } from '../../runtime/modules/loader'
 import type { Game } from '../game'
 import { markHandled } from '../handled'
 import type { Player } from '../seats/player'
@@ -58,7 +58,7 @@ export class Sitting {
     if (!user || hiddenIdentity) return
     const { id, chainid, club_id } = this.game.info.gameInfo
     const options = { chainid, club_id, nochat: this.game.seats.nochat.includes(place) }
-    void callFeature('mods/userinfo', 'show', user.itemid, id, options)
+    void loadModule('mods/userinfo').then(card => card?.show(user, id, options))
   }
 
   private async askAboutRobot(player: Player): Promise<void> {

@@ -1,0 +1,14 @@
+import { checkMS } from '../base/time'
+import { phrases } from '../lang/active'
+
+const DAY = 86_400_000
+
+const localDay = (time: number) => Math.floor((time - new Date(time).getTimezoneOffset() * 60_000) / DAY)
+
+/** How long ago a time in seconds or a date text was, in days of the reader's calendar; empty for an unreadable one. */
+export function daysAgoText(time: number | string, now = Date.now()): string {
+  const days = localDay(now) - localDay(typeof time === 'number' ? checkMS(time) : Date.parse(time))
+  if (Number.isNaN(days)) return ''
+  if (days <= 1) return days === 1 ? '{Yesterday}' : '{Today}'
+  return new Intl.RelativeTimeFormat(phrases.language || undefined, { numeric: 'always' }).format(-days, 'day')
+}
