@@ -1,6 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { basename, resolve } from 'node:path'
 import { defineConfig, type Plugin } from 'vite'
+import { cardArt } from './scripts/card-art/plugin'
 import { firstScreenChunk } from './scripts/first-screen'
 import { phrases } from './scripts/phrases'
 import { startPage } from './scripts/start-page'
@@ -26,7 +27,7 @@ const folder = `halvex/v/${version}`
 export default defineConfig({
   appType: 'custom',
   resolve: { alias: { '#deployment': settings } },
-  plugins: [phrases(), startPage({ deployment, version }), localService()] as Plugin[],
+  plugins: [phrases(), cardArt(), startPage({ deployment, version }), localService()] as Plugin[],
   server: { allowedHosts: ['.localhost'] },
   preview: { allowedHosts: ['.localhost'] },
   build: {

@@ -39,8 +39,8 @@ export function dressCard(card: Card, spot: CardSpot, { query: q, body, cards, b
   setAttribute(card, 'data-covered', covered)
   setAttribute(card, 'data-handpos', q.isHand ? q.position : undefined)
   card.classList.toggle('sidehand', q.isHand && q.rows && !q.column)
-  // The index narrows when less than half of a card shows.
-  card.style.setProperty('--shown', body.sepWidth < width / 2 ? (body.sepWidth / width).toFixed(2) : null)
+  // The index keeps to the part of the card that shows.
+  card.style.setProperty('--shown', body.sepWidth < width ? (body.sepWidth / width).toFixed(2) : null)
   card.style.clipPath = spot.clipped ? `inset( 0 ${spot.clipped}px 0 0 round 0 5px 5px 0 )` : ''
   if (q.isdomino) layTile(card, q)
 }

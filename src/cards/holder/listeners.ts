@@ -21,8 +21,10 @@ export function connect(owner: Cardholder): void {
     }),
   )
 
+  // The check may resize the element again, which an observer must not do while it reports.
+  const check = () => void owner.sizeControl('observe')
   const observer = new ResizeObserver(entries => {
-    if (entries.some(({ contentRect }) => contentRect.width || contentRect.height)) owner.sizeControl('observe')
+    if (entries.some(({ contentRect }) => contentRect.width || contentRect.height)) Bus.delay(check)
   })
   observer.observe(owner.holder)
   scope.add(() => observer.disconnect())

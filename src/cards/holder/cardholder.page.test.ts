@@ -1,0 +1,172 @@
+import { afterEach, expect, it, vi } from 'vitest'
+import { Bus } from '../../base/bus'
+import { ManualClock } from '../../base/clock'
+import { animate } from '../../runtime/animation/animate'
+import { setAttr } from '../../runtime/settings'
+import { setDefaultDeck } from '../deck/choice'
+import type { CardTable } from '../deck/table'
+import { type FakeTable, fakeTable, settled } from '../deck/table.fixture'
+import { Cardholder, type HolderOptions } from './cardholder'
+
+let table: FakeTable
+let clock: ManualClock
+
+afterEach(() => {
+  setDefaultDeck('card', 'simplecolor')
+  setAttr('trumpleft', false)
+  table.scope.end()
+})
+
+function open(given: Partial<CardTable> = {}) {
+  clock = new ManualClock()
+  table = fakeTable({ clock, ...given })
+}
+
+function holderAt(id: string | number, style: string, options: HolderOptions = {}): Cardholder {
+  const made = new Cardholder(table, id, { scale: 1, ...options })
+  made.holder.style.cssText += `position:absolute;${style}`
+  table.playArea.append(made.holder)
+  return made
+}
+
+function hand(seat: 0 | 1): Cardholder {
+  const style = seat ? 'left:0;top:100px' : 'left:0;right:0;bottom:0'
+  const made = holderAt(seat, style, { plno: seat, sort: 'always', suitsplit: true, resizeIfSide: true })
+  made.onlayout(seat ? 'left' : 'bottom', seat ? 'side' : 'central')
+  return made
+}
+
+/** The codes of the cards that are seen, from left to right. */
+const seen = () =>
+  [...table.cards!.allSet]
+    .filter(card => card.checkVisibility({ visibilityProperty: true, opacityProperty: true }))
+    .sort((a, b) => a.getBoundingClientRect().left - b.getBoundingClientRect().left)
+    .map(card => card.str)
+    .join(' ')
+
+it('lays a hand out sorted inside its element, and knows the box of its cards', async () => {
+  open({ trump: 'd' })
+  const mine = hand(0)
+  expect([mine.setStr('c2ad9hkst'), mine.setStr('c2ad9hkst')]).toEqual([5, undefined])
+  expect(mine.cardsRect()).toBeUndefined()
+  await settled(table)
+  expect(seen()).toBe('st hk d9 ca c2')
+  expect(mine.cardsRect()!.right).toBeCloseTo(mine.find('c2')!.getBoundingClientRect().right, 0)
+  expect([mine.placedStale, mine.sizeStale]).toEqual([false, false])
+
+  setAttr('trumpleft', true)
+  Bus.fire('optionchanged', { name: 'trumpleft' })
+  await settled(table)
+  expect(seen()).toBe('d9 ca c2 st hk')
+})
+
+it('turns a hand face down and back, and hides the cards that have left', async () => {
+  open()
+  const other = hand(1)
+  expect(other.setStr('')).toBe(false)
+  other.setStr('sakq?12')
+  await settled(table)
+  expect(other.holder.textContent).toBe('12')
+  other.setStr('12')
+  await vi.waitUntil(() => seen() === '')
+  expect([other.str, other.holder.style.backgroundImage]).toEqual(['12', 'url("/svg/cardback/v.svg#10")'])
+  expect(other.holder.querySelector('.cardholder_count')!.checkVisibility()).toBe(false)
+  other.remove(table.cards!.getCard('h2'))
+  expect(other.count).toBe(11)
+  other.setStr('sa')
+  await settled(table)
+  expect([seen(), other.holder.style.backgroundImage]).toEqual(['sa', ''])
+})
+
+it("gives a card to the trick, but none of the viewer's to another hand", async () => {
+  open()
+  const [mine, other] = [hand(0), hand(1)]
+  const trick = holderAt('0move', 'left:400px;top:300px', { capacity: 1 })
+  mine.setStr('sak')
+  await settled(table)
+  other.setStr('sah2')
+  trick.setStr('sk')
+  await settled(table)
+  expect([mine.str, other.str, trick.str]).toEqual(['sa', 'h2', 'sk'])
+  expect(trick.find('sk')!.getBoundingClientRect().left).toBeCloseTo(trick.holder.getBoundingClientRect().left, 0)
+  other.placeToCenter(trick.cards, { remove: true, move: true })
+  await settled(table)
+  expect([trick.count, seen()]).toEqual([0, 'h2 sa'])
+})
+
+it('keeps empty spots, fills them with drops, and takes no more than it can show', () => {
+  open()
+  const line = holderAt('0_1', 'width:400px', { keepSpot: true, maxVisible: 3 })
+  const card = (code: string) => table.cards!.getCard(code)!
+  line.setStr('sa0q')
+  expect([line.appendone(card('sq'), { pos: 0 }), line.appendone(card('sq'), { pos: 1 })]).toEqual([0, 1])
+  expect([line.str, line.holder.canDrop()]).toEqual(['sasq-', true])
+  line.holder.onDrop(card('H2'))
+  expect([line.str, line.holder.canDrop()]).toEqual(['sasqh2', false])
+})
+
+it('collapses an emptied hand after two seconds, and sizes it at once when cards come', async () => {
+  open()
+  const other = hand(1)
+  other.setStr('sak')
+  await settled(table)
+  for (const card of other.cards) other.remove(card)
+  await settled(table)
+  expect(other.holder.offsetHeight).toBeGreaterThan(0)
+  await clock.advance(2000)
+  expect(other.holder.offsetHeight).toBe(0)
+  other.setStr('hak')
+  expect(other.holder.offsetHeight).toBeGreaterThan(0)
+})
+
+it('redraws and resizes the cards of an open table for another deck', async () => {
+  open()
+  const mine = hand(0)
+  mine.setStr('st')
+  await settled(table)
+  const ten = mine.find('st')!
+  setDefaultDeck('card', '/atlas')
+  expect(ten.style.backgroundImage).toContain('atlas.svg#s1')
+  setDefaultDeck('card', 'backcolor')
+  await settled(table)
+  expect([ten.textContent, ten.style.backgroundImage]).toEqual(['10', ''])
+  expect(ten.offsetWidth / ten.offsetHeight).toBeCloseTo(0.8, 1)
+})
+
+it('finds a held card that has vanished, and shows it again', async () => {
+  open()
+  const mine = hand(0)
+  mine.setStr('sa')
+  await settled(table)
+  await clock.advance(1000)
+  await settled(table)
+  animate.off(mine.cards)
+  await clock.advance(3000)
+  await settled(table)
+  await clock.advance(3000)
+  await settled(table)
+  expect(seen()).toBe('sa')
+})
+
+it('lays the open tiles of a side seat one under another', async () => {
+  open({ isdomino: true, isbridge: false, iscards: false, suits: '0123456789ABCDEFGHIJ', handCount: 15 })
+  const other = hand(1)
+  other.holder.style.minHeight = '300px'
+  other.setStr('.5.23')
+  await settled(table)
+  const boxes = other.cards.map(tile => tile.getBoundingClientRect())
+  expect(other.str).toBe('152223')
+  expect(boxes.every((box, at) => box.width > box.height && box.top >= (boxes[at - 1]?.bottom ?? 0) - 0.5)).toBe(true)
+})
+
+it('keeps the card size while the screen keyboard is up', () => {
+  open()
+  const { pack } = hand(0)
+  const height = pack.unifiedHeight
+  pack.onresize({ contentRect: { width: 1000, height: 150 } })
+  table.playArea.appendChild(document.createElement('input')).focus()
+  pack.onresize({ contentRect: { width: 1000, height: 450 } })
+  expect([pack.unifiedHeight, pack.keyboardSkip]).toEqual([height, true])
+  pack.onresize({ contentRect: { width: 1000, height: 600 } })
+  expect(pack.unifiedHeight).toBeLessThan(height)
+})
