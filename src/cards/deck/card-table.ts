@@ -115,6 +115,9 @@ class GameView implements CardTable {
   get sideStat() {
     return this.game.seats.sideStat.players
   }
+  get dragInfo() {
+    return this.game.input.dragInfo
+  }
   get dealKey() {
     const { number, raw } = this.game.info.dealInfo
     return String(raw.tournumber || number)

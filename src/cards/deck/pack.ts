@@ -6,6 +6,7 @@ import { isTestAudience } from '../../base/test-audience'
 import { showSettings } from '../../runtime/actions/info'
 import { toast } from '../../runtime/kit/toast'
 import { layoutPass, layoutStats } from '../../runtime/layout/layout'
+import type { Cardholder } from '../holder/cardholder'
 import { type Card, makeCard, needCheck } from './card'
 import { type CardSize, type SizeInputs, solveCardSize } from './card-size'
 import { deckChoice } from './choice'
@@ -126,6 +127,15 @@ export class Pack {
     card.owner = card.lastTransform = null
     card.onScreen = undefined
     needCheck(card)
+  }
+
+  /** Begins a move in which any of the cards may be dragged to any of the holders. */
+  startMove(cards: readonly Card[], holders: readonly Cardholder[]): void {
+    const { dragInfo } = this.table
+    const targets = holders.map(({ holder }) => holder)
+    dragInfo?.clear()
+    dragInfo?.makeDraggable(cards, targets)
+    dragInfo?.startMove()
   }
 
   addResizeUnified(listener: SizeListener): void {

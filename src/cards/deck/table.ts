@@ -1,6 +1,7 @@
 import type { Clock } from '../../base/clock'
 import type { Scope } from '../../base/scope'
 import type { LaidOutGame } from '../../runtime/layout/table'
+import type { Draginfo } from '../../table/drag/draginfo'
 import type { Cardholder } from '../holder/cardholder'
 import type { Pack } from './pack'
 
@@ -87,4 +88,6 @@ export interface CardTable {
   addResizeListener(listener: () => void): void
   /** Tells the table's watcher "cardholderidle". */
   holdersIdle(): void
+  /** The table's drag input, once it has been loaded. */
+  readonly dragInfo?: Draginfo | undefined
 }
