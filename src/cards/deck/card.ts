@@ -2,6 +2,7 @@ import { log } from '../../base/log'
 import { animate } from '../../runtime/animation/animate'
 import type { Placement } from '../../runtime/animation/placement'
 import { track } from '../../runtime/settings'
+import type { Draginfo } from '../../table/drag/draginfo'
 import type { Cardholder } from '../holder/cardholder'
 import { sizeBone } from './bones'
 import { deckChoice } from './choice'
@@ -32,7 +33,7 @@ export class OzuCard extends HTMLElement {
   moving: boolean | number | undefined
   lastTransform: Placement | 'wait' | null | undefined
   onScreen: string | undefined
-  declare mydraggable?: unknown
+  declare mydraggable?: Draginfo | undefined
 
   private face: Face | undefined
 

@@ -6,6 +6,7 @@ import { isTestAudience } from '../../base/test-audience'
 import { showSettings } from '../../runtime/actions/info'
 import { toast } from '../../runtime/kit/toast'
 import { layoutPass, layoutStats } from '../../runtime/layout/layout'
+import { tellReports } from '../../runtime/reports/facts'
 import type { Cardholder } from '../holder/cardholder'
 import { type Card, makeCard, needCheck } from './card'
 import { type CardSize, type SizeInputs, solveCardSize } from './card-size'
@@ -182,7 +183,7 @@ export class Pack {
     if (height !== size.height) log(`card: fixed to size ${height * inputs.ratio}:${height}`)
     this.takeSize(height * inputs.ratio, height)
     const cardSizeDebugInfo = { inputs, size, pass: layoutPass.passOf(this.table.game) }
-    Object.assign(window, { cardSizeDebugInfo })
+    tellReports('vt_cardsize', () => cardSizeDebugInfo)
     log(`Set pack size: ${JSON.stringify(cardSizeDebugInfo)}`)
     this.watch.note(this.describe(inputs, size))
     this.table.hooks.checkTrickBox?.()

@@ -2,13 +2,14 @@ import { env } from '../../base/env'
 import { log } from '../../base/log'
 import { slot } from '../../base/slots'
 import { layoutStats } from '../../runtime/layout/layout'
+import { tellReports } from '../../runtime/reports/facts'
 import { collect, type ModelTable } from './hand-measures'
 import { type ByPosition, compare, type MeasuredHand, mapHands, worthReporting } from './hand-model'
 
 export { collect, type ModelTable } from './hand-measures'
 export { model } from './hand-model'
 
-/** The verdict on a settled table; bug reports carry the last one as `layoutModelInfo`. */
+/** The verdict on a settled table; bug reports carry the last one. */
 export interface ModelReport {
   ok: boolean
   checked: number
@@ -44,7 +45,8 @@ export function observe(at: ModelTable, recheck = false): ModelReport | undefine
   if (recheck) return report
 
   session[ok ? 'ok' : 'bad']++
-  Object.assign(window, { layoutModelInfo: { ...report, session: { ...session } } })
+  const layoutModelInfo = { ...report, session: { ...session } }
+  tellReports('model', () => layoutModelInfo)
   const text = diffs.join('; ')
   const where = `${report.game} ${report.table}`
   if (text !== lastDiffs) log(`layout model: ${ok ? `ok ${where} (${checked} checks)` : `MISMATCH ${where} — ${text}`}`)
