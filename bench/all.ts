@@ -3,6 +3,7 @@ import { bench as gammon } from './gammon'
 import { bench as gate } from './gate'
 import { bench as hall } from './hall'
 import { bench as lobby } from './lobby'
+import { bench as people } from './people'
 import { bench as phrases } from './phrases'
 import { bench as preferans } from './preferans'
 import { bench as size } from './size'
@@ -11,7 +12,7 @@ import { bench as table } from './table'
 /** `npm run bench`: what is promised of speed, size and memory, one after the other so that none disturbs another. */
 export async function bench(): Promise<string[]> {
   const lines: string[] = []
-  for (const [title, run] of Object.entries({ size, gate, phrases, lobby, hall, table, dds, preferans, gammon })) {
+  for (const [title, run] of Object.entries({ size, gate, phrases, lobby, hall, people, table, dds, preferans, gammon })) {
     lines.push('', `── ${title}`, ...(await run()))
   }
   return lines

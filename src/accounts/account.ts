@@ -21,7 +21,7 @@ declare module '../base/storage' {
 }
 
 /** Who the user is here, and what can be done about it. The clubs will show more of the account in a window of theirs. */
-export async function showAccount(offersGoingOn = false): Promise<void> {
+export async function showAccount(reason?: 'check' | 'info'): Promise<void> {
   await cssInject('login')
   const guest = isGuest()
   const { id, info } = core.auth
@@ -32,8 +32,8 @@ export async function showAccount(offersGoingOn = false): Promise<void> {
       <ozu-person data-id="${env.UIN}" data-size="96" data-caption="none" data-noinfo="1"></ozu-person>
       <div class="who"><b>${asWritten(name)}</b><span class="soft">${guest ? '{Guesthint}' : asWritten(id ?? '')}</span></div>
       ${guest && markup`<button type="button" class="default" data-closeselect="signin">{Signin}</button>`}
-      ${offersGoingOn && markup`<button type="button" data-closeselect="keep">{Continueas} ${name ? markup`${asWritten(name)} ({guest})` : '{guest}'}</button>`}
-      ${!guest && markup`<button type="button" data-closeselect="details">{Details}</button>`}
+      ${reason === 'check' && markup`<button type="button" data-closeselect="keep">{Continueas} ${name ? markup`${asWritten(name)} ({guest})` : '{guest}'}</button>`}
+      ${reason === 'info' && !guest && markup`<button type="button" data-closeselect="details">{Details}</button>`}
       ${hasModule('mods/customize') && markup`<button type="button" data-closeselect="options">{Settings}</button>`}
       ${!guest && markup`<button type="button" data-closeselect="signout">{Signout}</button>`}
     </div>`,

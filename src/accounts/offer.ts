@@ -61,7 +61,7 @@ export async function offerAuthBox(reason: 'check' | 'info'): Promise<void> {
   const isSettled = User.getNick(env.UIN) && (!isDeviceGuest(core.auth) || tabStored.get('authoffered'))
   if ((reason === 'check' && isSettled) || (await completeAccount())) return
   const { showAccount } = await importTry(loadAccount, 'account window')
-  await showAccount(reason === 'check')
+  await showAccount(reason)
 }
 
 /** Has the window at hand before a guest wants it: the first press then waits for no network. */

@@ -126,7 +126,7 @@ class Userinfo {
     const { id, isrobot } = user
     const [isMuted, isFriend] = [core.myMutes.has(id), core.myFriends.has(id)]
     const hadFocus = row.contains(document.activeElement)
-    const label = isMuted ? '🔕 {Mute}' : isFriend ? '🤝 {Friend}' : '{Addtofriend}'
+    const label = isMuted ? '🔕 {Mutedperson}' : isFriend ? '🤝 {Friend}' : '{Addtofriend}'
     const button = (action: string, text: string) =>
       markup`<button type="button" data-action="${action}">${text}</button>`
     setContent(

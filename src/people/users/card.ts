@@ -88,8 +88,10 @@ export function showBalanceOn(card: HTMLElement, balance: number): void {
 export function searchText(entry: Entry): string {
   if (entry.text) return entry.text
   const { card, item, user } = entry
-  const shown = [...card.querySelectorAll('.username, .undername, .name, .sub')].map(part => part.textContent)
-  const text = [...shown, user?.name, user?.fio ?? item.fio, item.search].join('\n').toLowerCase()
-  if (!user || user.loading === 'DONE') entry.text = text
+  // Reading thousands of cards would take longer than a keystroke may.
+  const name = user ? [user.name, user.getShowName, user.fio] : [item.name ?? card.textContent, item.fio]
+  const below = item.undername && card.querySelector('.undername, .sub')?.textContent
+  const text = [...name, below, item.search].join('\n').toLowerCase()
+  if (!user || (user.name && user.loading !== 'LOADING')) entry.text = text
   return text
 }

@@ -1,0 +1,106 @@
+import type { Page } from 'playwright-core'
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { type House, openHouse } from './harness'
+
+let house: House
+
+beforeAll(async () => {
+  house = await openHouse()
+})
+afterEach(async () => {
+  await Promise.all(house.browser.contexts().map(context => context.close()))
+  expect(house.errors.splice(0)).toEqual([])
+})
+afterAll(async () => {
+  expect((await house.service()).faults).toEqual([])
+  await house.close()
+})
+
+const top = (page: Page) => page.locator('dialog[open]').last()
+const button = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name })
+const friends = (page: Page) => page.locator('ozu-liveusers[data-key="_me.friendsonline"]')
+
+async function signIn(page: Page, name: string): Promise<void> {
+  await page.getByLabel('Email', { exact: true }).fill(`${name}@site.example`)
+  await page.getByLabel('Password', { exact: true }).fill(name)
+  await page.keyboard.press('Enter')
+}
+
+async function visitAs(name: string): Promise<Page> {
+  const page = await house.visit()
+  await page.locator('#myself .signin').click()
+  await signIn(page, name)
+  await friends(page).getByText('Bob Miller').waitFor()
+  return page
+}
+
+/** Presses a control such as the service or a tournament puts on the page. */
+const pressControl = (page: Page, data: Record<string, string>) =>
+  page.evaluate(given => {
+    const control = document.body.appendChild(document.createElement('button'))
+    Object.assign(control.dataset, given)
+    control.click()
+    control.remove()
+  }, data)
+
+test('a card shows ratings, and a friendship ends only when the service agrees', async () => {
+  const page = await visitAs('anna')
+  await friends(page).locator('[data-vid="5"] .pic').click()
+  await top(page).getByRole('cell', { name: 'Bridge' }).waitFor()
+  const unfriend = async () => {
+    await button(page, /Friend/).click()
+    await page.getByRole('menuitem', { name: 'Remove' }).click()
+  }
+  await house.service({ reply: { type: 'removefriend', replies: [{ ok: false, error: 'Not today' }] } })
+  await unfriend()
+  await page.getByText('Not today').waitFor()
+  await unfriend()
+  await friends(page).getByText('Bob Miller').waitFor({ state: 'detached' })
+  await button(page, 'Add friend').click()
+  await friends(page).getByText('Bob Miller').waitFor()
+})
+
+test('one friend finds and invites another, who is asked at once, and after a reload still has the card', async () => {
+  const [anna, boris] = await Promise.all([visitAs('anna'), visitAs('boris')])
+  await pressControl(anna, { execute: 'inv.inviteTourPartner', tourid: '77' })
+  await top(anna).getByRole('searchbox').fill('борис сок')
+  await top(anna).locator('.viewelement.visible[data-vid="19"]').click()
+  await top(anna).getByLabel('Pay for taking part').check()
+  await button(anna, /^Invite/).click()
+  await anna.getByText('Invitation sent').waitFor()
+
+  await top(boris).locator('.terms').getByText(/pay/i).waitFor()
+  await button(boris, 'Close').click()
+  await boris.reload()
+  const card = boris.locator('#mygamespanel .invitation')
+  await card.getByText('Anna Ivanova').waitFor()
+  await card.getByRole('button', { name: 'Decline' }).click()
+  await card.waitFor({ state: 'detached' })
+  await anna.waitForFunction('Invitation.all.length === 0')
+})
+
+test('a link invites a stranger into a club: asked again until answered, then through the sign-in', async () => {
+  const page = await house.visit('/play-inv-cVilniusClub')
+  await top(page).getByText('Vilnius Card Club').waitFor()
+  await page.goto(house.address)
+  await button(page, 'Join').click()
+  await signIn(page, 'oksana')
+  await page.waitForURL(/\/c\/12/i)
+  expect(await page.evaluate(() => localStorage.invitations_ask)).toBe('[]')
+})
+
+test('a hint that is done stays away after a reload', async () => {
+  const page = await visitAs('anna')
+  const offer = async () => {
+    await page.waitForFunction('window.hint')
+    await page.evaluate(`Bus.dispatch('fillhints', hints => ['first', 'second'].forEach(id => hints.add({ id, text: id + ' hint' })))
+      hint.update('test')`)
+  }
+  await offer()
+  await page.locator('#hint_first').getByRole('button').click()
+  await page.getByText('second hint').waitFor()
+  await page.reload()
+  await friends(page).getByText('Bob Miller').waitFor()
+  await offer()
+  await page.getByText('second hint').waitFor()
+})
