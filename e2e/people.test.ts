@@ -71,6 +71,7 @@ test('one friend finds and invites another, who is asked at once, and after a re
 
   await top(boris).locator('.terms').getByText(/pay/i).waitFor()
   await button(boris, 'Close').click()
+  await boris.waitForFunction(`wsGate.get('_me.invitation').viewed`)
   await boris.reload()
   const card = boris.locator('#mygamespanel .invitation')
   await card.getByText('Anna Ivanova').waitFor()

@@ -35,7 +35,7 @@ export class Invitations implements Area {
 
   readonly commands: Commands = {
     'invitations/get': (_fields, uid) => {
-      for (const kept of this.open.values()) if (concerns(kept, uid)) this.tell(uid, kept.record)
+      for (const kept of this.open.values()) if (concerns(kept, uid)) this.service.topics.send(`user#${uid}`, 'invitation', kept.record)
       return undefined
     },
     invite: (fields, uid) => {
@@ -125,8 +125,10 @@ export class Invitations implements Area {
   private answer({ id = '', action, viewed }: Fields, uid: string): object | undefined {
     const kept = this.open.get(id)
     if (!kept || !concerns(kept, uid)) return action ? NOT_FOUND : undefined
-    if (viewed && uid === kept.recipient) kept.record.viewed = 1
-    if (!action) return undefined
+    if (!action) {
+ if (viewed && uid === kept.recipient) this.tell(uid, Object.assign(kept.record, { viewed: 1 }))
+ return undefined
+}
     if (action === 'accept') {
       const error = uid === kept.recipient ? this.onAccept?.(kept) : '{Accessdenied}'
       if (error) return { ok: false, error }

@@ -1,5 +1,5 @@
 /** At a quiet moment, once a page, a bubble proposes something that the user has not tried. Loading starts it. */
-import { Bus, type EventName } from '../../base/bus'
+import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
 import { log } from '../../base/log'
 import { markup } from '../../base/markup'
@@ -156,13 +156,11 @@ Bus.dispatch('hallchanged', id => {
   hall = id ?? ''
   setTimeout(check, 5000)
 })
-Bus.dispatch('gameopen' as EventName, event => {
-  const { game } = recordOf(event)
+Bus.dispatch('gameopen', ({ game }) => {
   if (opened?.game !== game) opened = { game, time: Date.now() }
   setTimeout(check, DWELL_MS + 500)
 })
-Bus.dispatch('gamestate' as EventName, event => {
-  const { game, state, oldstate } = recordOf(event)
+Bus.dispatch('gamestate', ({ game, state, oldstate }) => {
   if (state !== 'finished' || !oldstate || oldstate === 'finished') return
   finished = { game, time: Date.now() }
   setTimeout(check, 800)
