@@ -12,7 +12,18 @@ import { bench as table } from './table'
 /** `npm run bench`: what is promised of speed, size and memory, one after the other so that none disturbs another. */
 export async function bench(): Promise<string[]> {
   const lines: string[] = []
-  for (const [title, run] of Object.entries({ size, gate, phrases, lobby, hall, people, table, dds, preferans, gammon })) {
+  for (const [title, run] of Object.entries({
+    size,
+    gate,
+    phrases,
+    lobby,
+    hall,
+    people,
+    table,
+    dds,
+    preferans,
+    gammon,
+  })) {
     lines.push('', `── ${title}`, ...(await run()))
   }
   return lines

@@ -14,7 +14,9 @@ export async function bench(): Promise<string[]> {
     const lines: string[] = []
     for (const indexed of [false, true]) {
       const slowest = await page.evaluate(typeIntoList, { count: PEOPLE, indexed })
-      lines.push(`The slowest letter filters ${PEOPLE} people in ${slowest} ms${indexed ? ', by the text index' : ''} (aim: 50)`)
+      lines.push(
+        `The slowest letter filters ${PEOPLE} people in ${slowest} ms${indexed ? ', by the text index' : ''} (aim: 50)`,
+      )
     }
     return lines
   } finally {
@@ -24,14 +26,23 @@ export async function bench(): Promise<string[]> {
 
 /** From the input event until the list is laid out. */
 async function typeIntoList({ count, indexed }: { count: number; indexed: boolean }): Promise<number> {
-  const { usersview: View } = (window as unknown as { modules: { usersview: typeof import('../src/people/users-view').Usersview } }).modules
+  const { usersview: View } = (
+    window as unknown as { modules: { usersview: typeof import('../src/people/users-view').Usersview } }
+  ).modules
   const parent = document.querySelector('.selectwindow .listholder')!
   const filterInput = document.createElement('input')
   parent.replaceChildren()
   const view = new View({ parent, filterInput, independent: true })
   const syllables = 'ан бор вер гал дим ев жан зо ир кир лен мар ник ол пав ром'.split(' ')
-  const nameOf = (n: number) => `${syllables[n % 16]}${syllables[(n >> 4) % 16]} ${syllables[(n >> 8) % 16]}${syllables[(n * 7) % 16]}ова`
-  view.setUsers(Array.from({ length: count }, (_, n) => ({ id: `p${n}`, name: nameOf(n), search: indexed ? nameOf(n) : undefined })))
+  const nameOf = (n: number) =>
+    `${syllables[n % 16]}${syllables[(n >> 4) % 16]} ${syllables[(n >> 8) % 16]}${syllables[(n * 7) % 16]}ова`
+  view.setUsers(
+    Array.from({ length: count }, (_, n) => ({
+      id: `p${n}`,
+      name: nameOf(n),
+      search: indexed ? nameOf(n) : undefined,
+    })),
+  )
   await new Promise(resolve => setTimeout(resolve, 2000))
   let slowest = 0
   for (const text of ['о', 'ов', 'ова', '', 'м', 'ма', 'мар', 'марк', 'марки', '']) {

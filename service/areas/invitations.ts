@@ -35,7 +35,8 @@ export class Invitations implements Area {
 
   readonly commands: Commands = {
     'invitations/get': (_fields, uid) => {
-      for (const kept of this.open.values()) if (concerns(kept, uid)) this.service.topics.send(`user#${uid}`, 'invitation', kept.record)
+      for (const kept of this.open.values())
+        if (concerns(kept, uid)) this.service.topics.send(`user#${uid}`, 'invitation', kept.record)
       return undefined
     },
     invite: (fields, uid) => {
@@ -126,9 +127,9 @@ export class Invitations implements Area {
     const kept = this.open.get(id)
     if (!kept || !concerns(kept, uid)) return action ? NOT_FOUND : undefined
     if (!action) {
- if (viewed && uid === kept.recipient) this.tell(uid, Object.assign(kept.record, { viewed: 1 }))
- return undefined
-}
+      if (viewed && uid === kept.recipient) this.tell(uid, Object.assign(kept.record, { viewed: 1 }))
+      return undefined
+    }
     if (action === 'accept') {
       const error = uid === kept.recipient ? this.onAccept?.(kept) : '{Accessdenied}'
       if (error) return { ok: false, error }

@@ -14,6 +14,7 @@ import { loadModule } from '../../runtime/modules/loader'
 import { fillMagicIMG } from '../../runtime/pictures/images'
 import { kobrSettings } from '../../runtime/settings'
 import { cssInject } from '../../runtime/styles'
+import type { Game } from '../../table/game'
 import { isDue, type Proposal, type ProposalButton, type ProposalState } from './proposals'
 
 declare module '../../base/storage' {
@@ -33,9 +34,9 @@ const MARGIN = 8
 const PROPOSALS: readonly Proposal[] = [
   {
     id: 'domino_classic',
-    when: game => {
-      const { gameInfo, isPlayer, inProgress } = recordOf(game)
-      return recordOf(gameInfo).group === 'domino' && !(isPlayer && inProgress) && hasDwelt(game)
+    when: table => {
+      const game = table as Game | undefined
+      return !!game?.info.isdomino && !(game.isPlayer && game.phase.inprogress) && hasDwelt(game)
     },
     condition: () => kobrSettings.attrs.domino_deck === 'domino_simple',
     pichtml: icon('domino'),
@@ -141,7 +142,7 @@ export function testPropose(id: string): void {
 function cycleByKey({ ctrlKey, altKey, shiftKey, code }: KeyboardEvent): void {
   if (!env.DEBUG || !ctrlKey || !altKey || code !== 'KeyP') return
   if (shiftKey) {
-    const game = recordOf(recordOf(gameOnTop()).gameInfo).group ?? 'none'
+    const game = (gameOnTop() as Game | undefined)?.info.gameInfo?.group ?? 'none'
     log(
       `propose: canShowNow=${canShowNow()} (bubble=${bubble?.isConnected === true} shown=${wasShown}) game=${game} hall=${hall}`,
     )
