@@ -26,12 +26,12 @@ export async function answerHttp(
     response.writeHead(204).end()
     return true
   }
-  const answer = service.offered('answers', path)[0]
+  const answer = service.offered('answers', path)[0] ?? service.offered('answers', path.replace(/[^/]+$/, '*'))[0]
   if (!answer) service.fault(`POST ${path}: the service has no such request`)
   try {
     const question = await readQuestion(request)
     if (!isAuthorized(service, path, question)) sendJson(response, { error: 'notauthorized' })
-    else sendJson(response, answer ? await answer(question) : { error: '#unknown' })
+    else sendJson(response, answer ? await answer({ ...question, path }) : { error: '#unknown' })
   } catch (error) {
     service.fault(`POST ${path}: ${messageOf(error)}`)
     sendJson(response, { error: '#badrequest' })

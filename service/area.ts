@@ -13,8 +13,8 @@ export const NOT_FOUND = { ok: false, error: '{Notfound}' }
 /** What a signed-in person's commands do, by their type; one that returns nothing is answered with "ok". */
 export type Commands = Record<string, (fields: Fields, uid: string) => object | undefined | typeof NOT_MINE>
 
-/** Answers of the HTTP API by path. */
-export type Answers = Record<string, (question: Question) => object | Promise<object>>
+/** Answers of the HTTP API by path; "/tour/*" takes any last part. */
+export type Answers = Record<string, (question: Question & { path: string }) => object | Promise<object>>
 
 /** Calls of the gate other than commands, by their method: "chat.SEND". The uid is empty before a sign-in. */
 export type Calls = Record<string, (argument: string, uid: string) => unknown>

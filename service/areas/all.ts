@@ -6,6 +6,9 @@ import { People } from './people'
 import { Reports } from './reports'
 import { SignIn } from './sign-in'
 import { Tables } from './tables'
+import { TourEditing } from './tournaments/editing'
+import { TourEntries } from './tournaments/entries'
+import { Tournaments } from './tournaments/tournaments'
 
 /** Of several areas that know one command, the first that takes it answers. */
 export const AREAS: readonly AreaClass[] = [
@@ -14,6 +17,9 @@ export const AREAS: readonly AreaClass[] = [
   People,
   Invitations,
   Tables,
+  Tournaments,
+  TourEntries,
+  TourEditing,
   Reports,
   // Last: it says "ok" to what nobody else took.
   Liveness,

@@ -16,7 +16,15 @@ export const CLUBS: readonly Club[] = [
 
 export function publishClub(topics: Topics, { id, name, members, currency }: Club): void {
   const topic = `team_${id}`
-  topics.set(topic, 'full', { id: topic, title: name, type: 'team', tid: id, back: 'home', currsymbol: currency })
+  topics.set(topic, 'full', {
+    id: topic,
+    title: name,
+    type: 'team',
+    tid: id,
+    back: 'home',
+    currsymbol: currency,
+    game: 'bridge',
+  })
   topics.set(topic, 'members', members.length)
   topics.setMap(`games_${id}`, 'list', {})
   topics.setMap(topic, 'online', Object.fromEntries(members.map(member => [member, ''])))

@@ -18,6 +18,8 @@ export interface Room {
   tables: number
   /** People play for crells. */
   hasBets?: boolean
+  /** The list of tournaments that it shows in place of tables. */
+  events?: string
   /** Its tables belong to teachers. */
   isSchool?: boolean
   /** Its tables come as a plain list only, without their places. */
@@ -54,7 +56,7 @@ export const ROOMS: readonly Room[] = [
     title: '{Home}',
     hall: 'home',
     icon: 'home',
-    doors: [3, 20, 61, 6, 32, 36, 26, 65, 8, 1],
+    doors: [3, 20, 61, 6, 32, 36, 26, 65, 8, 1, 70],
     games: ['RB', 'RP', 'XC', 'G', 'D', 'RD', 'XD', 'RF'],
     tables: 20,
   },
@@ -79,6 +81,7 @@ export const ROOMS: readonly Room[] = [
   hall(65, 'durak', '{Durak}', ['RF'], 3),
   hall(8, 'belote', '{Belot}', ['RD'], 2),
   hall(1, 'board', '{Boardgames}', ['XO', 'XX'], 2),
+  { ...hall(70, 'tournaments', '{Tournaments}', [], 0), icon: 'trophy', events: 'tournaments.list' },
   hall(34, 'sandbox', 'Sandbox', ['RB', 'RP', 'XC', 'G'], 0),
   { ...hall(35, 'sandbox2', 'Sandbox', ['RB', 'RP', 'XC', 'G'], 0), icon: 'sandbox', isPlainList: true },
 ]
@@ -98,7 +101,7 @@ export const roomRecord = (room: Room): Record<string, unknown> => ({
   icon: room.icon,
   game: room.hall,
   kind: 'play',
-  mayplay: 1,
+  ...(room.events ? { events: room.events, noplay: 1 } : { mayplay: 1 }),
   ...(room.back && { back: room.back }),
   ...(baseOf(room) !== room && { baseroom: `room_${baseOf(room).id}` }),
 })

@@ -22,13 +22,6 @@ export class World {
   ) {
     for (const room of ROOMS) this.publishRoom(room)
     for (const club of CLUBS) publishClub(topics, club)
-    topics.set('event_77', 'full', {
-      id: 'event_77',
-      title: 'Spring Cup',
-      tourid: 77,
-      location: 'spring',
-      back: 'home',
-    })
   }
 
   tablesOf(room: Room): Table[] {

@@ -16,6 +16,10 @@ export interface Deployment {
   reviewAccount?: string
   /** Id of the staff account that gets the bug reports which the client files by itself. */
   reportsAccount?: string
+  /** Id of the account that may register players by lists in every club's tournaments. */
+  regListViewer?: string
+  /** Picture id in the title of the forms for vugraph events. */
+  vugraphIcon?: string
   /** Host of the advertising network's files: errors that name it are not ours. */
   advertiserHost?: string
   /** Gate and API of a developer's own machine, for pages opened on `localhost` itself. */

@@ -246,7 +246,7 @@ function useFileButton(button: Element): void {
 
 function collectResult(window: HTMLElement): Record<string, string | number> {
   const [hidden, shown]: [Record<string, string | number>, Record<string, string | number>] = [{}, {}]
-  for (const field of window.querySelectorAll<HTMLInputElement>('[name], [data-name]')) {
+  for (const field of window.querySelectorAll<HTMLInputElement>('[name], [data-name]:not(.fixed)')) {
     const name = field.getAttribute('name') || field.dataset.name || ''
     const value =
       field.type === 'checkbox' ? Number(field.checked) : (field.dataset.value ?? textOf(recordOf(field).value))

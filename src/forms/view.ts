@@ -80,7 +80,8 @@ const CONTROLS: Record<FieldKind, (field: Field) => Markup> = {
   info: ({ description }) => markup`<span class="note">${description.text as string | Markup}</span>`,
   comment: ({ name, description }) =>
     markup`<span class="note" data-name="${name}">${description.default as string | Markup}</span>`,
-  readonly: field => markup`<span class="fixed" data-name="${field.name}">${shownValue(field)}</span>`,
+  readonly: field =>
+    markup`<span class="fixed" data-name="${field.name}" data-value="${asWritten(valueText(field.value))}">${shownValue(field)}</span>`,
   hidden: ({ name, value }) => markup`<input type="hidden" name="${name}" value="${asWritten(valueText(value))}">`,
   checkbox: ({ name, value }) =>
     markup`<input type="checkbox" role="switch"${attributes({ name, checked: flagOf(value) })}>`,

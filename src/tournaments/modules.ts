@@ -1,4 +1,14 @@
 import type { ModuleTable } from '../runtime/modules/loader'
 
 /** What this folder opens by name. */
-export const tournamentsModules: ModuleTable = {}
+export const tournamentsModules: ModuleTable = {
+  'custom/participants': () => import('./lists/participants'),
+  'custom/players': () => import('./lists/players'),
+  'custom/ranking': () => import('./lists/ranking'),
+  'custom/teambar': () => import('./team/bar'),
+  'custom/tourhead': () => import('./head/head'),
+  'custom/touritem': () => import('./lists/tile'),
+  'mods/touredit': () => import('./editor/form-editor'),
+  'mods/touredit_tools': () => import('./editor/schema-editor'),
+  'mods/touricon': () => import('./lists/icon'),
+}

@@ -37,6 +37,8 @@ export type ApiMode = 'internal' | Element | FormData
 export interface ApiOptions {
   /** Title of a club's deposit window when the reply gives no reason to pay. */
   needcrells_title?: string
+  /** The reply sent the user to the shop: for callers that must tell this from a lost reply. */
+  diverted?(): void
 }
 
 let waiting = 0
@@ -67,7 +69,7 @@ export async function API(
   if (reply.error === 'notauthorized') void apiAuthorizationFailed()
   const plan = planApiReply(reply, { internal, title: options.needcrells_title, showCodes: env.LOCALTEST })
   carryOut(plan.effects, succeeds)
-  if (plan.diverted) return undefined
+  if (plan.diverted) return void options.diverted?.()
   const target = typeof mode === 'object' && !(mode instanceof FormData) ? mode : undefined
   if (changePage(readPageActions(reply.actions), target) === 'left') return undefined
   for (const [origin, record] of Object.entries(recordOf(reply.updatedata))) updateOrigin(origin, recordOf(record))

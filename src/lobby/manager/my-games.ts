@@ -98,6 +98,7 @@ export class MyGames {
   private empty(): void {
     this.plays = {}
     for (const item of this.tables.keys()) this.release(item)
+    for (const icon of this.directed.values()) icon.remove?.()
     this.directed.clear()
     this.element.replaceChildren()
     Bus.fire('checkmygame', undefined)

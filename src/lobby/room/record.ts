@@ -29,6 +29,7 @@ const TEXTS = [
   'room',
   'game',
   'games',
+  'events',
 ] as const
 const FLAGS = [
   'nobackground',

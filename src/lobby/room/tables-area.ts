@@ -17,11 +17,14 @@ declare module '../../base/storage' {
 
 const HOME = 'room_9'
 const MANY = 4
+const TABLES = { item: 'ozu-tableitem', itemtopic: 'gbrief_*', empty: '{Notables}' }
+const TOURNAMENTS = { item: 'ozu-touritem', itemtopic: 'event_*', empty: '{Notournaments}' }
 const BODY_LIST = 'ozu-list[data-item="ozu-tableitem"]'
 
 /** A place where people only play: neither home nor club nor tournament. */
 function isPlainHall({ full, isKnown, subId, team, tid, tournament, club }: Room): boolean {
-  if (!isKnown || !subId.startsWith('room_') || team || tid || club || tournament || full.bgurl) return false
+  if (!isKnown || !subId.startsWith('room_') || team || tid || club || tournament || full.bgurl || full.events)
+    return false
   return subId !== HOME && full.location !== 'home'
 }
 
@@ -42,13 +45,7 @@ export class TablesArea {
 
   constructor(private readonly holder: HTMLElement) {
     this.list.className = 'room_tables fade visible'
-    Object.assign(this.list.dataset, {
-      item: 'ozu-tableitem',
-      itemtopic: 'gbrief_*',
-      itemtopicByvalue: '1',
-      tiles: 'tiles',
-      empty: '{Notables}',
-    })
+    Object.assign(this.list.dataset, TABLES, { tiles: 'tiles' })
   }
 
   /** The list in use. */
@@ -71,8 +68,11 @@ export class TablesArea {
     const isInBody = this.showBody(room, prefix)
     const { dataset } = this.list
     dataset.numbervisible = room.tournament ? '1' : '0'
-    dataset.prefix = prefix
-    dataset.topic = prefix && !isInBody ? `games_${prefix}.list` : ''
+    const { events } = room.full
+    Object.assign(dataset, events ? TOURNAMENTS : TABLES)
+    this.list.toggleAttribute('data-itemtopic-byvalue', !events)
+    dataset.prefix = events ? '' : prefix
+    dataset.topic = events ?? (prefix && !isInBody ? `games_${prefix}.list` : '')
   }
 
   /** Tells the page how full the room is. */

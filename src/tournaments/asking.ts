@@ -1,0 +1,47 @@
+import { type Clock, systemClock } from '../base/clock'
+import { API, type ApiOptions, type ApiReply } from '../core/commands/api'
+import { serviceContent } from '../lang/clean'
+import { toast } from '../runtime/kit/windows'
+import { wordOf } from './topic/records'
+
+/**
+ * What became of a request that pays or creates. "diverted": the user was sent to the shop, nothing was done.
+ * "unknown": no reply, so it may have been done.
+ */
+export type Outcome = { is: 'done'; reply: ApiReply } | { is: 'refused' | 'diverted' | 'unknown' }
+
+export interface AskOptions extends Pick<ApiOptions, 'needcrells_title'> {
+  /** Whether a reply without an error means success; by default it must say `ok`. */
+  succeeds?(reply: ApiReply): unknown
+  /** The reply is overdue; it may still come. */
+  overdue?(): void
+  clock?: Clock
+}
+
+const PATIENCE = 20_000
+
+/** Sends a request that must not be repeated blindly, and tells the user of every end but success. */
+export async function askOnce(path: string, fields: object, options: AskOptions = {}): Promise<Outcome> {
+  const { succeeds = reply => reply.ok, overdue, clock = systemClock, ...rest } = options
+  let isDiverted = false
+  const stopWaiting = clock.after(PATIENCE, () => {
+    toast('{Outcomeunknown}', 'long')
+    overdue?.()
+  })
+  const reply = await API(path, fields, 'internal', { ...rest, diverted: () => (isDiverted = true) })
+  stopWaiting()
+  if (isDiverted) return { is: 'diverted' }
+  if (!reply) {
+    toast('{Outcomeunknown}', 'long')
+    return { is: 'unknown' }
+  }
+  if (!reply.error && succeeds(reply)) return { is: 'done', reply }
+  showRefusal(reply)
+  return { is: 'refused' }
+}
+
+/** Tells why something was not done. Errors that are codes ("#nodeal") are not for people. */
+export function showRefusal(reply: { error?: unknown } | null | undefined): void {
+  const error = wordOf(reply?.error)
+  toast(error && !error.startsWith('#') && error !== 'notauthorized' ? serviceContent(error) : '{Error}', 'long')
+}

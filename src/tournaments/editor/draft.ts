@@ -1,0 +1,231 @@
+import { systemClock } from '../../base/clock'
+import { env } from '../../base/env'
+import { type Markup, markup } from '../../base/markup'
+import { stored } from '../../base/storage'
+import { API } from '../../core/commands/api'
+import { User } from '../../core/users/user'
+import { getGamePhrase } from '../../forms/games'
+import { flagOf, listOf, numberOf, recordOf } from '../../gate/read'
+import { serviceContent } from '../../lang/clean'
+import { goLocation } from '../../runtime/history'
+import { toast } from '../../runtime/kit/windows'
+import { askOnce } from '../asking'
+import { put } from '../drawing'
+import { offerOwnClub } from '../neighbours'
+import { wireId, wordOf } from '../topic/records'
+import { calcPrice, type PayModel, paymodelStr, readPayModel } from './pay-models'
+import { confirmPrice, modelWords, paymodelInfo } from './pay-windows'
+import { approxtimeStr, type Groups, successText } from './request'
+
+declare module '../../base/storage' {
+  interface StoredKeys {
+    /** The last request for a tournament of this game. */
+    [key: `lastcreatetournament_${string}`]: string
+  }
+}
+
+/** What `startedittour` answers: the tournament's settings by group, its pay model, and what may be changed. */
+export type EditStartReply = Readonly<Record<string, unknown>>
+
+/** The window in which a draft is edited. */
+export interface DraftView {
+  readonly window: HTMLElement
+  /** What the fields hold now. */
+  groups(): Groups
+  /** The estimate or the pay model has changed. */
+  draw(): void
+  close(): void
+}
+
+/** The service has this long to list a new tournament before its page is opened. */
+const LISTING_TIME = 3000
+
+export const wordsOf = (value: unknown): string[] | undefined => (Array.isArray(value) ? value.map(wordOf) : undefined)
+
+/** A tournament that is being created or changed: what both editors know of it, and what they ask of the service. */
+export class Draft {
+  readonly game: string
+  readonly tourid: string
+  readonly team: User | undefined
+  readonly isOpen: boolean
+  readonly isTeams: boolean
+  readonly isPairs: boolean
+  model: PayModel | undefined
+  allowedModels: readonly PayModel[]
+  /** Nothing can be sent now: a request is under way, or one may have created the tournament. */
+  isBlocked = false
+  private approximateTime: number | undefined
+  private isUnanswered = false
+  private estimates = 0
+
+  constructor(
+    readonly reply: EditStartReply,
+    private readonly view: DraftView,
+  ) {
+    this.game = wordOf(reply.gamepath) || wordOf(reply.game)
+    this.tourid = flagOf(reply.tourid) ? wordOf(reply.tourid) : ''
+    this.team = User.setTeam(numberOf(reply.team_id) || numberOf(recordOf(reply.team).tid)) ?? undefined
+    this.isOpen = [reply.opened, reply.open, recordOf(reply.access).open].some(flagOf)
+    this.isTeams = reply.type === 'teams'
+    this.isPairs = flagOf(reply.pairs) || reply.type === 'pairs'
+    this.model = readPayModel(reply.model)
+    this.allowedModels = modelsOf(reply.allowedmodels)
+  }
+
+  get isDemo(): boolean {
+    return this.model?.id === 'demo'
+  }
+
+  /** A club's demo has the locks of a demo, and not its limits. */
+  get hasDemoLocks(): boolean {
+    return this.isDemo || this.model?.id === 'free_demo'
+  }
+
+  /** The value that the service holds for "<group>.<field>". */
+  held(name: string): unknown {
+    const [group = '', key = ''] = name.split('.')
+    const value = recordOf(this.reply[group])[key] ?? undefined
+    return key === 'boardtime' && /^\d+m$/.test(wordOf(value)) ? wordOf(value).slice(0, -1) : value
+  }
+
+  private get family(): string {
+    return this.game.split('-')[0] ?? ''
+  }
+
+  /** The tournament's logo, else its club's, else the icon of the game. */
+  get logo(): string {
+    return wordOf(this.held('common.logo')) || this.team?.picture || this.family
+  }
+
+  /** The game's name as a phrase. */
+  caption(phrase: string | undefined): string {
+    const name = wordOf(this.reply.gamename) || phrase || getGamePhrase(this.family)
+    return /[{\s]|[^\0-\x7f]/.test(name) ? name : `{${name.replace(/[a-z]/i, letter => letter.toUpperCase())}}`
+  }
+
+  /** The reply with what was entered, from which the other editor goes on. */
+  get asReply(): EditStartReply {
+    return { ...this.reply, ...this.view.groups(), model: this.model, allowedmodels: this.allowedModels }
+  }
+
+  request(groups: Groups = this.view.groups()) {
+    const { reply, tourid, team, model } = this
+    const { price, gtd, fee } = calcPrice(reply, model?.id)
+    return {
+      ...groups,
+      game: this.game,
+      price,
+      ...(tourid && { tourid: wireId(tourid) }),
+      ...(gtd !== undefined && { gtd }),
+      ...(fee && { fee }),
+      ...(model && { model_id: model.id }),
+      ...(this.isOpen && { open: 1 }),
+      ...(team && { team_id: Number(team.numericid) }),
+      ...(reply.type !== undefined && { type: reply.type }),
+      ...(flagOf(reply.vugraph) && { vugraph: true }),
+    }
+  }
+
+  // ---- The pay model and the estimate
+
+  /** Where `drawInfo` writes. */
+  static readonly infoLine: Markup =
+    markup`<div class="tourinfo"><button type="button" class="control" data-action="paymodel"></button>
+    <span class="approxtime" title="{Approximate}"></span><p class="unanswered" role="alert" hidden>{Outcomeunknown}</p></div>`
+
+  drawInfo(): void {
+    const { window } = this.view
+    window.classList.toggle('demotour', this.isDemo)
+    const mark = window.querySelector<HTMLElement>('[data-action=paymodel]')
+    if (!mark) return
+    const own = paymodelStr(this.model)
+    put(mark, own.html ? own : modelWords(this.model?.id ?? '')[0])
+    mark.hidden = !mark.firstChild
+    put(window.querySelector('.approxtime')!, approxtimeStr(this.approximateTime))
+    window.querySelector<HTMLElement>('.unanswered')!.hidden = !this.isUnanswered
+  }
+
+  /** Asks what the tournament would cost and how long it would take. Only the last question's answer counts. */
+  async estimate(): Promise<void> {
+    const turn = ++this.estimates
+    const reply = await API(
+      'createtournament',
+      { ...this.request(withoutDeals(this.view.groups())), checkonly: true },
+      'internal',
+    )
+    if (turn !== this.estimates || !reply) return
+    if (reply.allowedmodels) this.allowedModels = modelsOf(reply.allowedmodels)
+    this.model = readPayModel(reply.model) ?? this.model
+    this.approximateTime = numberOf(reply.approximate_time) ?? this.approximateTime
+    this.view.draw()
+  }
+
+  async explainModel(title?: string): Promise<void> {
+    const chosen = this.model && (await paymodelInfo(this.model, this.allowedModels, title))
+    if (!chosen) return
+    this.model = chosen
+    this.view.draw()
+    await this.estimate()
+  }
+
+  // ---- Sending
+
+  async submit(): Promise<void> {
+    if (this.isBlocked) return
+    this.block(true)
+    const isOver = await this.send()
+    this.block(isOver)
+  }
+
+  private block(on: boolean): void {
+    this.isBlocked = on
+    this.view.draw()
+  }
+
+  /** True when this draft must not be sent again. */
+  private async send(): Promise<boolean> {
+    const { team, model, reply } = this
+    const groups = this.view.groups()
+    const request = this.request(withoutDeals(groups))
+    // The user agrees to this request's price: no estimate on its way may change the model under it.
+    this.estimates++
+    if (request.price > 0 && !(await confirmPrice(request.price))) return false
+    if (!reply.founder || wordOf(reply.founder) === env.UIN)
+      stored.setJson(`lastcreatetournament_${wordOf(reply.game)}`, request)
+    if (team?.isDemoclub) {
+      void offerOwnClub(() => this.view.close())
+      return false
+    }
+    const title = `{Zt_tourcreate_needcrells_title,${model?.each || ''},${model?.min || ''}}`
+    const outcome = await askOnce('createtournament', request, {
+      succeeds: ({ tourid }) => tourid,
+      overdue: () => this.markUnanswered(true),
+      ...(env.ZENTOLA && team && { needcrells_title: title }),
+    })
+    this.markUnanswered(outcome.is === 'unknown')
+    // A change can be sent twice without harm.
+    if (outcome.is !== 'done') return outcome.is === 'unknown' && !this.tourid
+    await this.finish(outcome.reply, groups)
+    return true
+  }
+
+  private markUnanswered(on: boolean): void {
+    this.isUnanswered = on
+    this.view.draw()
+  }
+
+  private async finish({ tourid, location, result }: EditStartReply, { common, source }: Groups): Promise<void> {
+    this.view.close()
+    const start = numberOf(recordOf(result).startunixtime ?? common.startunixtime)
+    const attached = source?.file ? await API('tournament_setboards', { tourid, data: source.file }, 'internal') : {}
+    const error = attached ? wordOf(attached.error) : '{Dealsnotattached}'
+    toast(error ? serviceContent(error) : successText(start && Math.round((start * 1000 - Date.now()) / 60_000)))
+    systemClock.after(LISTING_TIME, () => goLocation(wordOf(location) || `T${wordOf(tourid)}`))
+  }
+}
+
+const modelsOf = (value: unknown): PayModel[] => listOf(value).flatMap(each => readPayModel(each) ?? [])
+
+/** A file of deals goes to the service by a request of its own. */
+const withoutDeals = (groups: Groups): Groups =>
+  groups.source && 'file' in groups.source ? { ...groups, source: { ...groups.source, file: '' } } : groups

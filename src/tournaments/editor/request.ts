@@ -1,0 +1,59 @@
+import { isStoredId } from '../../runtime/pictures/addresses'
+import { wordOf } from '../topic/records'
+
+export type Group = Record<string, unknown>
+/** The settings of a tournament by group, as `createtournament` takes them. */
+export type Groups = { common: Group; conventions: Group } & Record<string, Group>
+
+/** Sorts a form's values into their groups; the inner fields of sub-sheets ("common.time.add") are left out. */
+export function groupValues(values: Readonly<Record<string, unknown>>): Groups {
+  const groups: Groups = { common: {}, conventions: {} }
+  for (const [name, value] of Object.entries(values)) {
+    const full = name.includes('.') ? name : name.startsWith('_') ? `conventions.${name.slice(1)}` : `common.${name}`
+    const [group = '', key = '', inner] = full.split('.')
+    if (group !== 'description' && inner === undefined) (groups[group] ??= {})[key] = value
+  }
+  const { common } = groups
+  // The icon of the game only stands in for a logo.
+  if ('logo' in common && !isStoredId(wordOf(common.logo))) common.logo = ''
+  if (common.starttime) common.startunixtime = Math.floor(new Date(wordOf(common.starttime)).getTime() / 1000)
+  else if (common.startunixtime) common.startunixtime = Number(common.startunixtime)
+  return groups
+}
+
+/** Whether the number of rounds means nothing under the chosen system. */
+export function roundsAreIdle({ common: { movement } }: Groups, isDemo: boolean): boolean {
+  return movement === 'auto' ? isDemo : Boolean(movement) && movement !== 'swiss'
+}
+
+/** Whether "common.movement=playoff" holds. */
+export function holds(groups: Groups, condition: string): boolean {
+  const words = Object.entries(groups).flatMap(([group, fields]) =>
+    Object.entries(fields).map(([key, value]) => ` ${group}.${key}=${wordOf(value)}`),
+  )
+  return `${words.join('')} `.includes(` ${condition} `)
+}
+
+const FIVE_MINUTES = 300_000
+
+/** Half an hour from now, on a round five minutes; ms. */
+export const defaultStart = (now: number): number => Math.floor((now + 6 * FIVE_MINUTES) / FIVE_MINUTES) * FIVE_MINUTES
+
+/** "2026-03-05T19:30", as a field for a local date and time holds it. */
+export const localTime = (ms: number): string =>
+  new Date(ms - new Date(ms).getTimezoneOffset() * 60_000).toISOString().slice(0, 16)
+
+/** "🕒 1h 30m" for 5400. */
+export function approxtimeStr(seconds: number | undefined): string {
+  if (!seconds) return '🕒'
+  const [hours, minutes] = [Math.floor(seconds / 3600), Math.floor(seconds / 60) % 60]
+  return `🕒 ${hours ? `${hours}h` : ''}${minutes ? ` ${minutes}m` : ''}`
+}
+
+/** What the user is told of a tournament that starts in so many minutes; undefined: its start is not known. */
+export function successText(minutes: number | undefined): string {
+  if (minutes === undefined || minutes < 0) return '{Success}'
+  const span =
+    minutes > 60 ? `${Math.floor(minutes / 60)} {hour_num:${Math.floor(minutes / 60)}} ${minutes % 60}` : minutes
+  return `{Success}. {Startsin} ${span} {min}`
+}

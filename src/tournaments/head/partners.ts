@@ -1,0 +1,195 @@
+import { env } from '../../base/env'
+import { asWritten, markup } from '../../base/markup'
+import { tabStored } from '../../base/storage'
+import { API } from '../../core/commands/api'
+import { recordOf } from '../../gate/read'
+import { icon } from '../../runtime/icons'
+import { construct, hide } from '../../runtime/kit/elements'
+import { makeBigWindow, toast } from '../../runtime/kit/windows'
+import { hasModule } from '../../runtime/modules/loader'
+import { person, put } from '../drawing'
+import { playerAt } from '../lists/players'
+import { pairInvitations } from '../neighbours'
+import { fieldsOf } from '../topic/calls'
+import { wordOf } from '../topic/records'
+import { ensureTourSession, regSend, tellResult } from './registration'
+import { chooseRobot, ROBOT_FACE, showRobotFace } from './robot-partner'
+import { canRegNow, isFinished, isReged } from './rules'
+import type { Tournament } from './tournament'
+
+declare module '../../base/storage' {
+  interface TabKeys {
+    /** What the service prepared for pair invitations to a tournament. */
+    [key: `invitePrepared_${string}`]: string
+  }
+}
+
+/** Finding a partner. Each step has three roads: the lobby service, the tournament's own, or the invitation flows. */
+export class Partners {
+  readonly lookers = construct('.tourcard.partners[hidden]')
+  readonly blocks = construct('.partnerblocks')
+  private prepared: unknown
+  /** Who has a window open or answered; the last of them is the one in view. */
+  private readonly inviters = new Set<string>()
+
+  constructor(private readonly tour: Tournament) {
+    this.lookers.onclick = ({ target }) => void this.clickLooker(playerAt(target))
+    this.blocks.onclick = ({ target }) => this.clickExpert(playerAt(target))
+    tour.watch(() => this.draw())
+    tour.on('mylobby', value => this.lobbyEvent(recordOf(value)))
+  }
+
+  private get robots() {
+    return this.tour.state.robots.filter(({ partner }) => partner)
+  }
+
+  private draw(): void {
+    const { state, id } = this.tour
+    const { full } = state
+    if (state.hasLookers || full.isPairs) {
+      put(
+        this.lookers,
+        markup`<h3>{Lookingforpartner}</h3><ozu-players data-item="event_${id}.lookpartner" data-size="64"
+          data-textonpicture="1" data-noinfo="1" data-closest=".partners"></ozu-players>`,
+      )
+    }
+    this.blocks.hidden = !full.isPairs || isFinished(state) || isReged(state)
+    if (!full.isPairs || isFinished(state)) return
+    if (!this.blocks.firstChild) this.buildBlocks()
+    if (canRegNow(state) && env.AUTH && !full.service) void this.prepare()
+  }
+
+  private buildBlocks(): void {
+    const { id, state } = this.tour
+    const experts = markup`<div class="tourcard partners experts" hidden><h3>{Experts}</h3><ozu-players data-noinfo="1"
+      data-item="experts_bridge.available" data-datatype="expert" data-size="64" data-closest=".experts"></ozu-players></div>`
+    put(
+      this.blocks,
+      markup`<div class="tourcard partners myinvitations display_none"><h3>{Myinvitations}</h3><ozu-invitations
+        data-scope="mine" data-origin="${id}" data-closest=".myinvitations"></ozu-invitations></div>${
+          state.full.game === 'bridge' && experts
+        }`,
+    )
+    const list = this.blocks.querySelector<HTMLElement>('.experts ozu-players')
+    this.blocks.querySelector<HTMLElement>('ozu-invitations')!.onchange = told => {
+      if (list) list.dataset.ignore = wordOf((told as { _list?: unknown })._list)
+    }
+  }
+
+  private async prepare(): Promise<void> {
+    if (this.prepared) return
+    const key = `invitePrepared_${this.tour.id}` as const
+    this.prepared = tabStored.json(key) ?? 'waiting'
+    if (this.prepared !== 'waiting') return
+    const reply = await API('/inviteprepare', { origin: `tourpair.${this.tour.id}` }, 'internal')
+    this.prepared = reply?.ok ? reply : 'failed'
+    if (reply?.ok) tabStored.setJson(key, reply)
+  }
+
+  // ---- Choosing
+
+  /** What the register button of a pair tournament opens. */
+  async find(): Promise<void> {
+    const { tour } = this
+    const { full, hasLobby } = tour.state
+    if (!full.service) {
+      const { fast } = recordOf(this.prepared)
+      const popular = fast && typeof fast === 'object' ? fast : undefined
+      return pairInvitations.choose({ tourid: tour.id, full: full.given, popular })
+    }
+    const answer = await this.askWhom()
+    if (answer === 'robot') return this.playWithRobot()
+    const partner = /^user:(.+)$/.exec(answer)?.[1]
+    if ((!partner && answer !== 'looking') || !(await ensureTourSession(tour))) return
+    if (hasLobby) {
+      if (await tour.lobbyCall('register', { with: partner }))
+        toast(partner ? '{Invitationsent}' : '{Youareregistered}')
+    } else if (partner) await this.inviteByService(partner)
+    else tellResult(await tour.call('lookingpartner', { on: 1 }), '{Lookingforapartner}')
+  }
+
+  private askWhom(): Promise<string> {
+    const { robots } = this
+    if (robots.length > 0) showRobotFace(robots)
+    const search = markup`<ozu-searchselect data-rpc="search_person" data-render="person" data-minlength="2"
+      data-filterplaceholder="{Searchplayer}"></ozu-searchselect>`
+    const robot = markup`<button type="button" class="choice" data-closeselect="robot">${person(ROBOT_FACE, {
+      size: 32,
+      layout: 'row',
+      caption: 'full',
+    })}<span class="soft">{Openbridgerobot}</span></button>`
+    const window = makeBigWindow(
+      { repeatid: 'tourfindpartner', title: '🤝 {Findapartner}' },
+      markup`${hasModule('custom/searchselect') && search}<div class="column choices">${robots.length > 0 && robot}
+        <button type="button" class="choice" data-closeselect="looking">${icon('search')}{Lookingforapartner}</button></div>`,
+    )
+    window.onclick = event => {
+      const id = (event.target as Element).closest<HTMLElement>('a[data-id]')?.dataset.id
+      if (!id) return
+      event.preventDefault()
+      event.stopPropagation()
+      void hide(window, `user:${id}`)
+    }
+    return window.promiseShow()
+  }
+
+  private async inviteByService(partner: string): Promise<void> {
+    const reply = await this.tour.call('invite', { quotedUser: partner, action: 'make' })
+    if (fieldsOf(reply).entry) toast('{Youareregistered}')
+    else tellResult(reply, '{Invitationsent}')
+  }
+
+  private async playWithRobot(): Promise<void> {
+    const { tour } = this
+    const robot = await chooseRobot(this.robots)
+    if (!robot || !(await ensureTourSession(tour))) return
+    if (!tour.state.hasLobby) tellResult(await regSend(tour, 1, { robot: robot.uid }), '{Youareregistered}')
+    else if (await tour.lobbyCall('register', { robot: 1, system: robot.system || undefined }))
+      toast('{Youareregistered}')
+  }
+
+  private async clickLooker(user: string | undefined): Promise<void> {
+    const { tour } = this
+    const { full, hasLobby } = tour.state
+    if (user === ROBOT_FACE) return this.playWithRobot()
+    if (!user || !(await ensureTourSession(tour))) return
+    if (user !== env.UIN) {
+      if (!hasLobby) await pairInvitations.confirm({ tourid: tour.id, full: full.given, user })
+      else if (await tour.lobbyCall('link', { to: user })) toast('{Invitationsent}')
+    } else if (hasLobby) await tour.lobbyCall('unregister')
+    else if (full.service) tellResult(await tour.call('lookingpartner', { on: 0 }), '')
+    else await pairInvitations.look(tour.id)
+  }
+
+  private clickExpert(user: string | undefined): void {
+    const { state, id } = this.tour
+    if (!user || !canRegNow(state) || isReged(state)) return
+    void pairInvitations.confirm({ type: 'tourpair', tourid: id, full: state.full.given, user })
+  }
+
+  // ---- Invitations of the lobby service
+
+  private lobbyEvent({ kind, from, reason }: Readonly<Record<string, unknown>>): void {
+    if (kind === 'invite') return void this.answerInvitation(wordOf(from))
+    if (kind === 'withdrawn') toast(reason === 'closed' ? '{Registration} {closed}' : '{Youarenotregistered}')
+    void this.tour.refreshLobby()
+  }
+
+  private async answerInvitation(from: string): Promise<void> {
+    if (!from || this.inviters.has(from)) return
+    this.inviters.add(from)
+    const { tour } = this
+    const { title } = tour.state.full
+    const window = makeBigWindow(
+      { repeatid: 'lobbyinvite', title: title ? asWritten(title) : '{Tournament}' },
+      markup`<div class="column inviter">${person(from, { size: 96, caption: 'full' })}<p>{invitesinapair}</p></div>
+        <div class="buttons"><button type="button" data-closeselect="decline">{Decline}</button>
+        <button type="button" class="primary" data-closeselect="accept">{Accept}</button></div>`,
+    )
+    const forget = tour.scope.add(() => [...this.inviters].at(-1) === from && window.open && void hide(window))
+    const answer = await window.promiseShow()
+    const isAnswer = (answer === 'accept' || answer === 'decline') && (await ensureTourSession(tour))
+    if (!isAnswer || !(await tour.lobbyCall('answer', { from, answer }))) this.inviters.delete(from)
+    if (!window.open) forget()
+  }
+}

@@ -1,0 +1,154 @@
+import { env } from '../../base/env'
+import { log } from '../../base/log'
+import { asWritten, markup } from '../../base/markup'
+import { slot } from '../../base/slots'
+import { API } from '../../core/commands/api'
+import { showResponse } from '../../core/commands/commands'
+import { checkAuth, ensureSession } from '../../core/me/sign-in'
+import { listOf } from '../../gate/read'
+import { serviceContent } from '../../lang/clean'
+import { askConfirm, toast } from '../../runtime/kit/windows'
+import { askOnce, showRefusal } from '../asking'
+import { chooseTeam, invitationCode } from '../neighbours'
+import { robotsPool } from '../robots-pool'
+import { fieldsOf, type TourReply } from '../topic/calls'
+import { wireId, wordOf } from '../topic/records'
+import type { Partners } from './partners'
+import { isRobotsPool } from './rules'
+import type { Tournament } from './tournament'
+
+/** Makes sure that somebody is signed in, anonymously where the tournament takes that. */
+export async function ensureTourSession({ state }: Tournament): Promise<boolean> {
+  if (env.UIN) return true
+  if (state.full.allowsAnonymous && !slot('supaHadAccount')?.() && !(await ensureSession())) toast('{Anonregfailed}')
+  if (!env.UIN) await checkAuth()
+  return Boolean(env.UIN)
+}
+
+/** Registers the user, or with `on` 0 takes the registration back. */
+export function regSend(tour: Tournament, on: 0 | 1, { robot, check }: { robot?: string; check?: boolean } = {}) {
+  if (on && !check) void slot('askPushPermission')?.('tournament')
+  const action = check ? 'check' : undefined
+  if (tour.state.full.service) return tour.call('reg', { on, robot: on ? robot : undefined, action })
+  const invitationcode = on ? invitationCode(tour.origin) : undefined
+  return tour.command({ type: 'register', event: tour.id, on, invitationcode, action })
+}
+
+/** Members of a reply that make the core ask or open something, so that no word of failure is due. */
+const LEADS_ON = [
+  'confirm',
+  'errcode',
+  'crells',
+  'needcrells',
+  'needloots',
+  'paygame',
+  'money',
+  'minmoney',
+  'needfixfio',
+  'toast',
+]
+
+/** Says `done` after a success, and otherwise whatever the reply has to say. */
+export function tellResult(reply: TourReply, done: string): boolean {
+  const fields = fieldsOf(reply)
+  if (fields.ok && !fields.confirm) {
+    toast(done)
+    return true
+  }
+  if (LEADS_ON.some(name => fields[name])) showResponse(fields)
+  else showRefusal(fields)
+  return false
+}
+
+/** How long a button stays off after a success, while the entry is on its way. */
+const ENTRY_PATIENCE = 3000
+
+/** What lies behind the register buttons and the way out. */
+export class Registration {
+  /** A request is under way: a second click must not pay the fee again. */
+  isBusy = false
+  private warmedUp = ''
+
+  constructor(
+    private readonly tour: Tournament,
+    private readonly partners: Partners,
+  ) {
+    tour.watch(() => this.warmUp())
+  }
+
+  register(): Promise<void> {
+    return this.alone(async () => {
+      const { tour } = this
+      if (isRobotsPool(tour.state)) return void robotsPool()?.play?.()
+      if (!(await ensureTourSession(tour)) || tour.scope.ended) return
+      const { full } = tour.state
+      if (full.isPairs) void this.partners.find()
+      else if (full.isTeams) await this.registerTeam()
+      else if (tellResult(await regSend(tour, 1), '{Youareregistered}')) await this.entryCame()
+    })
+  }
+
+  leave(): Promise<void> {
+    return this.alone(async () => {
+      const { tour } = this
+      const { entry, full, hasLobby, unit } = tour.state
+      if (entry?.state === 'out' || entry?.state === 'deny') return
+      if (!(await askConfirm(markup`🏃 {Leave} {tournament} ${asWritten(full.title)}?`))) return
+      if (hasLobby && unit) await tour.lobbyCall('unregister')
+      else if (tellResult(await regSend(tour, 0), '{Youarenotregistered}')) await tour.askMyTeam()
+    })
+  }
+
+  private async alone(act: () => Promise<void>): Promise<void> {
+    if (this.isBusy) return
+    this.isBusy = true
+    this.tour.changed()
+    try {
+      await act()
+    } finally {
+      this.isBusy = false
+      this.tour.changed()
+    }
+  }
+
+  private entryCame(): Promise<void> {
+    const { state, scope, clock } = this.tour
+    return new Promise(resolve => {
+      scope.after(clock, ENTRY_PATIENCE, resolve)
+      this.tour.watch(() => state.entry?.state === 'reg' && resolve())
+      this.tour.changed()
+    })
+  }
+
+  private async registerTeam(): Promise<void> {
+    const { tour } = this
+    const { full, canRegisterTeam, myTeam } = tour.state
+    if (full.isMiniTeams) {
+      const reply = await regSend(tour, 1)
+      if (typeof reply === 'string') toast(serviceContent(reply.replace(/^;\s*/, '')) || '{Error}')
+      else if (!reply?.ok) showRefusal(reply)
+    } else if (canRegisterTeam) await this.registerClubTeam()
+    else {
+      const outcome = await askOnce('/tour_regteam', { tour_id: wireId(tour.id), team_id: myTeam && wireId(myTeam.id) })
+      if (outcome.is === 'done') tour.setMyTeam(outcome.reply.participant)
+    }
+  }
+
+  private async registerClubTeam(team?: string): Promise<void> {
+    const fields = { tour_id: wireId(this.tour.id), team_id: team && wireId(team) }
+    const outcome = await askOnce('/tour_regmyteam', fields, { succeeds: reply => reply.teams || reply.team_id })
+    if (outcome.is !== 'done') return
+    if (outcome.reply.team_id) return this.tour.askMyTeam()
+    const chosen = await chooseTeam(listOf(outcome.reply.teams).map(pair => listOf(pair).map(wordOf)))
+    if (chosen) await this.registerClubTeam(chosen)
+  }
+
+  /** A team of which the service tells no state is made ready for its registration. */
+  private warmUp(): void {
+    const { myTeam, id } = this.tour.state
+    if (!myTeam || myTeam.state || myTeam.id === this.warmedUp) return
+    this.warmedUp = myTeam.id
+    const fields = { tour_id: wireId(id), team_id: wireId(myTeam.id), warmup: true }
+    void API('/tour_regteam', fields, 'internal').then(reply => log(`Team warm-up: ${JSON.stringify(reply)}`))
+  }
+}

@@ -1,0 +1,59 @@
+import { tabStored } from '../../base/storage'
+import { toast } from '../../runtime/kit/windows'
+import { openInvitation } from '../neighbours'
+import { fieldsOf } from '../topic/calls'
+import { wordOf } from '../topic/records'
+import { canAdmin, canShare, isReged } from './rules'
+import type { Tournament } from './tournament'
+
+declare module '../../base/storage' {
+  interface TabKeys {
+    /** The director has seen the invitation window of this tournament. */
+    [key: `admininvited_${string}`]: string
+  }
+}
+
+const OFFER_AFTER = 1000
+
+/** An address with an invitation code in its query: behind a "#" nobody would read it. */
+export function withInvitationCode(address: string, code: string): string {
+  const url = new URL(address)
+  url.search = url.search ? `${url.search}&inv=${encodeURIComponent(code)}` : encodeURIComponent(code)
+  return url.href
+}
+
+/** Inviting others. Nobody finds a tournament by invitation unless its director does so, who is therefore asked to. */
+export class Sharing {
+  private wasOffered = false
+
+  constructor(
+    private readonly tour: Tournament,
+    readonly button: HTMLElement,
+  ) {
+    tour.watch(() => this.draw())
+  }
+
+  private draw(): void {
+    const { state, origin, scope, clock } = this.tour
+    this.button.hidden = !canShare(state)
+    if (this.button.hidden || !state.full.needsCode || this.wasOffered || tabStored.get(`admininvited_${origin}`))
+      return
+    this.wasOffered = true
+    scope.after(clock, OFFER_AFTER, () => void this.invite())
+  }
+
+  async invite(): Promise<void> {
+    const { state, origin } = this.tour
+    const { full } = state
+    const title = `{Invite}: 🛡️${full.title}`
+    if (!full.needsCode || !canAdmin(state) || (full.isPairs && !isReged(state))) {
+      return openInvitation({ title, url: location.href })
+    }
+    const reply = fieldsOf(await this.tour.command({ type: 'getinvitationcode', origin }))
+    const code = wordOf(reply.invitationcode)
+    if (!reply.ok || !code) return toast('{Invitationnotcreated}')
+    tabStored.set(`admininvited_${origin}`, '1')
+    const url = withInvitationCode(location.href, code)
+    return openInvitation({ title, url, text: `🛡️${full.title}`, origin, code, needcode: true })
+  }
+}

@@ -1,0 +1,238 @@
+import { Bus } from '../../base/bus'
+import { type Clock, systemClock } from '../../base/clock'
+import { env } from '../../base/env'
+import { log } from '../../base/log'
+import { coreParams } from '../../base/params'
+import { type End, Scope } from '../../base/scope'
+import { API } from '../../core/commands/api'
+import type { Reply } from '../../core/commands/commands'
+import { User } from '../../core/users/user'
+import { flagOf, recordOf } from '../../gate/read'
+import { session } from '../../gate/session'
+import type { RecordHandler } from '../../gate/types'
+import { wsGate } from '../../gate/ws-gate'
+import { showRefusal } from '../asking'
+import { coalesced } from '../drawing'
+import { invitationCode } from '../neighbours'
+import { robotsPool } from '../robots-pool'
+import { type CallFields, fieldsOf, serviceCall, type TourReply, tourCommand } from '../topic/calls'
+import { idsOf, type MyTourEntry, participantNumber, readMyEntry, readParticipant, wordOf } from '../topic/records'
+import { isClubMember, loadMyClubs } from './my-clubs'
+import { applyRecord, newState, type TourState } from './state'
+
+const FALLBACK_AFTER = 3000
+/** Records that are only ever read as maps. */
+const MAPS = ['p', 'entries', 'pending', 'lookpartner']
+
+type Listener = (value: unknown) => void
+
+/** One tournament as the head follows it: its records, the user's part in it, and the calls that act on it. */
+export class Tournament {
+  readonly state: TourState
+  readonly scope = new Scope()
+  /** Asks for a redraw at the end of the current work. */
+  readonly changed = coalesced(() => this.scope.ended || this.refresh())
+  private readonly topic: string
+  private readonly drawers: (() => void)[] = []
+  private readonly listeners = new Map<string, Listener[]>()
+  private readonly stopFallback: End
+  private entryTopic: { id: string; release: End } | undefined
+  /** The entry that came last by the user's own topics: it counts before what the mirror holds. */
+  private delivered: { value: unknown } | undefined
+
+  constructor(
+    readonly id: string,
+    readonly clock: Clock = systemClock,
+  ) {
+    const { scope } = this
+    this.topic = `event_${id}`
+    this.state = newState(id)
+    this.state.me.uin = env.UIN ?? ''
+    scope.add(wsGate.subscribe(this.topic, this.take).release)
+    this.stopFallback = scope.after(clock, FALLBACK_AFTER, () => this.isDescribed || void this.askByHttp())
+    this.parse('_me', (value, record) => this.takeMine(value, record))
+    this.parse('user_*', (value, record, { postfix }) => postfix === env.UIN && this.takeMine(value, record))
+    scope.add(Bus.on(['regerschanged', 'checkmyteams'], this.changed))
+    scope.add(Bus.on(['loggedin', 'loggedout'], () => this.changeUser()))
+  }
+
+  get origin(): string {
+    return `tour_${this.id}`
+  }
+
+  /** Calls `draw` whenever the state has changed. */
+  watch(draw: () => void): void {
+    this.drawers.push(draw)
+  }
+
+  /** Hears a record of the topic after the state has taken it; "mylobby" are the user's own lobby events. */
+  on(record: string, listener: Listener): void {
+    this.listeners.set(record, [...(this.listeners.get(record) ?? []), listener])
+  }
+
+  /** Looks again at who the user is and what their entry says, and draws. */
+  refresh(): void {
+    const { state } = this
+    const uin = env.UIN ?? ''
+    state.entryId = (uin && wsGate.getMap(`user_${uin}.tours`)?.get(state.full.key || this.id)) || ''
+    this.followEntry(state.entryId)
+    state.me = {
+      uin,
+      isAdmin: env.ADMIN,
+      isListed: state.entryId !== '' || session.isReged(this.id),
+      hasCode: invitationCode(this.origin) !== undefined,
+      isMember: isClubMember(state.full),
+      hasPool: robotsPool() !== undefined,
+    }
+    state.entry = uin ? this.findEntry(uin) : undefined
+    for (const draw of this.drawers) draw()
+  }
+
+  // ---- Records
+
+  private get isDescribed(): boolean {
+    return Object.keys(this.state.full.given).length > 0
+  }
+
+  private parse(pattern: string, handler: RecordHandler): void {
+    wsGate.addParser(pattern, handler)
+    this.scope.add(() => wsGate.removeParser(pattern, handler))
+  }
+
+  private readonly take: RecordHandler = (value, record) => {
+    if (!record) return
+    applyRecord(this.state, record, value)
+    if (record === 'DONE') void this.askByHttp()
+    else if (record === 'robots') User.addRobots(this.state.robots)
+    else if (record === 'lobby') void this.refreshLobby()
+    else if (record === 'full') this.askOfUser()
+    this.tell(record, value)
+    this.changed()
+  }
+
+  private tell(record: string, value: unknown): void {
+    for (const listener of this.listeners.get(record) ?? []) listener(value)
+  }
+
+  private takeMine(value: unknown, record: string | null): void {
+    if (record === this.topic) this.delivered = { value }
+    else if (record === 'lobby' && wordOf(recordOf(value).event) === this.id) this.tell('mylobby', value)
+    else if (record !== 'tours') return
+    this.changed()
+  }
+
+  /** Tournaments that are long over have no topic any more. */
+  private async askByHttp(): Promise<void> {
+    this.stopFallback()
+    if (this.state.full.service) return
+    if (coreParams().supa?.auth) return log(`Tournament ${this.id} not found`)
+    const reply = await API(`/tour/${encodeURIComponent(this.id)}`, {}, 'internal')
+    if (this.scope.ended) return
+    if (!reply) return log(`Tournament ${this.id}: no record by HTTP either`)
+    const records = Object.entries(reply).flatMap(([name, value]) => {
+      if (value === undefined) return []
+      const pairs = MAPS.includes(name) && Object.entries(recordOf(value))
+      return [[name, pairs ? new Map(pairs.map(([key, each]) => [key, wordOf(each)])) : value]]
+    })
+    wsGate.setLocal(this.topic, Object.fromEntries(records))
+  }
+
+  // ---- The user
+
+  private followEntry(id: string): void {
+    if (id === (this.entryTopic?.id ?? '')) return
+    this.entryTopic?.release()
+    const heard = () => {
+      this.delivered = undefined
+      this.changed()
+    }
+    this.entryTopic = id
+      ? { id, release: this.scope.add(wsGate.subscribe(`entry_${id}.full`, heard).release) }
+      : undefined
+  }
+
+  private findEntry(uin: string): MyTourEntry | undefined {
+    const { entryId, hasLobby, unit } = this.state
+    const told = this.delivered
+      ? [this.delivered.value]
+      : [entryId && wsGate.get(`entry_${entryId}.full`), wsGate.getMy(this.topic), wsGate.get(`_me.${this.topic}`)]
+    const entry = told.map(readMyEntry).find(Boolean)
+    if (entry) return entry
+    if (wsGate.getMap(`${this.topic}.p`)?.has(uin)) return { state: 'reg' }
+    return hasLobby && unit ? { state: 'lobby', ...(unit.members.length > 1 && { players: unit.members }) } : undefined
+  }
+
+  private changeUser(): void {
+    const { state } = this
+    if (state.me.uin !== (env.UIN ?? '')) {
+      this.delivered = state.myTeam = state.canRegisterTeam = state.unit = undefined
+      state.me = { uin: env.UIN ?? '' }
+    }
+    for (const [record, value] of Object.entries(recordOf(wsGate.get(this.topic)))) {
+      if (participantNumber(record)) applyRecord(state, record, value)
+    }
+    this.askOfUser()
+    void this.refreshLobby()
+    this.changed()
+  }
+
+  private askOfUser(): void {
+    const { full } = this.state
+    if (full.owner) User.setTeam(full.owner.tid)
+    if (full.club) void loadMyClubs().then(this.changed)
+    void this.askMyTeam()
+  }
+
+  async askMyTeam(): Promise<void> {
+    const uin = env.UIN
+    if (!this.state.full.isTeams || !uin) return
+    const { ok, participant, canregister } = fieldsOf(
+      await this.command({ type: 'event', event: this.id, action: 'getme' }),
+    )
+    if (uin !== env.UIN || (!ok && canregister === undefined && !participant)) return
+    this.state.canRegisterTeam = flagOf(canregister)
+    this.setMyTeam(participant)
+  }
+
+  setMyTeam(participant: unknown): void {
+    if (participant) this.state.myTeam = readParticipant(participant)
+    this.changed()
+  }
+
+  // ---- Calls
+
+  /** A command that only tournaments of the main service know. */
+  async command(fields: CallFields): Promise<TourReply> {
+    if (!this.state.full.service) return tourCommand(fields)
+    log(`Tournament ${this.id}: its service has no ${fields.action ?? fields.type}`)
+    return null
+  }
+
+  /** A call that only tournaments with a service of their own know. */
+  async call(method: 'reg' | 'lookingpartner' | 'invite', fields: CallFields): Promise<TourReply> {
+    const { service } = this.state.full
+    return service ? serviceCall(service, method, { event: this.id, ...fields }) : null
+  }
+
+  /** Asks the lobby service and takes over what it says; undefined when it refused, which is shown. */
+  async lobbyCall(method: string, fields: CallFields = {}): Promise<Reply | undefined> {
+    const uin = env.UIN
+    const reply = fieldsOf(await serviceCall('lobby', method, { event: this.id, ...fields }))
+    if (this.scope.ended || uin !== env.UIN) return undefined
+    if (!reply.ok) {
+      if (reply.error || method !== 'me') showRefusal(reply)
+      return undefined
+    }
+    this.state.unit = reply.unit ? { members: idsOf(reply.members) } : undefined
+    this.changed()
+    return reply
+  }
+
+  async refreshLobby(): Promise<void> {
+    if (!this.state.hasLobby || !env.UIN) {
+      this.state.unit = undefined
+      return
+    }
+    for (const from of idsOf((await this.lobbyCall('me'))?.invites)) this.tell('mylobby', { kind: 'invite', from })
+  }
+}

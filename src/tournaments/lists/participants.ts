@@ -1,0 +1,148 @@
+import { env } from '../../base/env'
+import { asWritten, type Markup, markup } from '../../base/markup'
+import { isFriend } from '../../core/core'
+import { User } from '../../core/users/user'
+import type { Subscription } from '../../gate/types'
+import { wsGate } from '../../gate/ws-gate'
+import { LiveComponent, listening } from '../../people/live-component'
+import { icon } from '../../runtime/icons'
+import { construct } from '../../runtime/kit/elements'
+import { cssInject } from '../../runtime/styles'
+import { arrange, coalesced, type PersonLook, person, put } from '../drawing'
+import { readPhase, readRobots, readTour } from '../topic/records'
+import { type Unit, unitsOf } from './units'
+
+declare module '../../runtime/modules/loader' {
+  interface LazyModules {
+    'custom/participants': unknown
+  }
+}
+
+const WIDE = '(min-width: 900px)'
+
+export function personView(isTable: boolean): PersonLook {
+  if (isTable) return { layout: 'row', size: 48, caption: 'full' }
+  return matchMedia(WIDE).matches
+    ? { layout: 'column', size: 96, caption: 'full' }
+    : { layout: 'column', size: 48, caption: 'none' }
+}
+
+/** Who takes part in a tournament: <ozu-participants data-tourid="77"></ozu-participants> */
+export class ParticipantsElement extends LiveComponent {
+  static readonly observedAttributes = ['data-tourid', 'data-show', 'data-view']
+  static override observeVisibility = true
+
+  private tourid = ''
+  private topic: Subscription | undefined
+  private readonly shown = new Map<string, HTMLElement>()
+  private teamBar: HTMLElement | undefined
+  private readonly redraw = coalesced(() => this.draw())
+
+  attributeChangedCallback(): void {
+    if (this.isBuilt && this.isConnected) this.onLive()
+  }
+
+  protected override onLive(): void {
+    void cssInject('tour')
+    this.sub('width', () => listening(matchMedia(WIDE), 'change', this.redraw))
+    const tourid = this.dataset.tourid ?? ''
+    if (tourid !== this.tourid) {
+      this.onDead()
+      this.tourid = tourid
+      this.onVisible()
+    }
+    this.redraw()
+  }
+
+  protected override onDead(): void {
+    this.unsub('event')
+    this.tourid = ''
+    this.topic = this.teamBar = undefined
+    this.shown.clear()
+    this.replaceChildren()
+  }
+
+  protected override onVisible(): void {
+    if (!this.tourid) return
+    this.topic = this.sub('event', () =>
+      wsGate.subscribe(`event_${this.tourid}`, (value, record) => {
+        if (record === 'robots') User.addRobots(readRobots(value))
+        if (record === 'DONE' && value === 'NOTFOUND') this.dataset.tourid = ''
+        else this.redraw()
+      }),
+    )
+  }
+
+  /** An empty list is out of view for want of entries, and must hear of the first. */
+  protected override onHidden(): void {
+    if (this.shown.size === 0) return
+    this.unsub('event')
+    this.topic = undefined
+  }
+
+  private draw(): void {
+    const records = this.topic?.state
+    if (!records) return
+    if (isListOver(records)) {
+      this.dataset.tourid = ''
+      return
+    }
+    const { show: filter, view, closest } = this.dataset
+    const look = personView(view === 'table')
+    const units = unitsOf(records, filter)
+    const elements = new Map(units.map(unit => [unit.key, this.drawUnit(unit, look)]))
+    this.shown.clear()
+    for (const [key, element] of elements) this.shown.set(key, element)
+    arrange(this, [...(this.teamBar ? [this.teamBar] : []), ...elements.values()])
+    const around = filter !== undefined && ((closest && this.closest<HTMLElement>(closest)) || this)
+    if (around) around.hidden = units.length === 0
+  }
+
+  private drawUnit(unit: Unit, look: PersonLook): HTMLElement {
+    const { kind, id, cap, name } = unit
+    const element = this.shown.get(unit.key) ?? construct(kind === 'team' ? 'button.unit[type=button]' : '.unit')
+    Object.assign(element.dataset, { kind, participant: id }, cap && { cap })
+    element.classList.toggle('pendingunit', kind === 'pending')
+    element.title = name
+    element.onclick = kind === 'team' ? () => this.showTeam(unit) : null
+    put(element, kind === 'team' ? teamSign(unit) : members(unit, look))
+    return element
+  }
+
+  private showTeam({ id, members }: Unit): void {
+    if (env.UIN && members.includes(env.UIN)) return
+    this.teamBar ??= document.createElement('ozu-teambar')
+    Object.assign(this.teamBar.dataset, {
+      simple: 'withcaption',
+      closeable: '1',
+      hideparticipants: '1',
+      participant: `${this.tourid}_${id}`,
+    })
+    this.prepend(this.teamBar)
+  }
+}
+
+/** Once single players sit at tables, or all is over, other views tell who takes part. */
+function isListOver(records: Readonly<Record<string, unknown>>): boolean {
+  const phase = readPhase(records.phase)
+  if (phase === 'finished' || phase === 'cancelled') return true
+  const { service, isPairs, isTeams } = readTour(records.full)
+  return (phase === 'play' || phase === 'pause') && !!records.full && !service && !isPairs && !isTeams
+}
+
+function members({ members, free = 0, name }: Unit, look: PersonLook): Markup {
+  const shown = members.filter(id => !id.startsWith('user_') || isFriend(id.slice('user_'.length)))
+  const slot = markup`<span class="freeslot" style="--size:${look.size}px">${icon('personAdd')}</span>`
+  return markup`<span class="members">${shown.map(id => person(id, look))}${Array.from({ length: free }, () => slot)}</span>${
+    name && markup`<span class="unitname ellipsis">${asWritten(name)}</span>`
+  }`
+}
+
+function teamSign({ id, name }: Unit): Markup {
+  const title = name
+    ? markup`<span class="ellipsis">${asWritten(name)}</span>`
+    : markup`<span class="ellipsis" data-name="team_${id}.showname">${asWritten(User.setTeam(id)?.getShowName ?? '')}</span>`
+  return markup`${icon('shield')}${title}`
+}
+
+customElements.define('ozu-participants', ParticipantsElement)

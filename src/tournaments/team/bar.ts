@@ -1,0 +1,183 @@
+import { Bus } from '../../base/bus'
+import { env } from '../../base/env'
+import { asWritten, markup } from '../../base/markup'
+import { Scope } from '../../base/scope'
+import { recordOf } from '../../gate/read'
+import { wsGate } from '../../gate/ws-gate'
+import { LiveComponent } from '../../people/live-component'
+import { goLocation } from '../../runtime/history'
+import { makeBigWindow } from '../../runtime/kit/windows'
+import { cssInject } from '../../runtime/styles'
+import { askOnce, showRefusal } from '../asking'
+import { coalesced } from '../drawing'
+import { inviteIntoTeam } from '../neighbours'
+import { commandLine } from '../topic/calls'
+import { wireId } from '../topic/records'
+import { explainEmptyPlace, explainProblem } from './problems'
+import { Roster } from './roster'
+import { TeamView } from './view'
+
+declare module '../../runtime/modules/loader' {
+  interface LazyModules {
+    'custom/teambar': unknown
+  }
+}
+
+/** One team of a team tournament: <ozu-teambar data-participant="77_5" data-simple="1"></ozu-teambar> */
+export class TeambarElement extends LiveComponent {
+  static readonly observedAttributes = ['data-participant']
+
+  team_id = ''
+  private tourid = ''
+  private roster = new Roster()
+  private view: TeamView | undefined
+
+  attributeChangedCallback(_: string, before: string | null, after: string | null): void {
+    if (!this.isBuilt || !this.isConnected || before === after) return
+    this.unsub('team')
+    this.onLive()
+  }
+
+  protected override onLive(): void {
+    void cssInject('tour')
+    ;[this.tourid = '', this.team_id = ''] = this.dataset.participant?.split('_') ?? []
+    this.hidden = !this.tourid
+    if (this.tourid) this.sub('team', () => this.follow())
+    else this.replaceChildren()
+  }
+
+  /** Seats the player on the place at once; the service's records bring the outcome. Gives who sat there. */
+  exchange(place: number, uin: string): string {
+    const former = this.roster.exchange(place, uin)
+    this.view?.draw()
+    return former
+  }
+
+  private follow() {
+    const scope = new Scope()
+    const { simple, closeable } = this.dataset
+    const close = () => {
+      this.dataset.participant = ''
+    }
+    const roster = (this.roster = new Roster())
+    const form = {
+      isSimple: simple !== undefined,
+      hasName: simple === 'withcaption',
+      close: closeable ? close : undefined,
+    }
+    const view = (this.view = new TeamView(this, roster, form))
+    const redraw = coalesced(() => view.draw())
+    const topic = wsGate.subscribe(`event_${this.tourid}_t_${this.team_id}`, (value, record) => {
+      if (value === 'NOTFOUND') return close()
+      roster.take(record, value)
+      redraw()
+    })
+    scope.add(topic.release)
+    scope.add(Bus.on('loggedout', close))
+    scope.listen(this, 'click', ({ target }) => this.clicked(target as Element, view))
+    this.allowDragging(scope)
+    view.draw()
+    return { release: () => scope.end() }
+  }
+
+  private clicked(target: Element, view: TeamView): unknown {
+    const { roster, tourid, team_id } = this
+    if (!this.contains(target)) return
+    if (view.invite.contains(target)) return inviteIntoTeam(tourid, team_id)
+    if (target.closest('.freeslot')) return explainEmptyPlace()
+    const uin = target.closest<HTMLElement>('.player')?.dataset.uin
+    if (uin && roster.isSeated(uin)) {
+      const game = roster.games[roster.seats.indexOf(uin)]
+      return game && goLocation(game)
+    }
+    const troubled = uin ?? (view.warning.contains(target) ? env.UIN : undefined)
+    const problem = troubled && roster.problems.get(troubled)
+    if (troubled && problem) return explainProblem(troubled, problem)
+    if (this.dataset.simple !== undefined) return this.openFullBar()
+    if (view.caption.contains(target)) roster.toggleMode()
+    return view.draw()
+  }
+
+  private openFullBar(): void {
+    const { participant } = this.dataset
+    const name = this.roster.name ?? ''
+    const window = makeBigWindow(
+      { repeatid: `bigteambar_${participant}`, title: name ? asWritten(name) : '{Team}' },
+      markup`<ozu-teambar data-participant="${participant}" data-teamname="${asWritten(name)}"></ozu-teambar>`,
+    )
+    window.onHide = () => window.remove()
+    void window.show()
+  }
+
+  private allowDragging(scope: Scope): void {
+    let dragged: HTMLElement | null = null
+    let over: HTMLElement | null = null
+    const highlight = (place: HTMLElement | null) => {
+      over?.classList.remove('target')
+      over = place
+      over?.classList.add('target')
+    }
+    const end = () => {
+      dragged?.classList.remove('dragged')
+      dragged = null
+      highlight(null)
+    }
+    scope.listen<DragEvent>(this, 'dragstart', ({ target, dataTransfer }) => {
+      dragged = target instanceof Element ? target.closest<HTMLElement>('.player[draggable=true]') : null
+      dragged?.classList.add('dragged')
+      dataTransfer?.setData('text/plain', dragged?.dataset.uin ?? '')
+    })
+    for (const type of ['dragenter', 'dragover']) {
+      scope.listen<DragEvent>(this, type, event => {
+        highlight(dragged && (event.target as Element).closest<HTMLElement>('.place'))
+        if (over) event.preventDefault()
+      })
+    }
+    scope.listen<DragEvent>(
+      this,
+      'dragleave',
+      ({ relatedTarget }) => this.contains(relatedTarget as Node) || highlight(null),
+    )
+    scope.listen(this, 'dragend', end)
+    scope.listen(this, 'drop', event => {
+      const [uin, place] = [dragged?.dataset.uin, over?.dataset.place]
+      end()
+      if (!uin || !place) return
+      event.preventDefault()
+      void this.move(uin, Number(place))
+    })
+  }
+
+  private async move(uin: string, place: number): Promise<void> {
+    const { roster, view } = this
+    if (roster.seats[place] === uin) return
+    const former = this.exchange(place, uin)
+    if (await (roster.mode === 'score' ? this.substitute(uin, place, former) : this.sendSeating())) return
+    roster.restore()
+    view?.draw()
+  }
+
+  private async substitute(user: string, seatno: number, olduser: string): Promise<boolean> {
+    const fields = {
+      type: 'event',
+      event: this.tourid,
+      action: 'substitute',
+      teamid: this.team_id,
+      seatno,
+      user,
+      olduser,
+    }
+    const line = commandLine(fields)
+    const reply = recordOf(line && (await wsGate.play(line, false, { quiet: true })))
+    if (!reply.ok) showRefusal(reply)
+    return Boolean(reply.ok)
+  }
+
+  private async sendSeating(): Promise<boolean> {
+    const seating = this.roster.seats.map(uin => uin || null)
+    const fields = { tour_id: wireId(this.tourid), participant_id: wireId(this.team_id), seating }
+    return (await askOnce('tour_setseating', fields)).is === 'done'
+  }
+}
+
+customElements.define('ozu-teambar', TeambarElement)
