@@ -14,6 +14,8 @@ export interface Extension {
 
 export interface CenterAuction extends Extension {
   checkShow?(): void
+  /** After every layout pass of a card table. */
+  checkPosition?(): void
   toggleShow?(): void
   contractClick?(): void
   bidClick?(bid: { plno: number; code: string | undefined }): void

@@ -12,7 +12,7 @@ import type { CardTable } from './table'
 export type FakeTable = { -readonly [K in keyof CardTable]: CardTable[K] }
 
 /** The holders wait for their sheet; here its rules come by import, and the sheet only has to have "arrived". */
-function pretendSheet(): void {
+export function pretendSheet(): void {
   void cssInject('cards')
   const link = document.querySelector<HTMLLinkElement>('link[href*="cards.css"]')
   link?.dispatchEvent(new Event('load'))

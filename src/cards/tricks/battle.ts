@@ -1,0 +1,137 @@
+import { log } from '../../base/log'
+import { construct } from '../../runtime/kit/construct'
+import type { TableEvent } from '../../table/records'
+import type { Card } from '../deck/card'
+import { Cardholder } from '../holder/cardholder'
+import type { Cards } from './cards'
+import { nextMoveSerial } from './holders'
+import type { BattleMove, BattleState, CardRoutes } from './records'
+
+const MOST_LINES = 4
+
+/** The middle of a table of attack and defence: the attacking cards in one line, and those that beat them in the next. */
+export class Battle implements CardRoutes {
+  private readonly lines: Cardholder[] = []
+  private field: HTMLElement | undefined
+  /** The defender. */
+  private except: number | undefined
+
+  constructor(private readonly view: Pick<Cards, 'game' | 'table' | 'panel' | 'holders'>) {}
+
+  /** Made on first use: most games have no battle. */
+  get holder(): HTMLElement {
+    this.field ??= construct('.battlefield', this.view.panel)
+    return this.field
+  }
+
+  route_battle(state: BattleState | undefined): void {
+    this.setExcept(state?.except)
+    if (!state?.lines) this.clear()
+    for (const [index, text] of state?.lines?.entries() ?? []) if (text !== undefined) this.setLine(index, text)
+    this.sync()
+  }
+
+  route_bbattle(state: BattleState | undefined): void {
+    this.route_battle(state)
+  }
+
+  route_battleexcept(seat: number | undefined): void {
+    this.setExcept(seat)
+  }
+
+  route_bmove(record: BattleMove | undefined): void {
+    const line = record && this.line(record.line)
+    if (!record || !line) return
+    const cards = this.view.holders.getCards(record.cards)
+    if (line.has(cards)) return
+    const hand = this.view.holders.hand(record.from)
+    if (hand && !hand.isOpened()) {
+      hand.placeToCenter(cards, { mode: 'virtual', resizeTo: line })
+      for (const card of cards) hand.remove(card)
+    }
+    log(`animate: battle bmove ${record.cards} from ${record.from} to line ${record.line}`)
+    const move = nextMoveSerial()
+    for (const [index, card] of cards.entries()) line.add(card, { pos: record.on[index], move })
+    this.sync()
+  }
+
+  route_bflop(record: BattleMove | undefined): void {
+    if (!record) return
+    const { holders } = this.view
+    const lying = this.getCards()
+    const cards = record.cards ? holders.getCards(record.cards).filter(card => lying.includes(card)) : lying
+    if (cards.length === 0) return
+    log(
+      `animate: battle bflop ${cards.map(card => card.str).join('')} to ${record.to}${record.trick ? ' (trick)' : ''}`,
+    )
+    const hand = holders.hand(record.to)
+    if (hand && !record.trick) holders.returnToHand(hand, cards)
+    else (hand ?? holders.pack).placeToCenter(cards, { remove: true, move: true })
+  }
+
+  route_bdraw(record: BattleMove | undefined): void {
+    if (record) log(`battle bdraw ${record.cards} to ${record.to} — appear by snapshot`)
+  }
+
+  route_event({ type }: TableEvent): void {
+    if (type === 'newdeal') this.clear()
+  }
+
+  line(index: number): Cardholder | undefined {
+    if (!(index < MOST_LINES)) return undefined
+    // The lines before it are made too, so that each has its own height in the field.
+    while (this.lines.length <= index) this.addLine()
+    return this.lines[index]
+  }
+
+  setExcept(seat: number | undefined): void {
+    this.except = seat ?? this.except
+    this.checkLayout()
+  }
+
+  onafterlayout(): void {
+    this.checkLayout()
+  }
+
+  /** The defender's cards lie on the defender's side. */
+  checkLayout(): void {
+    const isReversed = this.except !== this.view.game.view.getpov
+    if (!this.field || this.field.classList.contains('reversed') === isReversed) return
+    this.field.classList.toggle('reversed', isReversed)
+    for (const line of this.lines) line.sizeControl('setExcept')
+  }
+
+  clear(): void {
+    for (const line of this.lines) line.clear()
+  }
+
+  getCards(): Card[] {
+    return this.lines.flatMap(line => line.cards)
+  }
+
+  private addLine(): void {
+    const index = this.lines.length
+    const options = { scale: 1, align: 'c', keepSpot: true, zAdd: index * 100, onchange: () => this.sync() } as const
+    const line = new Cardholder(this.view.table, `battle${index}`, options)
+    this.lines.push(line)
+    this.holder.append(line.holder)
+    this.checkLayout()
+  }
+
+  private setLine(index: number, text: string): void {
+    const line = this.line(index)
+    const before = line?.str
+    // A lone "0" is an empty place here, not a count of closed cards.
+    const added = line?.setStr(/^0+$/.test(text) ? '' : text)
+    if (added) log(`Battle line ${index} changed ${before}=>${line?.str}. Added ${added}`)
+  }
+
+  /** Empty places keep each beating card under the card that it beats. */
+  private sync(): void {
+    const [attack, ...others] = this.lines
+    for (const line of others) {
+      const missing = (attack?.count ?? 0) - line.count
+      if (missing > 0 && line.cards.length > 0) line.add(Array<null>(missing).fill(null))
+    }
+  }
+}

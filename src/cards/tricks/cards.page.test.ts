@@ -1,0 +1,135 @@
+import { beforeAll, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { type CardsTable, DEAL, makeCards } from './cards.fixture'
+
+beforeAll(() => page.viewport(1000, 700))
+
+async function bridge(records = {}): Promise<CardsTable> {
+  const table = await makeCards('bridge', 4, {
+    records: { contract: '2s4', hands: `${DEAL[0]},?13,?13,?13`, ...records },
+  })
+  await table.feed({ '2_cardhand': DEAL[2] }, 2)
+  return table
+}
+
+const cardOf = ({ cards }: CardsTable, code: string) => cards.holders.getCards(code)[0]!
+const holderOf = (table: CardsTable, code: string) => cardOf(table, code).owner?.id
+const moves = ({ sent }: CardsTable) =>
+  sent.flatMap(line => /type=move.*data="(.*)"/.exec(decodeURIComponent(line))?.[1] ?? [])
+
+async function press(table: CardsTable, code: string): Promise<void> {
+  await table.rest()
+  await userEvent.click(cardOf(table, code), { position: { x: 8, y: 24 }, force: true })
+}
+
+async function offer(table: CardsTable, on: object): Promise<void> {
+  await table.feed({ move: { on } }, 2)
+  await vi.waitFor(() => expect(table.game.input.dragInfo?.active).toBe(true))
+}
+
+async function play(table: CardsTable, ...played: string[]): Promise<void> {
+  for (const cardmove of played) await table.feed({ cardmove })
+}
+
+test('a trick is played from open and closed hands, and swept after a second', async () => {
+  const table = await bridge()
+  const { cardHolder, lastMove } = table.cards.holders
+  await play(table, '3d9', '0da', '1dt', '2d2')
+  expect(cardHolder.map(hand => hand.count)).toEqual([12, 12, 12, 12])
+  await table.feed({ trickdone: 0 })
+  await table.clock.advance(999)
+  expect(holderOf(table, 'da')).toBe('0move')
+  await table.clock.advance(1)
+  expect(table.cards.holders.playedSeats).toEqual([])
+  expect(lastMove.slice(0, 4).map(place => place.str)).toEqual(['da', 'dt', 'd2', 'd9'])
+})
+
+test('a trick stays for whoever leads next, until he plays', async () => {
+  const table = await bridge()
+  await play(table, '3d9', '0da', '1dt', '2d2')
+  await table.feed({ trickdone: { plno: 0, next: 0, next_real: 2 } })
+  await offer(table, { plno: 0, cards: 'st98' })
+  await table.clock.advance(5000)
+  expect(table.cards.trick.isShown).toBe(true)
+  await press(table, 's9')
+  expect([moves(table), table.cards.holders.playedSeats]).toEqual([['s9'], [0]])
+})
+
+test('the trick that a reconnection brings is not swept in place of the finished one', async () => {
+  const table = await bridge({ cardmoves: '3d9,0da,1dt,2d2' })
+  await table.feed({ trickdone: 1 })
+  await table.feed({ cardmoves: '1cj' })
+  await table.clock.advance(2000)
+  expect(holderOf(table, 'cj')).toBe('1move')
+})
+
+test('a refused card comes back and can be played again', async () => {
+  const table = await bridge()
+  await offer(table, { plno: 2, cards: 'sak' })
+  table.reply = { ok: false, error: 'busy' }
+  await press(table, 'sa')
+  await vi.waitFor(() => expect([moves(table), holderOf(table, 'sa')]).toEqual([['sa'], '2']))
+  table.reply = { ok: true }
+  await press(table, 'sk')
+  expect([moves(table), holderOf(table, 'sk')]).toEqual([['sa', 'sk'], '2move'])
+})
+
+test('an offer that is withdrawn while the drag input loads does not open', async () => {
+  const table = await bridge()
+  table.game.vgame.route({ move: { on: { plno: 2, cards: 'sa' } } })
+  table.game.vgame.route({ move: '' })
+  await table.game.input.getDragInfo()
+  await press(table, 'sa')
+  expect(moves(table)).toEqual([])
+})
+
+test('a card chosen in advance must follow suit, and goes half a second after its offer', async () => {
+  const table = await bridge()
+  await table.clock.advance(60_000)
+  await play(table, '1dq')
+  await press(table, 'sa')
+  await press(table, 'dk')
+  expect(['sa', 'dk'].map(code => cardOf(table, code).dataset.premove)).toEqual([undefined, '1'])
+  await offer(table, { plno: 2, cards: 'dk42' })
+  await table.clock.advance(500)
+  expect(moves(table)).toEqual([])
+  await table.clock.advance(10)
+  expect(moves(table)).toEqual(['premoved dk'])
+})
+
+test('a lead during the pause returns when the service does not confirm it', async () => {
+  const table = await bridge({ cardmoves: '3d9,0d3,1dt,2dk' })
+  Object.assign(table.cards.instant, { isOffered: true })
+  await table.feed({ trickdone: { plno: 2, next: 2, pause: 1000 } })
+  await press(table, 'sa')
+  expect([moves(table), holderOf(table, 'sa')]).toEqual([['premoved sa'], '2move'])
+  await table.clock.advance(3000)
+  expect(holderOf(table, 'sa')).toBe('2')
+})
+
+test('a discard of two is sent when exactly two are chosen', async () => {
+  const table = await makeCards('pref', 3, { records: { hands: '10,ak.akq7.a.kq,10' } })
+  const { doDropButton } = table.cards.input
+  await offer(table, { plno: 1, cards: 'sakhakq7', multi: 2 })
+  await press(table, 'sa')
+  expect(doDropButton.disabled).toBe(true)
+  await press(table, 'h7')
+  await userEvent.click(doDropButton)
+  expect(moves(table)).toEqual(['sa,h7,'])
+})
+
+test('each beating card stays under the card that it beats, and the defender picks them all up', async () => {
+  const table = await makeCards('durak', 2, { records: { hands: 'sa.h7,6' } })
+  await table.feed({ hands: 'sah7,6', battle: { except: 0, lines: ['s6'] } })
+  await table.feed({ bmove: { cards: 'c6d6', from: 1, on: [2, 1] } })
+  await table.feed({ bmove: { cards: 'sa', from: 0, line: 1, on: [0] } })
+  const { battle, holders } = table.cards
+  expect([battle.line(0)?.str, battle.line(1)?.str, holders.hand(1)?.count]).toEqual(['s6d6c6', 'sa--', 4])
+  await table.feed({ bflop: { to: 0 } })
+  expect([holders.hand(0)?.cards.length, battle.getCards()]).toEqual([5, []])
+})
+
+test('the declarer and the opponent next to the viewer show the tricks of their sides', async () => {
+  const table = await bridge({ contract: '1s4', tricks: '3:x,5' })
+  expect(table.game.seats.all.map(player => player.tricksCount.textContent)).toEqual(['', '5', '3', ''])
+})

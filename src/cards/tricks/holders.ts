@@ -1,0 +1,151 @@
+import { construct } from '../../runtime/kit/construct'
+import type { Card } from '../deck/card'
+import type { Pack } from '../deck/pack'
+import type { CardTable, SeatPosition } from '../deck/table'
+import { Cardholder } from '../holder/cardholder'
+import type { TrickEntry } from './records'
+
+export const SEAT_NUMBERS = [0, 1, 2, 3] as const
+
+let moveSerial = 1
+
+/** The number that all flights of one move share. */
+export const nextMoveSerial = (): number => moveSerial++
+
+/** The four small places of a last trick: in the table's corner, or in the side panel. */
+export function lastTrickPlaces(table: CardTable, box: HTMLElement, name: string, prefix: string): Cardholder[] {
+  return SEAT_NUMBERS.map(plno => {
+    const place = new Cardholder(table, `${plno}${name}`, {
+      plno,
+      classes: 'basealign LASTTRICK',
+      group: 'trick',
+      prefix,
+      scale: 'holder',
+      align: 'c',
+      zAdd: 1000,
+      cardsParent: box,
+    })
+    box.append(place.holder)
+    return place
+  })
+}
+
+/** Every place of a card table where cards can lie. */
+export class Holders {
+  readonly trickBox: HTMLElement
+  readonly trickLast: HTMLElement
+  /** The hands, by seat. */
+  readonly cardHolder: readonly Cardholder[]
+  /** The running trick, by seat. */
+  readonly cardMove: readonly Cardholder[]
+  /** The last trick, by seat; the fifth is the line through its middle. */
+  readonly lastMove: readonly Cardholder[]
+  readonly talon: Cardholder
+  readonly pack: Cardholder
+
+  constructor(
+    private readonly table: CardTable,
+    panel: HTMLElement,
+  ) {
+    this.trickBox = construct('.card_trickbox', panel)
+    this.trickLast = construct('.card_tricklast.fade.hidewhenminifyed', panel)
+    const { trickLast: cardsParent } = this
+    const centre = {
+      className: 'centerline',
+      prefix: 'last_',
+      scale: 'holder',
+      align: 'c',
+      zAdd: 1000,
+      cardsParent,
+    } as const
+    const centreLine = new Cardholder(table, 'tricklastcenter', centre)
+    this.lastMove = [...lastTrickPlaces(table, this.trickLast, 'limove', 'last_'), centreLine]
+    this.talon = new Cardholder(table, 'talon', {
+      className: 'talon',
+      align: 'c',
+      scale: 1,
+      prefix: 'talon_',
+      capacity: 3,
+    })
+    this.pack = new Cardholder(table, 'pack', {
+      className: 'pack',
+      align: 'c',
+      sort: 'none',
+      prefix: 'talon_',
+      capacity: 1.7,
+    })
+    this.pack.holder.dataset.position = 'pack'
+    this.cardHolder = SEAT_NUMBERS.map(plno => this.makeHand(plno))
+    this.cardMove = SEAT_NUMBERS.map(plno => this.makeTrickPlace(plno))
+    this.trickLast.append(centreLine.holder)
+    this.trickBox.append(...this.cardMove.map(place => place.holder))
+    panel.append(this.talon.holder, this.pack.holder, ...this.cardHolder.map(hand => hand.holder))
+  }
+
+  /** The first holder has made it. */
+  get cards(): Pack {
+    return this.table.cards as Pack
+  }
+
+  hand(seat: number | undefined): Cardholder | undefined {
+    return seat === undefined ? undefined : this.cardHolder[seat]
+  }
+
+  at(position: SeatPosition): Cardholder | undefined {
+    const { table } = this
+    return this.cardHolder.find((_, seat) => seat < table.maxPlayers && table.positionOf(seat) === position)
+  }
+
+  /** The seats that have a card in the running trick. */
+  get playedSeats(): number[] {
+    return SEAT_NUMBERS.filter(seat => this.cardMove[seat]?.count)
+  }
+
+  /** Grows with every card of the running trick; NaN for a seat that has not played. */
+  stackingOf(seat: number): number {
+    return Number(this.cardMove[seat]?.cards[0]?.dataset.z)
+  }
+
+  /** The elements of a card list; "*" is all that `holder` holds. */
+  getCards(text: string, holder?: Cardholder): Card[] {
+    return text === '*' ? [...(holder?.cards ?? [])] : this.cards.getCards(text).filter(card => card !== null)
+  }
+
+  /** An open hand takes the cards; in a closed one they vanish. */
+  returnToHand(hand: Cardholder, cards: readonly Card[]): void {
+    if (hand.isOpened()) hand.add([...cards], { move: nextMoveSerial() })
+    else hand.placeToCenter([...cards], { remove: true, move: true })
+  }
+
+  private makeHand(plno: number): Cardholder {
+    const suitsplit = !this.table.isdomino
+    return new Cardholder(this.table, plno, {
+      plno,
+      className: 'hand',
+      sort: 'always',
+      resizeIfSide: true,
+      suitsplit,
+      scale: 1,
+    })
+  }
+
+  private makeTrickPlace(plno: number): Cardholder {
+    return new Cardholder(this.table, `${plno}move`, {
+      plno,
+      sortType: 'none',
+      className: 'move',
+      group: 'trick',
+      classes: 'basealign CENTERMOVE',
+      scale: 1,
+      zAdd: 1000,
+    })
+  }
+}
+
+/** Fills the places from a trick string; later cards lie on earlier ones. Gives the number of places filled. */
+export function trickFormat(places: readonly Cardholder[], trick: readonly TrickEntry[]): number {
+  const filled = trick.filter(({ place }) => places[place])
+  for (const [index, place] of places.entries()) if (!filled.some(entry => entry.place === index)) place.clear()
+  for (const [z, { place, cards }] of filled.entries()) places[place]?.setStr(cards, false, z)
+  return filled.length
+}

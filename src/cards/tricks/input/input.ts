@@ -1,0 +1,294 @@
+import { messageOf } from '../../../base/failure'
+import { log, logWarn } from '../../../base/log'
+import type { Scope } from '../../../base/scope'
+import { slot } from '../../../base/slots'
+import { setContent } from '../../../lang/phrases'
+import { construct } from '../../../runtime/kit/construct'
+import { hide, makeVisible, prefersStillness } from '../../../runtime/kit/visibility'
+import type { DragGroup, Draginfo } from '../../../table/drag/draginfo'
+import { markHandled } from '../../../table/handled'
+import { isRefusal } from '../../../table/parts/commands'
+import type { Card } from '../../deck/card'
+import type { Cards } from '../cards'
+import type { MoveRecord, Offer } from '../records'
+import { isFullSelection } from './rules'
+
+type View = Pick<
+  Cards,
+  | 'game'
+  | 'holders'
+  | 'trick'
+  | 'premove'
+  | 'instant'
+  | 'special'
+  | 'dd'
+  | 'findMoveHolders'
+  | 'dragInitMove'
+  | 'onDrop'
+>
+
+/** Turns the service's offer of a move into cards that can be pressed and dragged, and sends what the user chose. */
+export class Input {
+  readonly doDropButton = construct('button.fade.default.mybuttonplace.dodropbutton {Todropout}', () =>
+    this.sendSelection(),
+  )
+  /** The open offer. */
+  onParams: Offer | undefined
+  private move: MoveRecord | undefined
+  private readonly offered = new Set<Card>()
+  private selected: readonly Card[] = []
+  /** The hand that the card being dropped comes from: by the time it is sent, its target holds it. */
+  private leaving: number | undefined
+
+  constructor(
+    private readonly view: View,
+    private readonly scope: Scope,
+  ) {}
+
+  get isMoveOn(): boolean {
+    return this.move !== undefined
+  }
+
+  /** `undefined` withdraws the offer. */
+  offer(move: MoveRecord | undefined): void {
+    this.setupMove(move).catch(failure => {
+      slot('bugReport')?.(`cards route_move: ${messageOf(failure)}; move: ${JSON.stringify(move?.raw)}`)
+    })
+  }
+
+  stopCardMove(): void {
+    this.view.game.input.initMove()
+    this.onParams = undefined
+    this.selected = []
+    for (const card of this.offered) if (card.dataset.premove === 'one') delete card.dataset.premove
+    this.forgetOffered()
+    hide(this.doDropButton)
+    this.doDropButton.disabled = true
+  }
+
+  /** The user made the offered move on another device. */
+  playedElsewhere(cards: readonly Card[]): void {
+    if (!this.onParams || this.onParams.multi || !cards.every(card => this.offered.has(card))) return
+    log('Canceling move because done from other device')
+    this.stopCardMove()
+  }
+
+  /** Sends a card that the user has put on the table. */
+  sendCard(card: Card): void {
+    const { holders, trick, premove } = this.view
+    const seat = this.leaving
+    const { move } = this
+    const isPremove = premove.isPlaying
+    delete card.dataset.premove
+    trick.countCard()
+    this.stopCardMove()
+    const target = card.owner
+    void this.send(isPremove ? `premoved ${card.str}` : card.str, move, () => {
+      const hand = holders.hand(seat)
+      if (!hand || card.owner !== target) return
+      holders.returnToHand(hand, [card])
+      trick.countCard(-1)
+    })
+    this.cardLeft(card, seat, !isPremove)
+  }
+
+  /** What follows every card of the user, dropped or led during the pause. */
+  cardLeft(card: Card, seat: number | undefined, isManual: boolean): void {
+    const { game, dd, premove } = this.view
+    if (seat !== undefined) game.seats.players[seat]?.hideArrow()
+    if (!game.isSolo) dd.setPrognosisAll(card.dataset.ddstricks ?? '')
+    game.banner.myMoveDone()
+    premove.checkPremoveLead()
+    if (isManual) premove.noteManualMove()
+  }
+
+  /** Ends the input and sends a move that is no card. */
+  dropMove(text: string): void {
+    const { move } = this
+    this.stopCardMove()
+    void this.send(text, move)
+  }
+
+  /** A press on a card that the drag input has not taken. */
+  handCardClick(event: MouseEvent): void {
+    const { trick, premove, instant } = this.view
+    const card = (event.target as Element).closest<Card>('.solid_card')
+    if (card && instant.instantMoveAllowed(card)) {
+      markHandled(event)
+      instant.playInstantMove(card)
+    } else if (trick.sweepShownTrick() || !card) return
+    else if (this.offered.size > 0) bounce([...this.offered])
+    else premove.toggle(card)
+  }
+
+  private async setupMove(move: MoveRecord | undefined): Promise<void> {
+    const { game, trick, instant, special } = this.view
+    log(`Cards route_move ${JSON.stringify(move?.raw ?? '')}`)
+    this.move = move
+    this.forgetOffered()
+    special.show(move?.special)
+    if (!move) return this.stopCardMove()
+    trick.pause = undefined
+    instant.rollbackInstantMove('move came instead of cardmove')
+    const drag = await game.input.getDragInfo()
+    // An offer that was withdrawn meanwhile must not open.
+    if (this.move !== move || this.scope.ended || !drag) return
+    this.onParams = move.on
+    this.prepare(drag)
+    if (move.on && (move.on.entries.length > 0 || move.on.groups !== undefined)) this.openOffer(drag, move.on)
+  }
+
+  private prepare(drag: Draginfo): void {
+    const { game, trick } = this.view
+    game.input.initMove()
+    drag.noGoalClick = true
+    drag.type = 'card'
+    drag.canDrop = () => this.onParams !== undefined
+    drag.cb = {
+      canDrop: card => this.canDrop(card as Card),
+      beforeDrop: () => {
+        trick.sweepShownTrick(true)
+        return { z: trick.cardMoveIndex }
+      },
+      onDrop: (card, target) => this.view.onDrop(card as Card, target),
+      onSelect: (selected, group) => this.onSelect([...selected] as Card[], group),
+    }
+    this.view.dragInitMove?.(drag)
+    setContent(this.doDropButton, this.onParams?.text || '{Todropout}')
+  }
+
+  private openOffer(drag: Draginfo, offer: Offer): void {
+    const { game, holders, trick, premove } = this.view
+    const targets = this.offerCards(drag, offer)
+    const groups = this.offerGroups(drag, offer)
+    const seat = offer.plno ?? offer.entries.at(-1)?.seat
+    const chosen = [...targets.keys()].find(card => card.dataset.premove === '1')
+    for (const card of holders.hand(seat)?.cards ?? []) delete card.dataset.premove
+    this.selected = []
+    makeVisible(this.doDropButton, offer.multi)
+    this.doDropButton.disabled = true
+    drag.startMove({
+      type: 'card',
+      moveZ: trick.cardMoveIndex,
+      selectonly: offer.multi > 0,
+      fastmove: !offer.multi,
+      max: offer.max,
+      bounceInterval: offer.multi ? 0 : 30,
+      dropTolerance: game.info.isdomino ? 40 : 0,
+      groups,
+    })
+    const goal = chosen && targets.get(chosen)?.[0]
+    if (!chosen) this.raiseOnlyCard()
+    else if (goal && !offer.multi)
+      premove.playPremove(chosen, () => this.onParams === offer && drag.doMove(chosen, goal))
+    this.dimOthers(seat)
+    game.turn.wantsAction('move')
+  }
+
+  /** Makes the offered cards movable; gives the targets of each. */
+  private offerCards(drag: Draginfo, offer: Offer): Map<Card, HTMLElement[]> {
+    const { holders } = this.view
+    const targetsOf = new Map<Card, HTMLElement[]>()
+    for (const entry of [...offer.entries].reverse()) {
+      const place = holders.cardMove[entry.seat ?? -1]?.holder
+      const targets = this.view.findMoveHolders(entry.targets) ?? (place ? [place] : [])
+      const cards = holders.getCards(entry.cards, holders.hand(entry.seat))
+      if (cards.length === 0) log(`Not found cards ${entry.cards}`)
+      drag.makeDraggable(cards, targets)
+      for (const card of cards) {
+        this.offered.add(card)
+        targetsOf.set(card, targets)
+      }
+    }
+    return targetsOf
+  }
+
+  private offerGroups(drag: Draginfo, offer: Offer): { cards: Card[] }[] | undefined {
+    if (offer.groups === undefined) return undefined
+    const { holders } = this.view
+    const lists = offer.groups.split(';').filter(Boolean)
+    if (lists.length === 0) {
+      const problem = `bur groups: empty groups '${offer.groups}' in move, using whole hand`
+      if (offer.groups) slot('bugReport')?.(`${problem}; on: ${JSON.stringify(offer)}`)
+      return [{ cards: holders.getCards('*', holders.hand(offer.plno)) }]
+    }
+    return lists.map(list => {
+      const cards = holders.getCards(list)
+      drag.makeDraggable(cards)
+      for (const card of cards) this.offered.add(card)
+      return { cards }
+    })
+  }
+
+  /** The only legal card stands up, but it is the user who plays it. */
+  private raiseOnlyCard(): void {
+    const { game } = this.view
+    const { isdomino, isbridge, ispref } = game.info
+    const [card, another] = this.offered
+    if (!card || another || game.isSolo || game.info.isvugraph || !(isdomino || isbridge || ispref)) return
+    log(`Premove ${card.str} 1 only`)
+    if (card.owner?.position === 'bottom') card.dataset.premove = 'one'
+  }
+
+  /** The style sheet dims the rest of the hand that is to play. */
+  private dimOthers(seat: number | undefined): void {
+    if (this.offered.size === 0 || this.onParams?.groups !== undefined) return
+    for (const card of this.view.holders.hand(seat)?.cards ?? [])
+      card.classList.toggle('unplayable', !this.offered.has(card))
+  }
+
+  private forgetOffered(): void {
+    this.offered.clear()
+    for (const card of this.view.holders.cards.allSet) card.classList.remove('unplayable')
+  }
+
+  private canDrop(card: Card): boolean {
+    const { holders, game } = this.view
+    if (this.move?.wrong && holders.getCards(this.move.wrong).includes(card)) {
+      void game.commands.sendMove(`wrongset ${card.str}`)
+      return false
+    }
+    const isLegal = this.offered.size === 0 || this.offered.has(card)
+    if (!isLegal) this.reportIllegal(card)
+    else this.leaving = card.owner?.plno
+    return isLegal
+  }
+
+  private reportIllegal({ str, owner }: Card): void {
+    const legal = `legal now: ${[...this.offered].map(card => card.str).join(' ')}`
+    logWarn(`dragdrop check: refuse ${str} (owner ${owner?.id}), ${legal}`)
+    slot('bugReport')?.(
+      `dragdrop check: refused ${str} from ${owner?.id}, ${legal}, on: ${JSON.stringify(this.onParams)}`,
+    )
+  }
+
+  private onSelect(selected: readonly Card[], group: DragGroup | undefined): void {
+    const offer = this.onParams
+    if (!offer) return
+    this.selected = selected
+    if (offer.groups !== undefined) makeVisible(this.doDropButton, selected.length)
+    this.doDropButton.disabled = !isFullSelection(selected.length, offer)
+    if (group?.cards.length === 1) this.sendSelection()
+  }
+
+  private sendSelection(): void {
+    if (!this.onParams || !isFullSelection(this.selected.length, this.onParams)) return
+    this.dropMove(this.selected.map(card => `${card.str},`).join(''))
+  }
+
+  /** The service does not repeat an offer that it has not changed: after a refusal the same one opens again. */
+  private async send(text: string, move: MoveRecord | undefined, takeBack?: () => void): Promise<void> {
+    const reply = await this.view.game.commands.sendMove(text)
+    if (!isRefusal(reply) || this.scope.ended) return
+    takeBack?.()
+    if (move && this.move === move) this.offer(move)
+  }
+}
+
+/** Shows which cards can be played. */
+function bounce(cards: readonly Card[]): void {
+  if (prefersStillness()) return
+  for (const [index, card] of cards.entries()) {
+    card.animate({ translate: ['0 0', '0 -10px', '0 0'] }, { duration: 200, delay: (index * 200) / cards.length })
+  }
+}

@@ -1,0 +1,135 @@
+import { log } from '../../base/log'
+import type { TableEvent } from '../../table/records'
+import type { Card } from '../deck/card'
+import { Cardholder } from '../holder/cardholder'
+import type { Cards } from './cards'
+import { nextMoveSerial } from './holders'
+import { type CardMove, type CardRoutes, readTrick, type Talon } from './records'
+
+type View = Pick<
+  Cards,
+  | 'game'
+  | 'table'
+  | 'hooks'
+  | 'layout'
+  | 'clock'
+  | 'holders'
+  | 'trick'
+  | 'input'
+  | 'premove'
+  | 'instant'
+  | 'findHolder'
+  | 'battlePos'
+>
+
+/** Cards that the service moves: played, taken back, turned up from the talon or the pack. */
+export class Moves implements CardRoutes {
+  /** When the running deal began; 0 before any. */
+  dealAt = 0
+
+  constructor(private readonly view: View) {}
+
+  route_cardmove(move: CardMove | undefined): void {
+    if (!move) return
+    const { holders, trick, instant, premove } = this.view
+    const hand = holders.hand(move.seat)
+    if (move.isTakeBack) {
+      hand?.add([...(holders.cardMove[move.seat]?.cards ?? [])], { move: nextMoveSerial() })
+      return
+    }
+    trick.pause = undefined
+    instant.hearCardMove(move.text)
+    trick.sweepShownTrick(true)
+    this.moveCards(move, holders.getCards(move.cards, hand))
+    if (holders.playedSeats.length === 1) premove.checkPremoveLead()
+  }
+
+  route_undocardmove(text: string): void {
+    const { holders, trick, instant } = this.view
+    instant.rollbackInstantMove(`undocardmove ${text}`)
+    trick.dropTrickDone()
+    if (!text) return
+    const seat = Number(text.charAt(0))
+    const [card] = holders.getCards(text.slice(1))
+    const hand = holders.hand(seat)
+    if (card && hand && holders.cardMove[seat]?.has(card)) holders.returnToHand(hand, [card])
+    else log(`Undo card ${text.slice(1)} is not in cardmove ${seat}`)
+  }
+
+  route_talon({ cards, target, from }: Talon): void {
+    const { talon } = this.view.holders
+    if (target === 'l') this.view.trick.setLastTrick(readTrick(cards))
+    if (target === 'l' || !cards) {
+      talon.clear()
+      return
+    }
+    talon.setStr(cards)
+    const start = from && this.view.findHolder(from)
+    if (start) talon.moveTo(start, 'virtual')
+    const goal = this.view.findHolder(target || 'c')
+    if (goal) talon.moveTo(goal)
+  }
+
+  route_pack(text: string): void {
+    const { holders, game } = this.view
+    if (text) holders.pack.setStr(text)
+    else holders.pack.clear()
+    game.contracts.checkTrumpVisible()
+    this.checkPackPosition()
+  }
+
+  route_event({ type }: TableEvent): void {
+    if (type !== 'newdeal') return
+    const { holders, clock } = this.view
+    this.dealAt = clock.now()
+    for (const card of holders.cards.allSet) {
+      for (const mark of ['premove', 'solution', 'mistake', 'ddstricks']) delete card.dataset[mark]
+      card.dataset.ownhistory = ''
+    }
+    holders.talon.clear()
+    holders.pack.clear()
+  }
+
+  route_state(): void {
+    this.checkPackPosition()
+  }
+
+  checkPackPosition(): void {
+    const { game, table, hooks, holders, layout } = this.view
+    const { width = 0, height = 0 } = layout.measures?.panel ?? {}
+    const isBelote = game.info.isbelot
+    const hasSideRoom = table.newLayout ? !(height > width && hooks.dominoPackAway) : (hooks.dominoBackScale ?? 1) >= 1
+    holders.pack.toggleClass('centered', isBelote && table.gameState === 'bidding')
+    holders.pack.toggleClass('right', table.maxPlayers === 2 && (isBelote || (table.isdomino && hasSideRoom)))
+  }
+
+  private moveCards(move: CardMove, cards: Card[]): void {
+    const { holders, trick, input, game } = this.view
+    const place = holders.cardMove[move.seat]
+    const target = move.target ? this.view.findHolder(move.target) : place
+    const pos = move.target ? this.view.battlePos : undefined
+    for (const card of cards) delete card.dataset.premove
+    if (!(target instanceof Cardholder)) return
+    if (cards.length === 0) {
+      target.clear()
+      return
+    }
+    if (target.has(cards)) return
+
+    const hand = holders.hand(move.seat)
+    if (hand?.countClosed) {
+      log(`Animating from invisible hand ${move.seat}`)
+      hand.placeToCenter(cards, { mode: 'virtual', resizeTo: place })
+      hand.setClosed(Math.max(0, hand.countClosed - cards.length))
+    }
+    if (target === place) trick.put(place, cards)
+    else {
+      if (move.target === 'trash') target.placeToCenter(cards, { remove: true, move: true })
+      else if (target.isHand) holders.returnToHand(target, cards)
+      else target.add(cards, { z: trick.cardMoveIndex, pos, move: nextMoveSerial() })
+      trick.countCard()
+    }
+    input.playedElsewhere(cards)
+    game.watcher.delay('cardsmoved')
+  }
+}

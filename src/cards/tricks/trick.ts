@@ -1,0 +1,195 @@
+import { log } from '../../base/log'
+import type { End, Scope } from '../../base/scope'
+import { hide, makeVisible } from '../../runtime/kit/visibility'
+import { markHandled } from '../../table/handled'
+import type { TableEvent } from '../../table/records'
+import type { Card } from '../deck/card'
+import type { Cardholder } from '../holder/cardholder'
+import type { Cards } from './cards'
+import { nextMoveSerial, trickFormat } from './holders'
+import type { TrickPause } from './input/rules'
+import type { CardRoutes, TrickEnd, TrickEntry } from './records'
+
+interface TrickDone {
+  /** It still lies in the middle. */
+  showed: boolean
+  time: number
+  data: TrickEnd
+  /** What each seat played. */
+  cards: readonly string[]
+  endTimer: End | undefined
+}
+
+const SHOWN_FOR = 1000
+/** A press that was on its way when the trick ended does not take it off the table. */
+const LEAST_SHOWN = 50
+const LEAST_SHOWN_FOR_CLICK = 200
+/** Each card of a trick lies this much above the one before. */
+const STACK_STEP = 10
+
+type View = Pick<Cards, 'game' | 'clock' | 'holders' | 'input' | 'premove' | 'layout' | 'sidePanel'>
+
+/** The running trick, its sweep to the taker, and the last trick. */
+export class Trick implements CardRoutes {
+  /** The stacking of the next card on the table. */
+  cardMoveIndex = 0
+  /** From the end of a trick until the next card or offer. */
+  pause: TrickPause | undefined
+  private trickDone: TrickDone | undefined
+
+  constructor(
+    private readonly view: View,
+    private readonly scope: Scope,
+  ) {}
+
+  get isShown(): boolean {
+    return this.trickDone?.showed ?? false
+  }
+
+  route_cardmoves(trick: TrickEntry[]): void {
+    const { holders, premove, game } = this.view
+    const index = trickFormat(holders.cardMove, trick)
+    // After a lost connection the next trick may lie where the finished one did: that one must not be swept.
+    if (this.isShown && this.onTable().join() !== this.trickDone?.cards.join()) this.dropTrickDone()
+    this.cardMoveIndex = index
+    game.watcher.delay('cardsmoved')
+    premove.checkPremoveLead()
+  }
+
+  route_tricklast(trick: TrickEntry[]): void {
+    makeVisible(this.view.holders.trickLast, trick.length)
+    this.setLastTrick(trick)
+  }
+
+  /** A trick that was taken back flies out of its taker's hand. */
+  route_unflop(record: { plno: number | undefined; trick: TrickEntry[] } | undefined): void {
+    if (!record) return
+    const { holders } = this.view
+    const cards = record.trick.flatMap(entry => holders.getCards(entry.cards))
+    holders.hand(record.plno)?.placeToCenter(cards, { mode: 'virtual' })
+    this.route_cardmoves(record.trick)
+  }
+
+  route_trickdone(data: TrickEnd | undefined): void {
+    if (!data) return
+    const { game, clock } = this.view
+    this.dropTrickDone()
+    const time = clock.now()
+    // Who leads next takes the trick off the table when ready.
+    const stays = game.roles.canOperate || data.player === game.seats.myPlace
+    const endTimer = stays ? undefined : this.scope.after(clock, SHOWN_FOR, () => this.sweepTrick())
+    this.trickDone = { showed: true, time, data, cards: this.onTable(), endTimer }
+    this.pause = { hand: data.next, real: data.player, until: data.pause > 0 ? time + data.pause : 0 }
+  }
+
+  route_event({ type }: TableEvent): void {
+    if (type !== 'newdeal') return
+    const { cardMove, trickLast } = this.view.holders
+    this.dropTrickDone()
+    this.cardMoveIndex = 0
+    for (const place of cardMove) place.clear()
+    trickLast.classList.remove('clicked')
+    hide(trickLast)
+    this.setLastTrick([])
+  }
+
+  /** Lays the cards into a trick place, on top of those that lie there. */
+  put(place: Cardholder, cards: readonly Card[]): void {
+    const move = nextMoveSerial()
+    for (const card of cards) card.moving = move
+    place.setStr([...cards], false, this.cardMoveIndex)
+    this.countCard()
+  }
+
+  /** A card came to the table, or with -1 left it again. */
+  countCard(count = 1): void {
+    this.cardMoveIndex = Math.max(0, this.cardMoveIndex + count * STACK_STEP)
+    log(`cardMoveIndex=${this.cardMoveIndex}`)
+  }
+
+  setLastTrick(trick: readonly TrickEntry[]): void {
+    trickFormat(this.view.holders.lastMove, trick)
+    this.view.sidePanel.syncSideLastTrick()
+    this.view.layout.request('lasttrick')
+  }
+
+  /** Forgets the finished trick, so that no sweep follows. */
+  dropTrickDone(): void {
+    this.trickDone?.endTimer?.()
+    this.trickDone = undefined
+    this.pause = undefined
+  }
+
+  /** Takes a finished trick off the table before its time; tells whether there was one. */
+  sweepShownTrick(isForced = false): boolean {
+    if (this.view.holders.trickLast.classList.contains('clicked')) this.enlargeLastTrick(false)
+    if (!this.isShown || (!isForced && this.shownFor() < LEAST_SHOWN)) return false
+    this.sweepTrick()
+    return true
+  }
+
+  panelClick(event: MouseEvent): void {
+    if (this.isShown) {
+      if (this.shownFor() >= LEAST_SHOWN_FOR_CLICK && this.sweepShownTrick()) markHandled(event)
+    } else if ((event.target as Element).closest('.play_tricks')) this.toggleLastTrick()
+  }
+
+  toggleLastTrick(): void {
+    const { holders, input } = this.view
+    const done = this.trickDone
+    if (done && !done.showed && input.onParams?.entries.length && holders.playedSeats.length === 0) {
+      const cards = done.cards.flatMap(text => holders.getCards(text))
+      if (!cards.some(card => card.owner?.isHand)) {
+        this.showAgain(done)
+        return
+      }
+      this.dropTrickDone()
+    }
+    this.enlargeLastTrick(!holders.trickLast.classList.contains('clicked'))
+  }
+
+  private enlargeLastTrick(on: boolean): void {
+    const { trickLast, lastMove } = this.view.holders
+    trickLast.classList.toggle('clicked', on)
+    for (const place of lastMove) place.placeInstant()
+  }
+
+  /** Before the user leads, the last trick comes back to the middle. */
+  private showAgain(done: TrickDone): void {
+    const { holders, clock } = this.view
+    for (const [seat, place] of holders.cardMove.entries()) place.setStr(textOf(holders.lastMove[seat]))
+    this.setLastTrick([])
+    done.showed = true
+    done.time = clock.now()
+  }
+
+  private sweepTrick(): void {
+    const done = this.trickDone
+    if (!done?.showed) return
+    const { holders, game, premove } = this.view
+    done.endTimer?.()
+    done.showed = false
+    this.cardMoveIndex = 0
+    premove.forgetLead()
+    const played = this.onTable().map((text, place) => ({ place, cards: done.cards[place] || text }))
+    this.setLastTrick(played.filter(entry => entry.cards))
+    const { taker, next = taker } = done.data
+    const hand = holders.hand(taker)
+    const cards = holders.cardMove.flatMap(place => place.cards)
+    if (hand) hand.placeToCenter(cards, { remove: true, move: true })
+    else for (const place of holders.cardMove) place.clear()
+    if (hand && next !== undefined) game.seats.players[next]?.showArrow(hand.count > 0)
+    game.watcher.delay('cardsmoved')
+  }
+
+  private onTable(): string[] {
+    return this.view.holders.cardMove.map(textOf)
+  }
+
+  private shownFor(): number {
+    return this.view.clock.now() - (this.trickDone?.time ?? 0)
+  }
+}
+
+/** The codes of a holder's open cards. */
+export const textOf = (holder: Cardholder | undefined): string => holder?.cards.map(card => card.str).join('') ?? ''
