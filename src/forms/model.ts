@@ -154,7 +154,9 @@ export function readSchema(schema: object, options: EditOptions, values: Record<
       addFields(__inline, { ...place, prefix: name })
       return
     }
-    const known = (name: string) => (Object.hasOwn(values, name) ? values[name] : undefined)
+    // What an earlier form kept must not replace what this caller hides in the schema.
+    const isFixed = description.type === 'hidden' && !options.values
+    const known = (name: string) => (!isFixed && Object.hasOwn(values, name) ? values[name] : undefined)
     const value = known(name) ?? (known(textOf(__alias) ?? '') || undefined) ?? description.default
     const subForm = Object.hasOwn(subForms, __type) ? subForms[__type]?.(value, description) : undefined
     const kind = subForm ? 'group' : kindOf(key, description, place.embedded || isEditable(name, options))

@@ -21,6 +21,7 @@ test('a form follows its values, gives them flat, and starts with them the next 
     localid: 'test',
     _title: 'no field',
     _glen: 1,
+    _room: 1,
     glen: 8,
     rated: false,
     tgames: ['1', 'M2'],
@@ -44,9 +45,9 @@ test('a form follows its values, gives them flat, and starts with them the next 
   expect(await first).toMatchObject({ ...values, submit: 'ok' })
   expect(resultNames).toEqual({ tgames: '{Match}/2' })
 
-  const second = edit(schema, { okbutton: 'Go' })
+  const second = edit({ ...schema, _room: 2 }, { okbutton: 'Go' })
   await press('[default]')
-  expect(await second).toMatchObject(values)
+  expect(await second).toMatchObject({ ...values, room: '2' })
 })
 
 test('a value line is edited in a dialog of its own', async () => {

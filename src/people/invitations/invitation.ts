@@ -26,7 +26,7 @@ export class Invitation {
   accepted = false
   time: number | undefined
   /** The card in the panel of the user's games. */
-  readonly holder: HTMLElement | undefined
+  holder: HTMLElement | undefined
   snippet: HTMLElement | undefined
 
   static find(id: string): Invitation | undefined {
@@ -81,7 +81,6 @@ export class Invitation {
     this.recipient = full.recipient.uin
     this.fresh = !this.ismine
     registry.set(this.id, this)
-    this.holder = this.ismine ? undefined : makeCard(this)
   }
 
   get ismine(): boolean {
@@ -115,6 +114,8 @@ export class Invitation {
 const openPopup = () => document.querySelector<HTMLElement>('#invitationpopup[open]')
 
 function announce(): void {
+  // The panel may have come later than the invitation.
+  for (const invitation of Invitation.all) if (!invitation.ismine) invitation.holder ??= makeCard(invitation)
   Bus.fire('invitationschanged')
   if (openPopup()) return
   void Invitation.all.find(({ fresh, accepted, full }) => fresh && !accepted && full.isfriend && !full.viewed)?.popup()

@@ -1,0 +1,95 @@
+import { afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { env } from '../../base/env'
+import { wsGate } from '../../gate/ws-gate'
+import { startActions } from '../../runtime/actions/start'
+import { closeBigWindows } from '../../runtime/kit/windows'
+import { openPeople } from '../people.fixture'
+import { lookForPartner } from './partner'
+import { Myinvitation } from './partner-panel'
+import { pathForm } from './share'
+import { Invitation, setInvitations } from './start'
+import { inviteGame } from './table'
+
+const sent: string[] = []
+let reply: object = { ok: true }
+
+beforeAll(() => {
+  startActions()
+  openPeople('17:Me', '18:Ann', '19:Boris', '20:Vera')
+  Object.assign(env, { UIN: '17', AUTH: '17:l', APIURL: '/api' })
+  vi.spyOn(wsGate, 'call').mockImplementation(async line => {
+    sent.push(line.replace('ludrano.DO type=', ''))
+    return { ...reply }
+  })
+})
+afterEach(() => {
+  setInvitations([])
+  closeBigWindows()
+  sent.length = 0
+  reply = { ok: true }
+})
+
+const find = <T extends HTMLElement>(selector: string) => vi.waitUntil(() => document.querySelector<T>(selector), 10_000)
+const press = async (selector: string) => (await find(`dialog[open] ${selector}`)).click()
+const lastSent = (line: string) => vi.waitFor(() => expect(sent.at(-1)).toBe(line), 10_000)
+
+test('of a burst, the first from a friend asks; a chosen fee goes back; a refusal leaves it open', async () => {
+  const hostile = '<img src=x>{Yes}'
+  setInvitations([
+    { id: 'tourpair.57.20.19', isfriend: 1 },
+    { id: 'tourpair.57.20.17' },
+    { id: 'tourpair.57.18.17', isfriend: 1, paycrells: 15, basefee: 15, data: { name: hostile } },
+    { id: 'x y action=accept.1.18.17' },
+  ])
+  expect(Invitation.all.map(({ peer }) => peer)).toEqual(['20', '18'])
+  const fees = await find<HTMLSelectElement>('dialog[open] select')
+  expect([...fees.options].map(({ value }) => value)).toEqual(['15', '8', ''])
+  expect((await find('#invitationpopup .title')).textContent).toBe(hostile)
+  fees.value = ''
+  reply = { ok: false }
+  await press('[data-closeselect=accept]')
+  await lastSent('invite id=tourpair.57.18.17 viewed=1 action=accept fee=0')
+  await vi.waitFor(() => expect(Invitation.findAccepted('tourpair.57')).toBeUndefined())
+})
+
+test('the element shows what matches, and hides its surroundings when nothing does', async () => {
+  const around = document.body.appendChild(document.createElement('section'))
+  around.innerHTML = '<ozu-invitations data-origin="57" data-scope="mine" data-closest="section"></ozu-invitations>'
+  setInvitations(['57.17.18', '58.17.19', '57.20.17'].map(id => ({ id: `tourpair.${id}` })))
+  expect((await find('.invsnippet')).parentElement?.textContent.trim()).toBe('Ann')
+  Invitation.set({ id: 'tourpair.57.17.18', state: 'accepted' })
+  expect(around.hidden).toBe(true)
+  around.remove()
+})
+
+test('the panel offers partners who are not invited yet, takes an invitation back, and invites a typed nick', async () => {
+  const fast = [18, 19, 20].map(uin => ({ uin, nick: `n${uin}` }))
+  vi.stubGlobal('fetch', async () => Response.json({ ok: true, fast }))
+  Invitation.set({ id: 'tourpair.57.17.18' })
+  await Myinvitation.make('tourpair.57')
+  const offered = () => [...document.querySelectorAll<HTMLElement>('[data-uin]')].map(({ dataset }) => dataset.uin)
+  expect(offered()).toEqual(['19'])
+  await press('[data-revoke]')
+  expect([offered(), sent]).toEqual([['18', '19'], ['invite id=tourpair.57.17.18 action=revoke']])
+  ;(await find<HTMLInputElement>('[name=username]')).value = 'a "b'
+  await press('[name=inputuser]')
+  await lastSent('invite invtype=tourpair tourid=57 user="a%20%22b" action=make')
+  vi.unstubAllGlobals()
+})
+
+test('looking for a partner, and answering a table', async () => {
+  void lookForPartner(57)
+  await press('[name=pays]')
+  await press('[data-closeselect=look]')
+  await lastSent('event event=57 action=lookforpartner pay=1 on=1')
+
+  const send = vi.fn()
+  const asked = inviteGame({ item: '101', gameInfo: { title: 'Evening' }, founder: '18', club: null, seat: 2, send })
+  await press('[data-closeselect=never]')
+  await asked
+  expect(send.mock.calls).toEqual([['invitereply_never', '18']])
+})
+
+test('a link keeps its code where queries are dropped', () => {
+  expect(['/t/57?A1', '/t/57?inv=A1'].map(pathForm)).toEqual(['/t/57-inv-A1', '/t/57?inv=A1'])
+})
