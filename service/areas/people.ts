@@ -44,7 +44,7 @@ export class People implements Area {
     '/askfixfio': ({ fields, uid }) => {
       const { firstname, lastname } = fields.params as Record<string, unknown>
       const person = this.service.world.people.get(uid)
-      if (person) person.fio = `${lastname} ${firstname}`
+      if (person) person.fio = `${firstname} ${lastname}`
       return person ? { ok: true } : NOT_FOUND
     },
     '/edit_start': () => ({ ok: true, title: '{Comment}', okbutton: '{Send}', editparams: { comment: '' } }),
