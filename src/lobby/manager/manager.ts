@@ -86,7 +86,10 @@ function followConnection(lobby: HTMLElement): void {
 
 function followRecords(shortcuts: HTMLElement): void {
   for (const record of ['invites', 'invitation']) {
-    wsGate.subscribePrivate(record, value => value && void loadModule('custom/invitations').then(all => all?.Invitation.checkPopup()))
+    wsGate.subscribePrivate(
+      record,
+      value => value && void loadModule('custom/invitations').then(all => all?.Invitation.checkPopup()),
+    )
   }
   wsGate.subscribe('_shortcut', value => {
     const { shortCut } = recordOf(value)

@@ -29,7 +29,8 @@ afterEach(() => {
   reply = { ok: true }
 })
 
-const find = <T extends HTMLElement>(selector: string) => vi.waitUntil(() => document.querySelector<T>(selector), 10_000)
+const find = <T extends HTMLElement>(selector: string) =>
+  vi.waitUntil(() => document.querySelector<T>(selector), 10_000)
 const press = async (selector: string) => (await find(`dialog[open] ${selector}`)).click()
 const lastSent = (line: string) => vi.waitFor(() => expect(sent.at(-1)).toBe(line), 10_000)
 
