@@ -101,6 +101,11 @@ export class Screen {
 
   // ---- On low screens the title bar shows only for a moment
 
+  /** Whoever comes sees where the way back is. */
+  watch_active(active: boolean): void {
+    if (active) this.peekTitle()
+  }
+
   peekTitle(): void {
     this.setPeek(true)
     this.hideTitleAfter(PEEK_MS)
