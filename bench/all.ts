@@ -1,3 +1,4 @@
+import { bench as chat } from './chat'
 import { bench as dds } from './dds'
 import { bench as gammon } from './gammon'
 import { bench as gate } from './gate'
@@ -18,6 +19,7 @@ export async function bench(): Promise<string[]> {
     phrases,
     lobby,
     hall,
+    chat,
     people,
     table,
     dds,

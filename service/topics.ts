@@ -7,8 +7,10 @@ export interface Reader {
   hear(line: string): void
 }
 
-/** A value sent whole with SET, as it stands on the wire, or a map edited with MSET. */
-type Content = string | Map<string, string>
+/** A value sent whole with SET, as it stands on the wire, a map edited with MSET, or a list that grows by PUSH. */
+type Content = string | Map<string, string> | { seq: number; items: unknown[] }
+
+const KEPT_ITEMS = 30
 
 const baseOf = (part: string) => part.slice(0, part.indexOf('#'))
 
@@ -76,6 +78,15 @@ export class Topics {
     if (line) this.tell(topic, line)
   }
 
+  /** Adds to a list; whoever comes later gets its last items. */
+  push(topic: string, record: string, item: object): void {
+    const records = this.records(topic)
+    const held = records.get(record)
+    const { seq, items } = typeof held === 'object' && 'seq' in held ? held : { seq: 0, items: [] }
+    records.set(record, { seq: seq + 1, items: [...items, item].slice(-KEPT_ITEMS) })
+    this.tell(topic, `PUSH ${topic}.${record} -seq=${seq + 1} ${wireValue(item)}`)
+  }
+
   /** An event: readers hear it once, nothing is kept. */
   send(topic: string, record: string, value: unknown): void {
     this.tell(topic, `SEND ${topic}.${record} ${wireValue(value)}`)
@@ -116,9 +127,11 @@ export class Topics {
   }
 
   private lines(topic: string): string[] {
-    return [...this.records(topic)].map(([record, content]) =>
-      typeof content === 'string' ? setLine(topic, record, content) : mapLine(topic, record, content),
-    )
+    return [...this.records(topic)].map(([record, content]) => {
+      if (typeof content === 'string') return setLine(topic, record, content)
+      if (content instanceof Map) return mapLine(topic, record, content)
+      return `LIST ${topic}.${record} -seq=${content.seq} ${wireValue(content.items)}`
+    })
   }
 
   private hearers(topic: string): Reader[] {

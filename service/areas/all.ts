@@ -1,4 +1,6 @@
 import type { AreaClass } from '../area'
+import { Assistant } from './assistant'
+import { Chats } from './chats'
 import { Directory } from './directory'
 import { Invitations } from './invitations'
 import { Liveness } from './liveness'
@@ -20,6 +22,8 @@ export const AREAS: readonly AreaClass[] = [
   Tournaments,
   TourEntries,
   TourEditing,
+  Chats,
+  Assistant,
   Reports,
   // Last: it says "ok" to what nobody else took.
   Liveness,

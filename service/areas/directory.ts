@@ -2,6 +2,7 @@ import type { Answers, Area } from '../area'
 import type { Service } from '../service'
 import { CLUBS } from '../world/clubs'
 import { ROOMS } from '../world/rooms'
+import { ASSISTANT } from './assistant'
 
 /** Who is who, and what lies behind a name. */
 export class Directory implements Area {
@@ -30,6 +31,7 @@ export class Directory implements Area {
 
 /** What is known of a person or a club, in short. */
 function headOf(people: Service['world']['people'], id: string): object | undefined {
+  if (id === ASSISTANT.id) return ASSISTANT
   const club = CLUBS.find(club => id === `team_${club.id}`)
   if (club) {
     const { name, members, currency, emblem } = club

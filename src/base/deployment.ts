@@ -10,6 +10,8 @@ export interface Deployment {
   imgHost?: string
   /** Sign-in with the outside provider is offered where its client ids are given. */
   google?: { webClientId?: string; iOSClientId?: string; authorizationAddress?: string }
+  /** Chats go through the chat service while that is up; the page around the client may say otherwise. */
+  chatService?: boolean
   /** Everybody sees the features on trial, which elsewhere a share of the pages sees. */
   trialsForAll?: boolean
   /** Id of the account with which app stores review the client. */

@@ -6,4 +6,7 @@ export const lobbyModules: ModuleTable = {
   'custom/list': () => import('./tables/list'),
   'custom/tableitem': () => import('./tables/table-item'),
   'mods/manager': () => import('./manager/manager'),
+  'mods/messages': () => import('./mypages/messages'),
+  'mods/mypages': () => import('./mypages/host'),
+  'mods/vgame': () => import('./manager/table-page'),
 }

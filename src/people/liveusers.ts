@@ -9,6 +9,7 @@ import { localizePlain } from '../lang/phrases'
 import { glideChildren } from '../runtime/animation/glide'
 import { icon } from '../runtime/icons'
 import { prefersStillness } from '../runtime/kit/elements'
+import { hasModule, loadModule } from '../runtime/modules/loader'
 import { EmptyCover, type EmptyOffer } from './empty-cover'
 import { LiveComponent } from './live-component'
 import type { LiveChange, OzuPerson } from './person'
@@ -162,8 +163,15 @@ export class OzuLiveusers extends LiveComponent {
     this.bound = true
     this.sub('record', () => followRecord(key, value => this.take(value)))
     this.awaitValue()
-    const assistant = assist ? slot('assistant')?.() : undefined
-    if (assistant) this.sub('assistant', () => ({ release: assistant.onChange(() => this.draw()) }))
+    if (assist && slot('assistant')) this.followAssistant()
+    else if (assist && hasModule('mods/assist')) void loadModule('mods/assist').then(() => this.followAssistant())
+    this.draw()
+  }
+
+  private followAssistant(): void {
+    const assistant = this.bound ? slot('assistant')?.() : undefined
+    if (!assistant) return
+    this.sub('assistant', () => ({ release: assistant.onChange(() => this.draw()) }))
     this.draw()
   }
 

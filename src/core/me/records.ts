@@ -32,17 +32,6 @@ declare module '../../base/slots' {
     routeMyself(record: unknown): void
   }
 }
-declare module '../../runtime/modules/loader' {
-  interface LazyModules {
-    'mods/chat': ChatModule
-  }
-}
-
-/** What the chat windows offer to callers that open them by name. */
-export interface ChatModule {
-  /** Shows a private message that has come. */
-  message(record: unknown): unknown
-}
 
 /** The user's private records, as the service sends them. */
 const handlers: RecordHandlers = {

@@ -115,7 +115,10 @@ export class Myself {
     const { auth } = core
     const info = auth.info ?? {}
     const uin = env.UIN
-    if (uin && !isGuest()) log(`Checkme ${uin}`)
+    if (uin && !isGuest()) {
+      log(`Checkme ${uin}`)
+      Bus.delay(loadChats)
+    }
     if (uin && info.showname?.startsWith('@')) drawGuest(uin, info)
     this.isPaying = env.L_LEGACY && (flagOf(info.premium) || (paysKnown() && isPremium()))
 
@@ -142,7 +145,8 @@ export class Myself {
     this.signed.classList.toggle('clickable', slot('clickMyself') !== undefined)
     this.name.hidden = !this.isPaying || !this.name.textContent
     this.signed.ariaLabel = this.name.hidden ? localizePlain('{Myprofile}') : null
-    this.unread.hidden = guest || makesRoom || !Number(this.unread.dataset.badge)
+    this.unread.hidden = guest || makesRoom
+    this.unread.classList.toggle('quiet', !Number(this.unread.dataset.badge))
   }
 
   private openMessages(): void {
@@ -175,6 +179,9 @@ function checkTester(): void {
   const mark = wsGate.get('_me.tester')
   env.TESTER = mark === undefined ? env.LOCALTEST : flagOf(mark)
 }
+
+/** They count what is unread. */
+const loadChats = () => void loadModule('mods/chat')
 
 /** The first word of the name; the names that guests are given begin with "@" and are none. */
 function firstNameOf(info: SignInInfo, uin: string): string {

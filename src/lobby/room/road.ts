@@ -9,18 +9,12 @@ import { prefixMe, roomIn } from './ids'
 
 declare module '../../runtime/modules/loader' {
   interface LazyModules {
+    /** The pages that take the room's place: the user's own teams and games, the shop, the messages. */
     'mods/mypages': MyPages
   }
 }
 
-/** The pages that take the room's place: the user's own clubs and games, the shop, the messages. */
-export interface MyPages {
-  /** Shows the page of a place in the room's holder: "my-teams", "shop-12,13", "messages-17". False for none. */
-  show(place: string, holder: HTMLElement): Promise<boolean> | boolean
-  hide(): void
-  /** The place of the page shown now; empty when it is the room. */
-  shown(): string
-}
+type MyPages = typeof import('../mypages/host')
 
 const HOME = 'room_9'
 
@@ -61,7 +55,7 @@ export class RoomRoad {
   }
 
   private async resolve(location: string, turn: number): Promise<void> {
-    if (await this.showPage(location)) {
+    if (await this.showPage(location, turn)) {
       if (turn === this.turn) this.resolving = undefined
       return
     }
@@ -69,19 +63,18 @@ export class RoomRoad {
     log(`Catched goroom ${location}, resolved as ${found}`)
     if (turn !== this.turn) return
     this.resolving = undefined
-    this.pages?.hide()
     const room = roomIn(found) ?? HOME
     if (isLost(location, room)) toast('{Placenotfound}', 'long')
     this.showRoom(room)
   }
 
-  private async showPage(location: string): Promise<boolean> {
+  private async showPage(location: string, turn: number): Promise<boolean> {
     const place = /^(?:my[-/]\w|messages(?:[-/]|$)|shop(?:-[\w,]+)?$)/.test(location) && location.replace('/', '-')
     if (!place || !hasModule('mods/mypages')) return false
     if (place.startsWith('my-') && !(await this.audience).myPages) return false
     if (place.startsWith('messages') && env.OZVENA) return false
     this.pages = await loadModule('mods/mypages')
-    return (await this.pages?.show(place, this.holder)) ?? false
+    return (await this.pages?.show(place, this.holder, () => turn === this.turn)) ?? false
   }
 }
 

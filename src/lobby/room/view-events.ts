@@ -4,6 +4,7 @@ import { reportFailure } from '../../base/log'
 import { fillSlot } from '../../base/slots'
 import { wsGate } from '../../gate/ws-gate'
 import { makeVisible } from '../../runtime/kit/elements'
+import { myTeamIds } from './my-door'
 import type { RoomView } from './view'
 
 declare module '../../base/bus' {
@@ -60,6 +61,7 @@ export function followEvents(view: RoomView): void {
 function goBack({ road, viewRoom, rooms }: RoomView): void {
   const page = road.pages?.shown()
   if (page) Bus.fire('golocation', /^messages-/.test(page) ? 'messages' : '')
+  else if (!env.OZVENA && myTeamIds().includes(viewRoom?.tid ?? '')) Bus.fire('golocation', 'my/teams')
   else if (viewRoom) {
     const { lback, back, hall, team } = viewRoom.full
     Bus.fire('golocation', lback ?? back ?? hall ?? (team && rooms.set(team).full.location) ?? '')

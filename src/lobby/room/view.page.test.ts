@@ -53,7 +53,7 @@ beforeEach(async () => {
 })
 
 test('a hall shows its rooms as doors, and follows them only while they are seen', async () => {
-  expect(doors()).toEqual(['Bridge', 'Pref'])
+  expect(doors()).toEqual(['Bridge', 'Pref', '{Myteams}'])
   expect(shown('.counter').map(counter => counter.textContent)).toEqual(['', '17'])
   shown('.roomdoor')[1]?.click()
   expect(view.viewRoom?.id).toBe('room_20')
@@ -129,7 +129,7 @@ test('a room that is no more has no door, and leads home at every visit', async 
   await tell('roomdoors_9.doors [3,20,60,61]')
   await tell('room_60.full {"id":"room_60","title":"Old"}')
   wsGate.feed('TOPIC room_61 DONE\n')
-  await vi.waitFor(() => expect(doors()).toEqual(['Bridge', 'Pref']))
+  await vi.waitFor(() => expect(doors()).toEqual(['Bridge', 'Pref', '{Myteams}']))
   view.setViewRoom('room_60')
   await tell('room_60.full {"id":"room_60","title":"Old"}')
   await vi.waitFor(() => expect(places).toContain(''))

@@ -20,6 +20,7 @@ import { Clubs } from './clubs'
 import { Controls } from './controls'
 import { Doors } from './doors'
 import { prefixMe } from './ids'
+import { checkMyDoor } from './my-door'
 import { Presence } from './presence'
 import type { RoomRecord } from './record'
 import { type Audience, decideAudience, RoomRoad } from './road'
@@ -141,6 +142,7 @@ export class RoomView implements RoomListener {
   onShow(on: boolean): void {
     log(`Showing room ${on}`)
     this.isShown = on
+    this.road.pages?.present(on)
     if (!on) {
       this.dropSubscriptions(true)
       return
@@ -149,6 +151,7 @@ export class RoomView implements RoomListener {
     stored.set('lastitem', '')
     const start = this.startPlace ?? ''
     this.startPlace = undefined
+    if (this.road.pages?.shown()) return
     if (!this.viewRoom) void this.goroom(start)
     else if (this.viewRoom.notfoundReason) this.lost(this.viewRoom)
     else {
@@ -165,7 +168,7 @@ export class RoomView implements RoomListener {
   // ---- Going to rooms
 
   async goroom(location: string): Promise<void> {
-    if (this.viewRoom && !location) {
+    if (this.viewRoom && !location && !this.road.pages?.shown()) {
       this.manager?.bobUp('room', 'goroom')
       this.updateObjects()
       this.restoreSubscriptions()
@@ -178,7 +181,8 @@ export class RoomView implements RoomListener {
     if (!given) return
     this.road.forget()
     const room = given instanceof Room ? given : this.rooms.set(given)
-    if (room === this.viewRoom) {
+    const wasCovered = this.road.pages?.hide()
+    if (room === this.viewRoom && !wasCovered) {
       if (!room.notfoundReason) return
       log('Resubscribe not found room')
     }
@@ -254,6 +258,7 @@ export class RoomView implements RoomListener {
     this.doors.area.hidden = hasOwnPage
     if (hasOwnPage || !this.tourLine.isPreviewing) void makeVisible(this.tables.list, !hasOwnPage)
     this.doors.check()
+    checkMyDoor(this.doors.area, room)
     this.sendLocation()
     this.tourLine.checkReg()
   }
@@ -261,6 +266,7 @@ export class RoomView implements RoomListener {
   /** The user's clubs have changed; what a club's room shows depends on whether the user is in it. */
   showClubs(): void {
     this.clubs.show()
+    checkMyDoor(this.doors.area, this.viewRoom)
     if (this.viewRoom?.team && !this.viewRoom.team.isMember) this.updateObjects()
     else this.controls.check()
   }
@@ -321,6 +327,7 @@ export class RoomView implements RoomListener {
   doorsCame(room: Room): void {
     if (!this.doors.isHall(room)) return
     this.doors.check()
+    checkMyDoor(this.doors.area, this.viewRoom)
     this.controls.check()
   }
 

@@ -80,7 +80,7 @@ export class Tabbar {
     this.element = bar
     if (peopleIsMessages()) {
       Bus.dispatch('allunread', count => this.setBadge('people', count))
-      Bus.dispatch('golocation', () => setTimeout(() => this.followLocation()))
+      Bus.dispatch(['golocation', 'settitle'], () => setTimeout(() => this.followLocation()))
       addEventListener('popstate', () => this.followLocation())
     }
     Bus.dispatch(['wantsaction', 'actiondrops', 'gameroles'], () => Bus.delay(this.countGames))

@@ -1,0 +1,74 @@
+import { openHouse } from '../e2e/harness'
+
+const LINES = 5000
+const PER_SECOND = 50
+const SECONDS = 6
+
+/** What a line costs in a short and in a long chat, and how a flood of lines is borne. */
+export async function bench(): Promise<string[]> {
+  const house = await openHouse()
+  try {
+    const results: string[] = []
+    for (const [name, path, area] of [
+      ['panel', '/', 'ozu-chat'],
+      ['window', '/messages/19', '.mymsg_chat .chat_area'],
+    ] as const) {
+      const page = await house.visit(path)
+      await page.locator('#myself .signin').click()
+      await page.getByLabel('Email', { exact: true }).fill('anna@site.example')
+      await page.getByLabel('Password', { exact: true }).fill('anna')
+      await page.keyboard.press('Enter')
+      await page.locator('.allunreadcount.quiet').waitFor({ state: 'attached' })
+      await page.locator(`${area} .chat_input`).click()
+      const { early, late, longest } = await page.evaluate(talk, {
+        area,
+        lines: LINES,
+        rate: PER_SECOND,
+        seconds: SECONDS,
+      })
+      const flood = `${PER_SECOND} lines a second after that: ${longest ? `a task of ${longest} ms` : 'no task over 50 ms'}`
+      results.push(`In the ${name} line 50 costs ${early.toFixed(2)} ms, line ${LINES} ${late.toFixed(2)} ms; ${flood}`)
+      await page.context().close()
+    }
+    return results
+  } finally {
+    await house.close()
+  }
+}
+
+/** A line's cost is that of taking it and laying it out: the middle one of forty around it. */
+async function talk({ area, lines, rate, seconds }: { area: string; lines: number; rate: number; seconds: number }) {
+  const { wsGate } = window as unknown as { wsGate: { feed(line: string): void } }
+  const list = document.querySelector(`${area} .chat_text`)!
+  const pause = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
+  let no = 0
+  const say = async () => {
+    const line = { chatid: '17-19', no: ++no, id: no, f: no % 3 ? '19' : '17', text: `Line ${no} of a long evening` }
+    const start = performance.now()
+    wsGate.feed(`SEND user#17.message ${JSON.stringify(line)}\n`)
+    // The windows get their lines through the module loader.
+    for (let turn = 0; turn < 20; turn++) await Promise.resolve()
+    return start
+  }
+  const costAt = async (count: number) => {
+    while (no < count - 20) if ((await say()) && no % 25 === 0) await new Promise(requestAnimationFrame)
+    const costs: number[] = []
+    while (costs.length < 40) {
+      await new Promise(requestAnimationFrame)
+      const start = await say()
+      if (list.scrollHeight > 0) costs.push(performance.now() - start)
+      if (!list.textContent.includes(`Line ${no} `)) throw new Error('the line was not shown in the time measured')
+    }
+    return costs.sort((one, other) => one - other)[20]!
+  }
+  const [early, late] = [await costAt(50), await costAt(lines)]
+  await pause(500)
+  let longest = 0
+  new PerformanceObserver(tasks => {
+    for (const { duration } of tasks.getEntries()) longest = Math.max(longest, Math.round(duration))
+  }).observe({ type: 'longtask' })
+  const flood = setInterval(say, 1000 / rate)
+  await pause(seconds * 1000)
+  clearInterval(flood)
+  return { early, late, longest }
+}

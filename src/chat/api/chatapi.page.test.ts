@@ -1,0 +1,134 @@
+import { expect, test, vi } from 'vitest'
+import { ManualClock } from '../../base/clock'
+import type { RecordHandler, Subscription } from '../../gate/types'
+import { normalize } from '../message'
+import { ChatApi } from './chatapi'
+import { belongsTo, keyOf, legacyRecipient } from './keys'
+
+/** A gate that notes its calls, and lets the test answer them and publish records. */
+function open(isWanted: boolean) {
+  const clock = new ManualClock()
+  const calls: string[] = []
+  const handlers = new Map<string, RecordHandler>()
+  const listeners = new Map<string, (value: never) => void>()
+  const reply = vi.fn<() => Promise<unknown>>(async () => ({ ok: true }))
+  const api = new ChatApi(
+    {
+      clock,
+      call: (method, args) => {
+        calls.push(args ? `${method} ${JSON.stringify(args)}` : method)
+        return reply()
+      },
+      subscribe: (topic, handler) => {
+        handlers.set(topic, handler as RecordHandler)
+        return { release: () => void handlers.delete(topic) } as Subscription
+      },
+      on: (name, listener) => {
+        listeners.set(name, listener)
+        return () => {}
+      },
+    },
+    () => isWanted,
+  )
+  const publish = (topic: string, minor: string, value: unknown) =>
+    handlers.get(topic)?.(value, minor, { type: 'send', minor, value })
+  const tell = (name: string, value: object) => listeners.get(name)?.(value as never)
+  return { api, clock, calls, reply, publish, tell }
+}
+
+const turn = () => new Promise(resolve => setTimeout(resolve))
+
+async function openService() {
+  const opened = open(true)
+  const decision = opened.api.viaService()
+  await turn()
+  opened.publish('chat.state', 'state', 'up')
+  expect(await decision).toBe(true)
+  return opened
+}
+
+test.each([
+  ['game_77', 'table:77', '77'],
+  ['team_5', 'team:5', 'team_5'],
+  ['room:3', 'room:3', 'room_3'],
+  ['event_9', 'event:9', '9'],
+  ['18', 'dm:17:18', '18'],
+])('%s has the key %s, and commands go to %s', (id, key, recipient) => {
+  expect([keyOf(id, '17'), legacyRecipient(key, '17')]).toEqual([key, recipient])
+})
+
+test.each([
+  ['dm:17:18', '18-17', true],
+  ['dm:17:18', 'dm:18:17', true],
+  ['dm:17:18', '17-19', false],
+  ['dm:17:-4', '-4-17', true],
+  ['room:3', 'room:4', false],
+  ['table:77', 'game_77', true],
+  ['team:5', undefined, true],
+])('to the chat %s belongs a message of %s: %s', (key, chatid, belongs) => {
+  expect(belongsTo(key, chatid)).toBe(belongs)
+})
+
+test('a message gets its writer, its moment and an id', () => {
+  const expected = { f: '15', avatarid: 'a7', nick: 'Ann', chatid: 'room:3', at: 9000, id: 'room:3/9000/15' }
+  expect(normalize({ f: '15:a7:Ann', time: 9 }, 'room:3')).toMatchObject(expected)
+  expect(normalize({ sender: 1, id: 1_767_000_000_000 })).toMatchObject({ f: '1', at: 1_767_000_000_000 })
+  expect(normalize(7)).toBeUndefined()
+})
+
+test('a chat service that says "up" too late is not used', async () => {
+  const { api, clock, publish } = open(true)
+  const decision = api.viaService()
+  await turn()
+  await clock.advance(3000)
+  await decision
+  publish('chat.state', 'state', 'up')
+  expect([await api.viaService(), api.serviceState, (await api.del('room:9', '1')).error]).toEqual([
+    false,
+    'up',
+    'unsupported',
+  ])
+})
+
+test('a command is cut to whole characters, and only a good reply counts as sent', async () => {
+  const { api, calls, reply } = open(false)
+  await api.send('room:9', `"${'a'.repeat(1998)}я`, 's1')
+  expect(calls).toEqual([`ludrano.DO type=chat recipient="room_9" seed='s1' data="%22${'a'.repeat(1998)}"`])
+  reply
+    .mockResolvedValueOnce('')
+    .mockResolvedValueOnce({ error: 'Slow down' })
+    .mockRejectedValueOnce(new Error('REPLY error: No'))
+  const results = []
+  for (const key of ['room:9', 'room:9', 'room:9', 'system']) results.push(await api.send(key, 'Hi'))
+  expect(results.map(({ ok, error }) => ok || error)).toEqual(['failed', 'Slow down', 'No', 'no such chat'])
+})
+
+test('a table is joined once for all holders, again when the service forgot it, and left by the last', async () => {
+  const { api, calls, tell, publish } = await openService()
+  const message = vi.fn()
+  const [one, other] = [api.subscribe('table:77', { message }), api.subscribe('table:77', { message })]
+  await Promise.all([one.joined, other.joined])
+  tell('auth', { ok: true })
+  tell('status', { topic: 'game_77#chat', event: 'DONE' })
+  tell('status', { topic: 'game_78#chat', event: 'DONE' })
+  publish('game_77#chat', 'allchat', [{ text: 'Hi' }, { text: 'Elsewhere', chatid: 'table:78' }])
+  expect(message.mock.calls).toMatchObject([[{ text: 'Hi' }, true]])
+  one.release()
+  one.release()
+  expect(calls).toEqual(Array(3).fill('chat.join {"key":"table:77"}'))
+  other.release()
+  expect(calls.slice(3)).toEqual(['chat.leave {"key":"table:77"}'])
+})
+
+test('a table released during its join is left, and its history is not delivered', async () => {
+  const { api, calls, reply } = await openService()
+  const message = vi.fn()
+  const held = api.subscribe('table:77', { message })
+  reply.mockImplementationOnce(async () => {
+    held.release()
+    return { messages: [{ text: 'Hi' }] }
+  })
+  await held.joined
+  expect(calls.map(call => call.split(' ')[0])).toEqual(['chat.join', 'chat.leave'])
+  expect(message).not.toHaveBeenCalled()
+})

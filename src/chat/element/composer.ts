@@ -1,0 +1,203 @@
+import { Bus } from '../../base/bus'
+import { fastUUID } from '../../base/identity'
+import type { Scope } from '../../base/scope'
+import { cutBytes } from '../../base/text'
+import { checkAuth } from '../../core/me/sign-in'
+import { User } from '../../core/users/user'
+import { recordOf, textOf } from '../../gate/read'
+import { isMe, myId } from '../../gate/session'
+import { wsGate } from '../../gate/ws-gate'
+import { construct } from '../../runtime/kit/elements'
+import { getTopBigWindow } from '../../runtime/kit/windows'
+import { callBugReport } from '../../runtime/reports/start'
+import { isTyping } from '../../runtime/shell/mode'
+import { chatapi } from '../api/chatapi'
+import { CHAT_MAX_BYTES, type ChatResult, sendChatCommand } from '../api/send'
+import { assist } from '../assist/assist'
+import { AssistantTalk } from '../assist/talk'
+import { chatTabStore } from '../tab-cache'
+import { InputLine } from '../view/input-line'
+import { shake } from '../view/parts'
+import { markRefused, takeBack, watchRefusals } from '../view/refusal'
+import type { OzuChat } from './element'
+import type { ChatEntry } from './entry'
+import type { Feed } from './feed'
+import type { EntryLine } from './lines'
+import { type Recipient, readRecipient, recents, serviceKeyOf } from './recipient'
+import { RecipientBadge } from './recipient-badge'
+
+/** Whoever writes just this word wants to tell of a fault. */
+const COMPLAINT = /^(?:error|ошибка)[!.?]*$/i
+
+/** The writing side of a chat element: the draft, its recipient, and the way of a typed line. */
+export class Composer {
+  readonly line: InputLine = new InputLine({
+    send: () => this.send(),
+    dropRecipient: () => this.dropRecipient(),
+    changed: () => this.changed(),
+  })
+  readonly bugOffer = construct('button.chat_bugoffer[type=button] {Bugreport}')
+  readonly badge: RecipientBadge
+  private readonly talk: AssistantTalk
+  private lastHint: EntryLine | undefined
+
+  constructor(
+    private readonly chat: OzuChat,
+    private readonly feed: Feed,
+  ) {
+    const { line, bugOffer } = this
+    this.badge = new RecipientBadge(chat.dataset, line)
+    this.talk = new AssistantTalk(
+      feed.list,
+      question => feed.show(this.ownEntry(question)),
+      answer => feed.show({ ...answer, author: { id: assist.uid } }),
+    )
+    line.recipient.dataset.help = 'chat.recipient'
+    line.input.dataset.help = 'chat.input'
+    line.button.dataset.help = 'chat.send'
+    line.recipient.onclick = event =>
+      this.badge.openMenu(chat.recipientOptions?.() ?? [], recipient => this.turnTo(recipient), event)
+    bugOffer.hidden = true
+    bugOffer.onclick = () => {
+      bugOffer.hidden = true
+      callBugReport()
+    }
+    feed.list.element.addEventListener('click', event => this.clickedNick(event))
+  }
+
+  /** Listens to the page for as long as the element stands in it. */
+  connect(scope: Scope): void {
+    scope.add(assist.onChange(() => this.badge.draw()))
+    scope.listen(document, 'languageload', () => this.badge.draw())
+    scope.add(Bus.on('assist_poke', () => void this.hint()))
+    scope.listen<KeyboardEvent>(window, 'keydown', event => this.typeToChat(event))
+    const { release } = watchRefusals((seed, refusal) => {
+      const refused = this.feed.find('seed', seed)
+      if (!refused) return
+      markRefused(refused.body, refusal, this.line)
+      this.feed.unstore(refused)
+    })
+    scope.add(release)
+  }
+
+  restoreDraft(): void {
+    const draft = chatTabStore.json(this.draftKey)
+    this.badge.chosen = readRecipient(draft)
+    this.line.text = textOf(recordOf(draft).text) ?? ''
+    this.badge.draw()
+  }
+
+  select(recipient: Recipient | undefined): void {
+    const isNew = recipient?.recipient !== this.badge.chosen?.recipient
+    this.badge.chosen = recipient
+    if (recipient?.kind === 'private') recents.add(recipient)
+    this.badge.draw()
+    this.saveDraft()
+    if (!isNew) return
+    this.talk.suggest([])
+    void this.hint()
+  }
+
+  /** Nothing of the user who has left stays. */
+  reset(): void {
+    this.line.text = ''
+    this.select(undefined)
+    recents.clear()
+  }
+
+  private get draftKey(): string {
+    return `ozuchat_${this.chat.dataset.id ?? 'default'}_draft`
+  }
+
+  private saveDraft(): void {
+    const { chosen } = this.badge
+    const { text } = this.line
+    if (text || chosen) chatTabStore.setJson(this.draftKey, { text, ...chosen })
+    else chatTabStore.remove(this.draftKey)
+  }
+
+  private changed(): void {
+    this.bugOffer.hidden = !COMPLAINT.test(this.line.text.trim())
+    this.saveDraft()
+  }
+
+  private turnTo(recipient: Recipient | undefined): void {
+    this.select(recipient)
+    this.line.input.focus()
+  }
+
+  private dropRecipient(): boolean {
+    if (!this.badge.chosen) return false
+    this.select(undefined)
+    return true
+  }
+
+  private clickedNick({ target }: MouseEvent): void {
+    const nick = (target as Element).closest('.message_nick')
+    const id = nick?.closest<HTMLElement>('.message_holder')?.dataset.author
+    if (!id || isMe(id) || this.chat.dataset.key) return
+    this.turnTo({ recipient: id, title: User.get(id)?.getShowName || nick?.textContent || id, kind: 'private' })
+  }
+
+  private typeToChat(event: KeyboardEvent): void {
+    const { key, ctrlKey, altKey, metaKey, defaultPrevented } = event
+    if (this.chat.dataset.catchkey !== '1' || key?.length !== 1 || ctrlKey || altKey || metaKey || defaultPrevented)
+      return
+    const active = document.activeElement
+    if (isTyping(active) || active instanceof HTMLSelectElement || getTopBigWindow()) return
+    // The space bar presses the control that has the focus.
+    if ((key === ' ' && active !== document.body) || !this.line.input.checkVisibility({ visibilityProperty: true }))
+      return
+    event.preventDefault()
+    event.stopPropagation()
+    this.line.offer(this.line.text + key)
+  }
+
+  private ownEntry(text: string): ChatEntry {
+    return { text, mine: true, source: this.badge.current?.title, author: { id: myId() ?? '' } }
+  }
+
+  private send(): void {
+    const { chat, line } = this
+    const text = cutBytes(line.text.trim(), CHAT_MAX_BYTES)
+    const to = this.badge.current
+    if (!text || (!to && !chat.onsend)) return
+    if (!myId() && !chat.onsend) return void checkAuth()
+    const isQuestion = !chat.onsend && !chat.dataset.key && assist.is(to?.recipient)
+    if (isQuestion && this.talk.isBusy) {
+      shake(line.input, [0, -4, 4, 0], 250)
+      return
+    }
+    line.text = ''
+    if (isQuestion) void this.talk.ask(text)
+    else void this.say(text, to)
+    chat.dispatchEvent(new CustomEvent('send', { detail: { text } }))
+  }
+
+  private async say(text: string, to: Recipient | undefined): Promise<void> {
+    const { chat, feed } = this
+    const seed = fastUUID()
+    const echo = chat.dataset.noecho === undefined ? feed.echo({ ...this.ownEntry(text), seed }) : undefined
+    if (chat.onsend || !to) return chat.onsend?.(text)
+    const result = await this.deliver(text, seed, to)
+    if (result.ok || (echo && !feed.dropEcho(echo))) return
+    const isBack = takeBack(text, result, this.line, echo?.body)
+    if (echo && isBack) feed.remove(echo)
+    else if (echo) feed.unstore(echo)
+  }
+
+  private deliver(text: string, seed: string, to: Recipient): Promise<ChatResult> {
+    const key = this.chat.dataset.key || (chatapi.isService() && serviceKeyOf(to))
+    return key ? chatapi.send(key, text, seed) : sendChatCommand(wsGate, { recipient: to.recipient, text, seed })
+  }
+
+  /** The assistant speaks first to whoever turns to it; a hint that nobody answered gives way to the next. */
+  private async hint(): Promise<void> {
+    if (!assist.is(this.badge.chosen?.recipient)) return
+    const { feed } = this
+    await this.talk.hint(answer => {
+      if (this.lastHint && feed.list.lines.at(-1) === this.lastHint) feed.remove(this.lastHint)
+      this.lastHint = feed.show({ ...answer, author: { id: assist.uid } })
+    })
+  }
+}

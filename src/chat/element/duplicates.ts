@@ -1,0 +1,59 @@
+import type { ChatEntry } from './entry'
+
+const MAX_KEYS = 500
+/** Copies without ids are one message when they lie about this near, in seconds. */
+const NEAR = 10
+
+const saidOf = ({ sender, author, text }: ChatEntry) => `${sender ?? author?.id ?? ''}|${text}`
+
+/** What tells this message from every other. */
+function idsOf(entry: ChatEntry): string[] {
+  const { seed, serverseed, id, seq = entry.no } = entry
+  // An id with slashes was made here of the second and the writer, and two quick lines share it.
+  const own = id?.includes('/') ? `${id}|${seq}|${entry.text}` : id
+  const ids = [seed, serverseed && `server:${serverseed}`, own && `id:${own}`, seq && `no:${seq}|${saidOf(entry)}`]
+  return ids.flatMap(each => each || [])
+}
+
+export const hasIds = (entry: ChatEntry): boolean => idsOf(entry).length > 0
+
+const textKey = (entry: ChatEntry, step = 0) => `${Math.round((entry.time ?? 0) / NEAR) + step}|${saidOf(entry)}`
+
+function duplicateKeys(entry: ChatEntry): string[] {
+  const ids = idsOf(entry)
+  return [...ids, `${ids.length > 0 ? 'named' : 'bare'}:${textKey(entry)}`]
+}
+
+/** The text decides only when one of the two copies has no ids: a second "ok" is a second line. */
+function wideKeys(entry: ChatEntry): string[] {
+  const ids = idsOf(entry)
+  const kinds = ids.length > 0 ? ['bare'] : ['bare', 'named']
+  return [...ids, ...kinds.flatMap(kind => [-1, 0, 1].map(step => `${kind}:${textKey(entry, step)}`))]
+}
+
+/** The latest messages, to know one again that comes by a second road. */
+export class SeenKeys {
+  private keys = new Set<string>()
+
+  has(entry: ChatEntry): boolean {
+    return wideKeys(entry).some(key => this.keys.has(key))
+  }
+
+  add(entry: ChatEntry): void {
+    for (const key of duplicateKeys(entry)) this.keys.add(key)
+    if (this.keys.size > MAX_KEYS) this.keys = new Set([...this.keys].slice(-MAX_KEYS / 2))
+  }
+
+  forget(entry: ChatEntry): void {
+    for (const key of duplicateKeys(entry)) this.keys.delete(key)
+  }
+
+  clear(): void {
+    this.keys.clear()
+  }
+}
+
+export function isAmong(entry: ChatEntry, others: readonly ChatEntry[]): boolean {
+  const keys = new Set(wideKeys(entry))
+  return others.some(other => duplicateKeys(other).some(key => keys.has(key)))
+}

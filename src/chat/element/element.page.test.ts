@@ -1,0 +1,120 @@
+import { afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { Bus } from '../../base/bus'
+import { core } from '../../core/state'
+import { login } from '../../gate/session'
+import { wsGate } from '../../gate/ws-gate'
+import { openPeople } from '../../people/people.fixture'
+import '../../styles/main.css'
+import '../../styles/chat.css'
+import { OzuChat } from './element'
+
+beforeAll( () => {
+  openPeople('17:Anna', '18:Boris', '19:Cecilia')
+  login({ uid: '17' })
+})
+afterEach(() => {
+  for (const chat of document.querySelectorAll('ozu-chat')) chat.remove()
+  vi.restoreAllMocks()
+  vi.useRealTimers()
+  core.myMutes.clear()
+  sessionStorage.clear()
+})
+
+let made = 0
+
+function open(dataset: DOMStringMap = {}) {
+  const chat = new OzuChat()
+  const channel = `_talk${++made}`
+  Object.assign(chat.dataset, { keep: '1', id: channel, channel, recipient: 'room_9', title: 'Home' }, dataset)
+  chat.style.height = '300px'
+  document.body.append(chat)
+  const say = async (message: object, record = 'message') => {
+    await Promise.resolve()
+    wsGate.feed(`SEND ${channel}.${record} ${JSON.stringify({ f: '18::Boris', ...message })}\n`)
+  }
+  const texts = () => [...chat.querySelectorAll('.message_text')].map(text => text.textContent)
+  const type = (text: string) => {
+    chat.input.value = text
+    chat.input.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }))
+  }
+  return { chat, say, texts, type, list: chat.querySelector('.chat_text')! }
+}
+
+const frames = async () => {
+  for (const _ of [1, 2, 3]) await new Promise(requestAnimationFrame)
+}
+
+test('the list keeps 300 lines while the reader is at its end, and the place of one who is not', async () => {
+  const { say, texts, list } = open()
+  for (let id = 1; id <= 310; id++) await say({ id, text: `line ${id}` })
+  await frames()
+  expect([texts().length, texts()[0]]).toEqual([300, 'line 11'])
+  expect(list.scrollHeight - list.scrollTop - list.clientHeight).toBeLessThan(2)
+  list.scrollTop -= 500
+  await frames()
+  const place = list.scrollTop
+  await say({ id: 311, text: 'news' })
+  await frames()
+  expect([texts().length, list.scrollTop]).toEqual([301, place])
+})
+
+test('a reload brings back the lines of the last half hour, the draft and its recipient', async () => {
+  const { chat, say } = open({ id: 'kept' })
+  await say({ id: 1, text: 'stale', time: Date.now() / 1000 - 1900 })
+  await say({ id: 2, text: 'fresh', time: Date.now() / 1000 - 1500 })
+  chat.selectRecipient('18', 'Boris', 'private')
+  await userEvent.type(chat.input, 'Hel')
+  const again = open({ id: 'kept' })
+  expect([again.texts(), again.chat.unread, again.chat.input.value]).toEqual([['fresh'], 0, 'Hel'])
+  expect(again.chat.querySelector('.recipient ozu-person')?.getAttribute('data-id')).toBe('18')
+})
+
+test('only the system writes markup, muted people are not heard, and lines out of sight are counted', async () => {
+  const { chat, say, texts } = open()
+  chat.badgeIcon = document.createElement('i')
+  core.myMutes.set('19', '')
+  for (const f of ['1', '18', '19']) await say({ f, text: '<b>Hi</b>' })
+  await say({ readonly: 1 }, 'full')
+  expect([texts(), chat.badgeIcon.dataset.badge]).toEqual([['Hi', '<b>Hi</b>'], '2'])
+  core.myMutes.set('18', '')
+  Bus.fire('mutes')
+  expect(chat.querySelector('.nodisplay')?.getAttribute('data-author')).toBe('18')
+  await vi.waitFor(() => expect(chat.unread).toBe(0))
+})
+
+test('a line that fails after the user has typed on stays, marked; one that came back is sent', async () => {
+  const failures: ((failure: Error) => void)[] = []
+  const call = vi.spyOn(wsGate, 'call').mockImplementation(() => new Promise((_, reject) => failures.push(reject)))
+  const { chat, say, texts, type } = open()
+  type('lost')
+  type('arrived')
+  await say({ f: '17', text: 'arrived', seed: /seed='(\w+)'/.exec(call.mock.lastCall![0])![1] })
+  chat.input.value = 'next'
+  for (const fail of failures) fail(new Error('gate: connection lost'))
+  await vi.waitFor(() => expect(chat.querySelector('.rejected')?.textContent).toBe('lost!'))
+  expect([texts(), chat.input.value, chat.querySelectorAll('.rejected').length]).toEqual([
+    ['lost', 'arrived'],
+    'next',
+    1,
+  ])
+})
+
+test('an element that was out of the page for long hears its chat again', async () => {
+  const { chat, say, texts } = open()
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  chat.remove()
+  vi.advanceTimersByTime(1000)
+  vi.useRealTimers()
+  await say({ text: 'unheard' })
+  document.body.append(chat)
+  await say({ text: 'heard' })
+  expect(texts()).toEqual(['heard'])
+})
+
+test('a letter typed anywhere goes into the input, once', async () => {
+  const { chat } = open({ catchkey: '1' })
+  await userEvent.click(chat.querySelector('.chat_text')!)
+  await userEvent.keyboard('hi')
+  expect(chat.input.value).toBe('hi')
+})

@@ -1,0 +1,205 @@
+import { alterMirrorDomain } from '../../base/domains'
+import { isMute } from '../../core/core'
+import { isMe } from '../../gate/session'
+import type { StatusLine } from '../../panel/frame'
+import { nowSeconds } from '../message'
+import { MessageList } from '../view/list'
+import { setBodyText, setData } from '../view/parts'
+import { hasIds, SeenKeys } from './duplicates'
+import { type ChatEntry, hasContent } from './entry'
+import { History } from './history'
+import { type EntryLine, messageLine, noticeLine, setNotice, showDeleted } from './lines'
+
+const SHOWN = 300
+const PENDING_NUMBERS = 100
+/** An own line that comes back without its seed is known by its text for so long. */
+const ECHO_MS = 60_000
+
+interface FeedOwner {
+  readonly dataset: DOMStringMap
+  passes(entry: ChatEntry): boolean
+  /** The chat service keeps this chat's history. */
+  isKeptByService(): boolean
+  shown(entry: ChatEntry, isPast: boolean, body: HTMLElement): void
+}
+
+/** The lines of a chat element: each once, in their order, and kept for the tab. */
+export class Feed {
+  readonly list = new MessageList<EntryLine>(() => this.owner.dataset.nodays !== '1')
+  /** Older history may be asked for. */
+  mayHaveOlder = true
+  private readonly history = new History(() => `ozuchat_${this.owner.dataset.id ?? 'default'}`)
+  private readonly seen = new SeenKeys()
+  /** Own lines that are shown and have not come back yet, by seed. */
+  private readonly echoes = new Map<string, { entry: ChatEntry; at: number }>()
+  /** Numbers that came before their messages, by the service's seed. */
+  private readonly pendingNumbers = new Map<string, number>()
+
+  constructor(private readonly owner: FeedOwner) {
+    this.list.onAtEnd = () => this.trim()
+  }
+
+  restore(): void {
+    this.history.restore(entry => this.accept(entry, true))
+  }
+
+  /** Takes what a source delivers. */
+  receive(entry: ChatEntry, isPast: boolean): void {
+    if (this.isEcho(entry)) this.seen.add(entry)
+    else this.accept(entry, isPast)
+  }
+
+  /** Shows the entry unless the owner's filter or an earlier copy is against it. */
+  accept(entry: ChatEntry, isPast: boolean): boolean {
+    if (!this.passes(entry)) return false
+    const { keep, key } = this.owner.dataset
+    entry.time ??= nowSeconds()
+    // A topic repeats its lines on every new connection, so those with ids are known again in any mode.
+    if (Number(keep) || key || hasIds(entry)) {
+      const isSeen = this.seen.has(entry) || (isPast && this.isShown(entry))
+      this.seen.add(entry)
+      if (isSeen) return false
+    }
+    this.show(entry, isPast)
+    return true
+  }
+
+  /** History takes its place by time; `at` names another. */
+  show(entry: ChatEntry, isPast = false, at?: number): EntryLine | undefined {
+    const time = (entry.time ??= nowSeconds())
+    entry.mine ??= isMe(entry.author?.id)
+    if (!entry.mine && isMute(entry.author?.id)) return undefined
+    if (entry.serverseed) entry.no ??= this.takeNumber(entry.serverseed)
+    if (!isPast) this.store(entry)
+    const source = this.owner.dataset.showsource === '1' ? entry.source : undefined
+    const line = entry.system ? noticeLine(entry) : messageLine(entry, source)
+    this.list.add(line, at ?? (isPast ? this.placeOf(time, entry.seq) : undefined))
+    if (entry.mine && !isPast) this.list.follow()
+    if (at === undefined) this.trim()
+    if (!entry.system && entry.type !== 'deleted') this.owner.shown(entry, isPast, line.body)
+    return line
+  }
+
+  prepend(entries: readonly ChatEntry[]): void {
+    let at = 0
+    for (const entry of entries) if (this.passes(entry) && this.show(entry, true, at)) at++
+  }
+
+  addStatus(text: string): StatusLine {
+    const line = noticeLine({ text, system: true }, true)
+    this.list.add(line)
+    return {
+      set: outcome => {
+        setNotice(line.body, outcome)
+        this.store({ text: outcome, time: nowSeconds(), system: true })
+      },
+      remove: () => this.list.remove(line),
+    }
+  }
+
+  /** Shows an own line at once; the service's copy of it will not be shown. */
+  echo(entry: ChatEntry & { seed: string }): EntryLine | undefined {
+    const line = this.show(entry)
+    this.seen.add(entry)
+    this.echoes.set(entry.seed, { entry, at: Date.now() })
+    return line
+  }
+
+  /** Gives up waiting for an own line; false when it has come back, whatever its sending said. */
+  dropEcho({ entry }: EntryLine): boolean {
+    return this.echoes.delete(entry.seed ?? '')
+  }
+
+  /** Takes away a line as if it had never been there. */
+  remove(line: EntryLine): void {
+    this.list.remove(line)
+    this.history.remove(line.entry)
+    this.seen.forget(line.entry)
+  }
+
+  /** A line that was not delivered stays in sight, but a reload must not show it as sent. */
+  unstore({ entry }: EntryLine): void {
+    this.history.remove(entry)
+  }
+
+  find(field: 'id' | 'seed' | 'serverseed', value: string | undefined): EntryLine | undefined {
+    return value ? this.list.lines.findLast(({ entry }) => entry[field] === value) : undefined
+  }
+
+  /** Without a text the line is deleted. */
+  edit(id: string | undefined, text?: string): void {
+    const line = this.find('id', id)
+    if (!line) return
+    Object.assign(line.entry, { html: undefined }, text === undefined ? { text: '', type: 'deleted' } : { text })
+    this.history.write()
+    if (text === undefined) {
+      showDeleted(line.body)
+      return
+    }
+    setBodyText(line.body, text)
+    line.body.classList.add('edited')
+  }
+
+  setNumber(serverseed: string, no: number): void {
+    const line = this.find('serverseed', serverseed)
+    if (line) {
+      this.amend(line, { no })
+      return
+    }
+    this.pendingNumbers.set(serverseed, no)
+    if (this.pendingNumbers.size > PENDING_NUMBERS) this.pendingNumbers.delete(this.pendingNumbers.keys().next().value!)
+  }
+
+  clear(): void {
+    this.list.clear()
+    this.mayHaveOlder = true
+    for (const held of [this.history, this.seen, this.echoes, this.pendingNumbers]) held.clear()
+  }
+
+  private passes(entry: ChatEntry): boolean {
+    return hasContent(entry) && (entry.system || this.owner.passes(entry))
+  }
+
+  /** Within one second the numbers tell the order. */
+  private placeOf(time: number, seq = Number.POSITIVE_INFINITY): number {
+    const isBefore = (line: EntryLine) => line.time < time || (line.time === time && (line.entry.seq ?? 0) <= seq)
+    return this.list.lines.findLastIndex(isBefore) + 1
+  }
+
+  /** History may reach further back than the memory for duplicates. */
+  private isShown({ id, seq }: ChatEntry): boolean {
+    return seq !== undefined && this.list.lines.some(({ entry }) => entry.seq === seq && entry.id === id)
+  }
+
+  private store(entry: ChatEntry): void {
+    if (!this.owner.isKeptByService()) this.history.add(entry)
+  }
+
+  private trim(): void {
+    if (this.list.trim(SHOWN)) this.mayHaveOlder = true
+  }
+
+  private takeNumber(serverseed: string): number | undefined {
+    const no = this.pendingNumbers.get(serverseed)
+    this.pendingNumbers.delete(serverseed)
+    return no
+  }
+
+  /** Whether it is the service's copy of a line that is shown; that line then learns what the service calls it. */
+  private isEcho({ seed, author, text, id, seq, serverseed, no }: ChatEntry): boolean {
+    const isSame = ({ entry, at }: { entry: ChatEntry; at: number }) =>
+      isMe(author?.id) && Date.now() - at < ECHO_MS && alterMirrorDomain(entry.text) === text
+    const own = (seed ? this.echoes.get(seed) : [...this.echoes.values()].find(isSame))?.entry.seed
+    if (!own) return false
+    this.echoes.delete(own)
+    const line = this.find('seed', own)
+    if (line) this.amend(line, { id, seq, serverseed, no: no ?? this.takeNumber(serverseed ?? '') })
+    return true
+  }
+
+  private amend({ entry, body }: EntryLine, fields: Pick<ChatEntry, 'id' | 'seq' | 'serverseed' | 'no'>): void {
+    const { id: msgid, seq, serverseed, no } = Object.assign(entry, fields)
+    setData(body, { msgid, seq, serverseed, no })
+    this.history.write()
+  }
+}

@@ -1,0 +1,106 @@
+import { Bus } from '../../base/bus'
+import { asWritten, type Markup, markup } from '../../base/markup'
+import { User } from '../../core/users/user'
+import { myId } from '../../gate/session'
+import { localizePlain, setContent } from '../../lang/phrases'
+import { fillPlayerHTML } from '../../runtime/badges/player'
+import { icon } from '../../runtime/icons'
+import { assist } from '../assist/assist'
+import type { InputLine } from '../view/input-line'
+import { openMenu } from '../view/parts'
+import { bareId, effectiveRecipient, type Recipient, recents } from './recipient'
+
+declare module '../../base/bus' {
+  interface BusEvents {
+    /** A chat element writes to somebody else now; null: to nobody. */
+    chat_recipientselected: { recipient: string; id: string; type: string; title: string; explicit: boolean } | null
+  }
+}
+
+const SIZE = 24
+
+/** A person's name is no phrase. */
+const titleOf = ({ kind, title = '' }: Recipient) => (kind === 'private' ? title : localizePlain(title))
+
+const personPicture = (id: string) =>
+  markup`<ozu-person data-id="${id}" data-size="${SIZE}" data-caption="none" data-noinfo="1"></ozu-person>`
+
+/** Shows whom the input line writes to, and lets the user choose. */
+export class RecipientBadge {
+  chosen: Recipient | undefined
+  private announced = ''
+
+  constructor(
+    private readonly dataset: DOMStringMap,
+    private readonly line: InputLine,
+  ) {}
+
+  get current(): Recipient | undefined {
+    return effectiveRecipient(this.chosen, this.dataset)
+  }
+
+  draw(): void {
+    const { current, line } = this
+    line.input.placeholder = placeholderOf(current)
+    const title = current ? titleOf(current) : ''
+    line.recipient.hidden = !title
+    line.recipient.disabled = Boolean(this.dataset.key)
+    line.recipient.title = title
+    if (current && title) setContent(line.recipient, this.pictureOf(current))
+    this.announce(current, title)
+  }
+
+  openMenu(options: readonly Recipient[], choose: (recipient: Recipient | undefined) => void, event: MouseEvent): void {
+    const { recipient, recipientkind, title } = this.dataset
+    const ownTitle = recipientkind === 'table' ? ['{Table}', title].filter(Boolean).join(' · ') : title
+    const own: Recipient | undefined = recipient ? { recipient, title: ownTitle } : undefined
+    const all = [...(own ? [own] : []), ...options, ...recents.all()]
+    const entries = all
+      .filter((each, at) => all.findIndex(other => other.recipient === each.recipient) === at)
+      .map(each => {
+        const name = asWritten(titleOf(each) || each.recipient)
+        const picture = each.kind === 'private' && personPicture(each.recipient)
+        const content = markup`${picture}${each.recipient === this.current?.recipient ? markup`<b>${name} ✓</b>` : name}`
+        return { content, act: () => choose(each === own ? undefined : each) }
+      })
+    openMenu(this.line.recipient, entries, event)
+  }
+
+  private pictureOf({ recipient, kind }: Recipient): Markup {
+    const club = kind === 'team' ? User.setTeam(bareId(recipient)) : undefined
+    const { recipienticon } = this.dataset
+    if (kind === 'private') return personPicture(recipient)
+    if (club) return fillPlayerHTML(club, { size: SIZE, notext: true, noinfo: true, nozoom: true })
+    if (!this.chosen && recipienticon)
+      return markup`<img src="${recipienticon}" alt="" width="${SIZE}" height="${SIZE}">`
+    return icon(kind === 'friends' ? 'users' : kind === 'table' ? 'cards' : 'home')
+  }
+
+  private announce(current: Recipient | undefined, title: string): void {
+    const explicit = this.chosen !== undefined
+    const signature = current ? [current.recipient, title, explicit].join('|') : ''
+    if (signature === this.announced) return
+    this.announced = signature
+    if (!current) {
+      Bus.fire('chat_recipientselected', null)
+      return
+    }
+    const { recipient, kind = '' } = current
+    const type = kind === 'team' ? 'club' : kind
+    Bus.fire('chat_recipientselected', { recipient, id: bareId(recipient), type, title, explicit })
+  }
+}
+
+function placeholderOf(current: Recipient | undefined): string {
+  if (!myId()) return localizePlain('{Youarenotloggedin}')
+  if (!current) return '...'
+  const { kind, recipient } = current
+  const title = titleOf(current)
+  if (kind === 'private' && assist.is(recipient)) {
+    const name = title.replace(/\bassistant\b/gi, '').replace(/\s+/g, ' ')
+    return `${localizePlain('{Chat_ask}')} ${name.trim() || title}`
+  }
+  if (kind === 'private') return `${localizePlain('{Privateto}')} ${title || recipient}`
+  if (kind === 'friends') return localizePlain('{Messageto} {Friends}')
+  return kind === 'table' || !title ? localizePlain('{Message}') : `${localizePlain('{Messageto}')} ${title}`
+}

@@ -1,0 +1,77 @@
+import { log } from '../../base/log'
+import { localizePlain, setContent } from '../../lang/phrases'
+import { icon } from '../../runtime/icons'
+import { construct } from '../../runtime/kit/elements'
+
+declare global {
+  interface Window {
+    /** The chat input that has the focus; a table keeps its layout meanwhile. */
+    chatInputFocused?: HTMLInputElement | undefined
+  }
+}
+
+export interface InputOwner {
+  send(): void
+  /** Backspace in the empty input; true when that dropped a recipient. */
+  dropRecipient(): boolean
+  changed?(): void
+}
+
+/** The line under a chat: to whom, the text, and the button that sends it. */
+export class InputLine {
+  readonly element = construct('.inputfield')
+  private readonly field = construct('.chat_field', this.element)
+  readonly recipient = construct('button.recipient[type=button]', this.field)
+  readonly input = construct('input.chat_input.mytouch[name=message][autocomplete=off][enterkeyhint=send]', this.field)
+  readonly button = construct('button.chat_send.default[type=button]', this.element)
+
+  constructor(private readonly owner: InputOwner) {
+    const { input, button, recipient } = this
+    recipient.hidden = button.disabled = true
+    Object.assign(input, { placeholder: '...', mytouch: true, ariaLabel: localizePlain('{Message}') })
+    button.ariaLabel = localizePlain('{Send}')
+    setContent(button, icon('send'))
+    button.onclick = () => owner.send()
+    // A phone's keyboard stays up for the next line.
+    button.onmousedown = event => event.preventDefault()
+    input.addEventListener('input', () => this.changed())
+    input.addEventListener('keydown', event => this.pressed(event))
+    input.addEventListener('focus', () => {
+      log('chatInputFocus')
+      window.chatInputFocused = input
+    })
+    input.addEventListener('blur', () => {
+      log('chatInputBlur')
+      if (window.chatInputFocused === input) window.chatInputFocused = undefined
+    })
+  }
+
+  get text(): string {
+    return this.input.value
+  }
+
+  set text(text: string) {
+    this.input.value = text
+    this.changed()
+  }
+
+  /** Puts a text in for the user to go on with. */
+  offer(text: string): void {
+    this.text = text
+    this.input.focus()
+    this.input.setSelectionRange(text.length, text.length)
+  }
+
+  private changed(): void {
+    this.button.disabled = !this.text.trim()
+    this.owner.changed?.()
+  }
+
+  private pressed(event: KeyboardEvent): void {
+    if (event.isComposing) return
+    if (event.key === 'Enter') this.owner.send()
+    else if (event.key !== 'Backspace' || this.text || !this.owner.dropRecipient()) return
+    event.stopPropagation()
+    event.preventDefault()
+  }
+}

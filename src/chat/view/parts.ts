@@ -1,0 +1,91 @@
+import { asWritten, Markup, markup } from '../../base/markup'
+import { User } from '../../core/users/user'
+import { isMe } from '../../gate/session'
+import { setChat } from '../../lang/chat-text'
+import { type Content, setContent } from '../../lang/phrases'
+import { dropDownMenu } from '../../runtime/kit/dropdown'
+import { construct, prefersStillness } from '../../runtime/kit/elements'
+import { timerHHMM } from '../../runtime/kit/times'
+import type { Writer } from '../message'
+
+const AVATAR = 32
+
+export function avatarOf(id: string, size = AVATAR): HTMLElement {
+  const avatar = document.createElement('ozu-person')
+  Object.assign(avatar.dataset, { id, size: String(size), caption: 'none' })
+  return avatar
+}
+
+/** The record of a writer; what a message tells of a stranger serves until the service does. */
+export const userOf = ({ id, nick }: Writer): User | undefined =>
+  User.get(id) ?? User.set(id, { name: nick }) ?? undefined
+
+/** The block for a writer's lines: picture, and a caption of these parts above the lines. */
+export function makeBlock(writer: Writer | undefined, ...caption: (Node | string | undefined)[]): HTMLElement {
+  const block = construct('.message_holder')
+  const picture = construct('.message_author', block)
+  construct('.message_caption.hideempty', construct('.messages', block)).append(...caption.flatMap(part => part || []))
+  if (!writer) return block
+  block.dataset.author = writer.id
+  block.classList.toggle('mine', isMe(writer.id))
+  if (userOf(writer)) picture.appendChild(avatarOf(writer.id)).classList.add('message_avatar')
+  return block
+}
+
+/** A writer's name, which follows the person's record; `otherwise` stands there until a name is known. */
+export function makeNick(writer: Writer | undefined, otherwise?: Content): HTMLElement {
+  const nick = construct('span.message_nick')
+  if (!writer || isMe(writer.id)) {
+    setContent(nick, writer ? '{You}' : otherwise)
+    return nick
+  }
+  nick.dataset.name = `user_${writer.id}.showname`
+  const draw = () => {
+    const name = userOf(writer)?.getShowName || writer.nick
+    setContent(nick, name ? asWritten(name) : otherwise)
+  }
+  draw()
+  void User.whenloaded(writer.id)?.then(draw)
+  return nick
+}
+
+/** The bubble of a line; the fields become its data attributes. */
+export function makeBody(time: number, content: string | Markup, fields: Record<string, unknown> = {}): HTMLElement {
+  const body = construct('.message_body')
+  construct('span.message_text[dir=auto]', body)
+  setBodyText(body, content)
+  setData(body, { after: timerHHMM(time * 1000), ...fields })
+  return body
+}
+
+export function setBodyText(body: Element, content: string | Markup): void {
+  const text = body.querySelector('.message_text')!
+  if (content instanceof Markup) setContent(text, content, { notranslit: true })
+  else setChat(text, content)
+}
+
+export function setData({ dataset }: HTMLElement, fields: Record<string, unknown>): void {
+  for (const [name, value] of Object.entries(fields)) if (value !== undefined) dataset[name] = String(value)
+}
+
+/** An entry without `act` only tells. */
+export interface MenuEntry {
+  content: Content
+  act?: () => void
+}
+
+export function openMenu(target: Element, entries: readonly MenuEntry[], event?: MouseEvent): void {
+  if (entries.length === 0) return
+  const items = entries.map(
+    ({ content, act }) => markup`<div class="${act ? 'chat_choice' : 'chat_note'}">${content}</div>`,
+  )
+  dropDownMenu(markup`${items}`, event, { target })
+  document.querySelectorAll('#dropdownpanel > *').forEach((item, at) => {
+    item.addEventListener('click', () => entries[at]?.act?.())
+  })
+}
+
+/** Says "not now". */
+export function shake(element: Element, steps: readonly number[], duration: number): void {
+  if (!prefersStillness()) element.animate({ translate: steps.map(step => `${step}px`) }, { duration })
+}

@@ -1,0 +1,77 @@
+import { construct } from '../../runtime/kit/elements'
+import type { InputLine } from '../view/input-line'
+import { userOf } from '../view/parts'
+import type { TakenMessage } from './line'
+import { type ChatTable, isSeated } from './table'
+
+const OPPONENTS = { opps: '↔', lho: '👤←', rho: '→👤' }
+const CHIPS = new Map([
+  ['rho', 'rho→'],
+  ['lho', '←lho'],
+])
+
+/** Whom a line at a table is for, when not for everybody: an opponent, both, or the director. */
+export class Addressee {
+  name: string | undefined
+  readonly selectors = construct('.chat_selectors.hideempty')
+
+  constructor(
+    private readonly line: InputLine,
+    private readonly table: ChatTable | undefined,
+  ) {
+    this.selectors.hidden = true
+    // The input keeps the focus, or the buttons would be gone before the click.
+    this.selectors.onmousedown = event => event.preventDefault()
+    line.recipient.onclick = () => this.set()
+  }
+
+  set(name?: string, text = name): void {
+    this.name = name
+    this.line.recipient.hidden = !name
+    this.line.recipient.textContent = CHIPS.get(name ?? '') ?? text ?? ''
+    this.checkVisible()
+  }
+
+  /** Makes the buttons that the user's seat has. */
+  checkSelectors(): void {
+    const { table, selectors } = this
+    selectors.replaceChildren()
+    if (!isSeated(table) || !table.isBridge) return
+    for (const [name, text] of Object.entries({ ...(!table.nochatopps && OPPONENTS), td: 'TD' })) {
+      const button = construct('button[type=button]', selectors, () =>
+        this.choose(name === this.name ? undefined : name, text),
+      )
+      button.dataset.recipient = name
+      button.textContent = text
+    }
+  }
+
+  checkVisible(): void {
+    const { input, text } = this.line
+    this.selectors.hidden = Boolean(this.name || text) || document.activeElement !== input
+  }
+
+  /** A click on a line that was not for everybody answers it the same way. */
+  replyTo({ mine, recipient, author }: TakenMessage, type = ''): void {
+    if (!['priv', 'opp', 'lho', 'rho'].includes(type)) return
+    const person = mine ? recipient : author
+    if (!person) {
+      this.choose(type, type)
+      return
+    }
+    this.choose(this.sideOf(person.id) ?? person.id, person.nick ?? userOf(person)?.getShowName)
+  }
+
+  private sideOf(person: string): string | undefined {
+    const { table } = this
+    const seat = table?.getPlace(person) ?? -1
+    if (!isSeated(table) || !table.isBridge || seat < 0) return undefined
+    const steps = (seat - table.myPlace + table.maxPlayers) % table.maxPlayers
+    return steps === 1 ? 'lho' : steps === table.maxPlayers - 1 ? 'rho' : undefined
+  }
+
+  private choose(name: string | undefined, text: string | undefined): void {
+    this.set(name, text)
+    this.line.input.focus()
+  }
+}

@@ -1,0 +1,109 @@
+import { asWritten, markup } from '../../base/markup'
+import { API } from '../../core/commands/api'
+import { sendCommand } from '../../core/commands/commands'
+import { isFriend, mute } from '../../core/core'
+import { fillMine } from '../../core/me/owner'
+import { core } from '../../core/state'
+import { User } from '../../core/users/user'
+import { localizePlain, setContent } from '../../lang/phrases'
+import { fillPlayerHTML } from '../../runtime/badges/player'
+import { icon } from '../../runtime/icons'
+import { construct } from '../../runtime/kit/elements'
+import { askConfirm } from '../../runtime/kit/windows'
+import { loadModule } from '../../runtime/modules/loader'
+import type { Chat } from './chat'
+
+const MENU: [value: string, text: string][] = [
+  ['mute', '🔇 {Mutebells}'],
+  ['unmute', '🔈 {Notifications}'],
+  ['clear', '🧹 {Clearhistory}'],
+  ['delete', '🗑️ {Delete}'],
+  ['block!', '🚫 {Block}'],
+]
+
+/** The top of a window: whose chat it is, its menu, and the way out. */
+export class HeadBar {
+  readonly element = construct('.chat_head')
+  readonly unblockButton = construct('button.chat_unblock[type=button] {Unblock}', () => this.unmute())
+  private readonly title = construct('.title', this.element)
+  private readonly menuButton = construct('button.control[type=button][data-action=menu]')
+
+  constructor(private readonly chat: Chat) {
+    const { element, menuButton } = this
+    const { title, notitle, size = 40 } = chat.params
+    construct('.title_chat {Chat}', element).hidden = true
+    element.append(menuButton)
+    const close = construct('button.control[type=button][data-action=close]', element, () => chat.close())
+    setContent(close, icon('close'))
+    close.ariaLabel = localizePlain('{Close}')
+    menuButton.ariaLabel = localizePlain('{Chat} {settings}')
+    menuButton.hidden = !chat.isPrivateOrTeam
+    menuButton.onclick = () => void this.openMenu()
+    element.hidden = Boolean(chat.game && notitle)
+    this.unblockButton.hidden = true
+    const user = chat.isPrivateOrTeam || (!notitle && !title) ? User.set(chat.id) : undefined
+    setContent(
+      this.title,
+      user ? fillPlayerHTML(user, { size, nofio: true, nozoom: true, noinfo: true }) : (title ?? '{Chat}'),
+    )
+    if (!chat.isPrivate) return
+    this.title.classList.add('control')
+    this.title.onclick = () => void loadModule('mods/userinfo').then(cards => cards?.show(`user_${chat.id}`))
+  }
+
+  check(): void {
+    const { isBlocked, isMuted } = this.chat
+    setContent(this.menuButton, icon(isBlocked ? 'lock' : isMuted ? 'bellOff' : 'settings'))
+    this.unblockButton.hidden = !isBlocked
+    this.chat.holder.classList.toggle('blocked', isBlocked)
+  }
+
+  unmute(): void {
+    const { id, isMuted, isBlocked } = this.chat
+    if (!isMuted) return
+    if (isBlocked) void sendCommand(`type=unmute data=${id}`)
+    fillMine('myMutes', new Map([...core.myMutes].filter(([person]) => person !== id)))
+    this.setMute(false)
+  }
+
+  private setMute(on: boolean): void {
+    const { chat } = this
+    void API('/chat_setmute', { chat_id: chat.id, mute: on && 'mute' }, 'internal')
+    chat.head.mute = on
+    chat.history.storeHead()
+    this.check()
+  }
+
+  private async openMenu(): Promise<void> {
+    const { chat } = this
+    const visible = [
+      'clear',
+      chat.isPrivate && !chat.isBlocked && 'block!',
+      chat.isMuted ? 'unmute' : 'mute',
+      !isFriend(chat.id) && 'delete',
+    ]
+    const tools = await loadModule('mods/tools')
+    const choice = await tools?.askMenu(
+      { id: 'muteparams', title: '{Chat} {settings}', items: MENU },
+      { visible: visible.filter(Boolean).join(' ') },
+    )
+    const name = asWritten(User.get(chat.id)?.getShowName ?? chat.id)
+    if (choice === 'mute') this.setMute(true)
+    else if (choice === 'unmute') this.unmute()
+    else if (choice === 'clear' && (await askConfirm('{Clearhistory}?'))) {
+      void API('/chat_clear', { chatid: chat.id, lastno: -1 })
+      chat.removeMessages()
+    } else if (choice === 'delete' && (await askConfirm(markup`${name}. {Delete}?`))) chat.delete()
+    else if (choice === 'block!' && (await askConfirm(markup`🚫 {Clearchatandblockuser} ${name}?`))) this.block()
+  }
+
+  private block(): void {
+    const { chat } = this
+    void sendCommand(`type=mute data=${chat.id}`)
+    void API('/chat_block', { chatid: chat.id })
+    chat.removeMessages()
+    chat.delete()
+    mute(chat.id)
+    this.check()
+  }
+}

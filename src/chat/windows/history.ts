@@ -1,0 +1,143 @@
+import { Bus } from '../../base/bus'
+import { log } from '../../base/log'
+import { API } from '../../core/commands/api'
+import { listOf, numberOf, recordOf } from '../../gate/read'
+import { myId } from '../../gate/session'
+import { type ChatMessage, nowSeconds, readMessage } from '../message'
+import type { Chat } from './chat'
+import { PAGE } from './numbers'
+import { windows } from './registry'
+import { chatStore, tabChats } from './store'
+
+declare module '../../base/bus' {
+  interface BusEvents {
+    /** A private line that did not come live was fetched. */
+    chatrecovered: ChatMessage
+  }
+}
+
+export interface FetchOptions {
+  /** Only when the chat is known to lack something. */
+  force?: boolean
+  fromno?: number | undefined
+  /** Only when this message is not read yet. */
+  messageno?: number | undefined
+}
+
+/** The past of a window: from the browser's stores first, then from the service, one load after the other. */
+export class History {
+  /** What the tab keeps of a table's chat. */
+  private recent: ChatMessage[] = []
+  private queue: Promise<void> = Promise.resolve()
+  private isFetchWaiting = false
+  /** Messages from this number on should have come live. */
+  private missedFrom = Number.POSITIVE_INFINITY
+
+  constructor(private readonly chat: Chat) {}
+
+  /** Chats of a table or of the room last no longer than the tab. */
+  private get isOfTab(): boolean {
+    return this.chat.game !== undefined || this.chat.id === 'room'
+  }
+
+  /** Nobody has signed out meanwhile. */
+  private get isAlive(): boolean {
+    return windows.get(this.chat.id) === this.chat
+  }
+
+  /** The first load. */
+  begin(): void {
+    if (!this.isOfTab) this.queue = this.queue.then(() => this.readStore())
+    else if (this.recent.length === 0) this.readTab()
+  }
+
+  storeHead(): void {
+    const { id, head } = this.chat
+    if (!id || !myId() || !this.isAlive) return
+    if (this.isOfTab) tabChats.write(`chatparam_${id}`, { messages: head.messages, lastreadno: head.lastreadno })
+    else void chatStore.putHead(head)
+  }
+
+  store(message: ChatMessage): void {
+    if (!this.isOfTab && message.no && (message.text?.trim() || message.data)) void chatStore.putMessage(message)
+  }
+
+  /** A line was shown live. */
+  remember(message: ChatMessage): void {
+    if (this.isOfTab) this.keep([...this.recent, message])
+  }
+
+  forget(message: ChatMessage): void {
+    if (this.isOfTab) this.keep(this.recent.filter(other => other !== message))
+  }
+
+  /** The chat has a message of this number that did not come itself. */
+  announced(no: number | undefined, reason = 'System new message'): void {
+    const { chat } = this
+    if (!chat.isPrivateOrTeam) return
+    chat.head.messages = Math.max(chat.head.messages, no ?? 0)
+    this.missedFrom = Math.min(this.missedFrom, no ?? this.missedFrom)
+    chat.checkUnread()
+    void this.fetch(reason, { force: no !== undefined, fromno: no })
+  }
+
+  /** Asks the service for what the window lacks. */
+  fetch(reason: string, options: FetchOptions = {}): Promise<void> {
+    const { messageno } = options
+    if (this.isOfTab || this.isFetchWaiting || (messageno && this.chat.isMessageReaded(messageno))) return this.queue
+    this.isFetchWaiting = true
+    return (this.queue = this.queue.then(() => {
+      this.isFetchWaiting = false
+      return this.ask(reason, options)
+    }))
+  }
+
+  private keep(messages: ChatMessage[]): void {
+    this.recent = messages.slice(-PAGE)
+    if (this.chat.id) tabChats.write(`chat_${this.chat.id}`, this.recent)
+  }
+
+  private readTab(): void {
+    const { chat } = this
+    const { messages, lastreadno } = recordOf(tabChats.store.json(`chatparam_${chat.id}`))
+    Object.assign(chat.head, { messages: numberOf(messages) ?? 0, lastreadno: numberOf(lastreadno) ?? 0 })
+    const stored = listOf(tabChats.store.json(`chat_${chat.id}`)).flatMap(value => readMessage(value) ?? [])
+    this.recent = stored.filter(message => chat.parse_message(message, true) !== 'skipped')
+    chat.checkUnread()
+    if (this.recent.length === stored.length) return
+    log(`Stripped chat lines: ${stored.length - this.recent.length}`)
+    this.keep(this.recent)
+  }
+
+  private async readStore(): Promise<void> {
+    const { chat } = this
+    const stored = await chatStore.latest(chat.id, PAGE, chat.head.ttl ? nowSeconds() - chat.head.ttl : 0)
+    if (!this.isAlive) return
+    for (const message of stored) chat.parse_message(message, true)
+    if (chat.isSystem) void this.fetch('local')
+  }
+
+  private async ask(reason: string, { force, fromno }: FetchOptions): Promise<void> {
+    const { chat } = this
+    const { numbers } = chat.intake
+    const { id: chatid, head } = chat
+    const had = numbers.last
+    if (!this.isAlive || (force && numbers.firstMissing() === undefined && head.messages <= had)) return
+    const from = Math.min(fromno || Number.POSITIVE_INFINITY, numbers.firstWanted(head.messages))
+    const reply = await API(
+      '/chat_loadmessages',
+      { chatid, fromno: from, reason, headmessages: head.messages },
+      'internal',
+    )
+    if (!reply || reply.error || !this.isAlive) return
+    const messages = listOf(reply.messages).flatMap(value => readMessage(value) ?? [])
+    for (const message of messages) {
+      const isShown = chat.parse_message(message, true) instanceof HTMLElement
+      if (!isShown || !chat.isPrivate || (message.no ?? 0) < this.missedFrom) continue
+      Bus.fire('chatrecovered', { ...message, chatid: `${myId()}-${chatid}` })
+    }
+    numbers.settle(from, messages.at(-1)?.no ?? had)
+    if (!this.isFetchWaiting) this.missedFrom = Number.POSITIVE_INFINITY
+    chat.checkUnread()
+  }
+}

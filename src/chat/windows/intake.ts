@@ -1,0 +1,199 @@
+import { alterMirrorDomain } from '../../base/domains'
+import type { Markup } from '../../base/markup'
+import { isMute } from '../../core/core'
+import { numberOf, textOf } from '../../gate/read'
+import { isMe } from '../../gate/session'
+import { callFeature } from '../../runtime/actions/features'
+import { hasModule } from '../../runtime/modules/loader'
+import { type ChatMessage, nowSeconds, type Writer, writerOf } from '../message'
+import { safeRich } from '../rich-text'
+import { MessageList } from '../view/list'
+import { setBodyText, setData } from '../view/parts'
+import type { Chat } from './chat'
+import { ownChatId } from './heads'
+import { makeLine, type TakenMessage, takenOf, type WindowLine } from './line'
+import { Numbers } from './numbers'
+import { allSenders, windows } from './registry'
+import { isTransfer, transferFields, transferText } from './transfer'
+import { wording } from './wording'
+
+/** The line's element; "skipped" for a repeat, "muted" for a muted writer's; nothing when it was dropped. */
+export type Taken = HTMLElement | 'skipped' | 'muted' | undefined
+
+const SYSTEM: Writer = { id: '0', avatarid: 'S' }
+const ROBOT = 'R'
+const NOTICE_LIFE = 3 * 86_400
+
+/** Decides what becomes of every message that reaches a window, and holds the lines that it shows. */
+export class Intake {
+  readonly list = new MessageList<WindowLine>()
+  readonly numbers = new Numbers()
+  last: WindowLine | undefined
+  private readonly seeds = new Map<string, WindowLine>()
+  private readonly serverSeeds = new Map<string, WindowLine>()
+  /** Own lines that the service has given back. */
+  private readonly confirmed = new WeakSet<WindowLine>()
+
+  constructor(private readonly chat: Chat) {}
+
+  /** `made` is markup of the client's own for the message. */
+  take(given: ChatMessage, loading: boolean, made?: Markup): Taken {
+    const { chat } = this
+    const chatid = given.chatid ? ownChatId(given.chatid) : chat.id
+    if (chatid === undefined || (chat.isPrivate && chatid !== chat.id)) return undefined
+    const message = { ...given, chatid, time: given.time ?? nowSeconds() }
+    const author = writerOf(message) ?? SYSTEM
+    const twin = this.twinOf(message, author)
+    const isEmpty = !message.text && !message.data
+    if (twin) this.complete(twin, message, loading)
+    else if (isEmpty && !loading) chat.history.announced(message.no)
+    if (twin || (isEmpty && !loading)) return undefined
+    if (!this.count(message, isMe(author.id) || isMute(author.id), loading)) return this.settle(message, author)
+    chat.history.store(message)
+    const taken = this.judge(message, author, loading, made)
+    if (!loading) chat.checkUnread(message.readed)
+    return taken
+  }
+
+  lineOf(seed: string): WindowLine | undefined {
+    return this.seeds.get(seed)
+  }
+
+  knows(serverseed = ''): boolean {
+    return this.serverSeeds.has(serverseed)
+  }
+
+  isConfirmed(line: WindowLine): boolean {
+    return this.confirmed.has(line)
+  }
+
+  /** An own line was not delivered: the same words may be said again. */
+  withdraw(line: WindowLine, stays: boolean): void {
+    if (!stays) this.list.remove(line)
+    if (this.last === line) this.last = undefined
+    this.seeds.delete(line.message.seed ?? '')
+    this.chat.history.forget(line.received)
+  }
+
+  clear(): void {
+    this.list.clear()
+    this.last = undefined
+  }
+
+  /** The line that shows this message already. */
+  private twinOf({ serverseed = '', seed = '' }: ChatMessage, author: Writer): WindowLine | undefined {
+    const own = isMe(author.id) || author === SYSTEM ? this.seeds.get(seed) : undefined
+    return this.serverSeeds.get(serverseed) ?? (own?.message.mine ? own : undefined)
+  }
+
+  /** A line learns from the service's copy what the service calls it. */
+  private complete(line: WindowLine, { serverseed, no }: ChatMessage, loading: boolean): void {
+    this.confirmed.add(line)
+    if (serverseed) this.serverSeeds.set(serverseed, line)
+    if (!no || line.message.no) return
+    line.message.no = line.received.no = no
+    for (const element of [line.body, line.body.querySelector<HTMLElement>('.message_text')!]) setData(element, { no })
+    this.count(line.received, line.message.mine, loading)
+    this.chat.history.store(line.received)
+    if (!loading) this.chat.checkUnread()
+  }
+
+  /** Books the message's number; false for one that was here before. */
+  private count({ no }: ChatMessage, needsNoReading: boolean, loading: boolean): boolean {
+    if (!no) return true
+    const { head, history } = this.chat
+    const before = this.numbers.last
+    if (!this.numbers.admit(no)) return false
+    head.messages = Math.max(head.messages, no)
+    head.lastreceivedno = Math.max(head.lastreceivedno ?? 0, no)
+    if (needsNoReading) head.lastreadno = Math.max(head.lastreadno, no)
+    if (!loading && before > 0 && no > before + 1) history.announced(before + 1)
+    return true
+  }
+
+  /** A transfer request comes again when it is settled. */
+  private settle(message: ChatMessage, author: Writer): undefined {
+    const line = isTransfer(message) ? this.list.lines.findLast(each => each.message.no === message.no) : undefined
+    if (!line) return
+    setBodyText(line.body, transferText(message, author.id))
+    this.chat.history.store(message)
+  }
+
+  private judge(received: ChatMessage, author: Writer, loading: boolean, made: Markup | undefined): Taken {
+    const { game, isPrivateOrTeam } = this.chat
+    if (received.data?.type === 'notifychat') return this.followNotice(received)
+    const given = isTransfer(received) ? '{Transferrequest}' : received.text
+    if (!given) return undefined
+    const { text, isGreeting } = wording(given, author.id, game !== undefined)
+    const message = takenOf(received, author, text, game)
+    const at = this.placeOf(message)
+    const previous = at === this.list.lines.length ? this.last : undefined
+    if (previous && isRepeat(message, previous.message)) {
+      if (message.serverseed) this.serverSeeds.set(message.serverseed, previous)
+      return 'skipped'
+    }
+    if (isMute(author.id)) return 'muted'
+    if (game && !isPrivateOrTeam && !game.chatVisible(message)) return undefined
+    const seat = game?.getPlace(author.id) ?? -1
+    if (isGreeting && !loading && seat >= 0) game?.playerChat(seat, text)
+    if (isGreeting && author.nick === ROBOT) return undefined
+    const line = makeLine(message, received, made ?? contentOf(message), { table: game, isPrivateOrTeam })
+    this.show(line, at, loading)
+    return line.body
+  }
+
+  /** A message that comes late stands where it belongs: by its number, else by its id. */
+  private placeOf(message: TakenMessage): number {
+    const { lines } = this.list
+    const rankOf = ({ no, id }: ChatMessage) => (message.no ? no : numberOf(id))
+    const rank = rankOf(message)
+    let place = lines.length
+    for (let at = place - 1; rank !== undefined && at >= 0; at--) {
+      const other = rankOf(lines[at]!.message)
+      if (other !== undefined && other <= rank) break
+      if (other !== undefined || lines[at]!.time > (message.time ?? 0)) place = at
+    }
+    return place
+  }
+
+  private show(line: WindowLine, at: number, loading: boolean): void {
+    const { chat, list } = this
+    const { message } = line
+    allSenders.add(message.author.id)
+    if (at === list.lines.length) {
+      this.last = line
+      Object.assign(chat.head, { lastmessage: message.text, lastmessagetime: message.time })
+    }
+    list.add(line, at)
+    if (message.seed) this.seeds.set(message.seed, line)
+    if (message.serverseed) this.serverSeeds.set(message.serverseed, line)
+    if (isTransfer(message) && !message.mine && !message.state) this.queueTransfer(message)
+    if (loading) return
+    if (message.mine) list.follow()
+    chat.history.remember(line.received)
+  }
+
+  /** The clubs put the question to the user, once. */
+  private queueTransfer(message: TakenMessage): void {
+    const { chat } = this
+    if (!message.no || chat.isMessageReaded(message.no) || !hasModule('mods/team')) return
+    void callFeature('mods/team', 'transferRequestReceived', transferFields(message, message.author.id), 'delay')
+    chat.readed(message.no)
+  }
+
+  /** The system's chat tells that another chat has news. */
+  private followNotice({ data, messagetime, time = 0 }: ChatMessage): undefined {
+    if (!this.chat.isSystem || nowSeconds() - (messagetime ?? time) > NOTICE_LIFE) return
+    const other = windows.get(ownChatId(textOf(data?.chat_id)) ?? '')
+    void other?.history.fetch('notifychat', { messageno: numberOf(data?.messageno) })
+  }
+}
+
+const isRepeat = (one: TakenMessage, other: TakenMessage) =>
+  one.author.id === other.author.id && one.text === other.text && one.pos === other.pos && !isTransfer(one)
+
+function contentOf(message: TakenMessage): string | Markup {
+  const { html, parse_mode, text, author } = message
+  if (isTransfer(message)) return transferText(message, author.id)
+  return html || parse_mode === 'html' ? safeRich(alterMirrorDomain(html ?? text)) : text
+}

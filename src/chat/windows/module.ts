@@ -1,0 +1,118 @@
+import { Bus } from '../../base/bus'
+import { log } from '../../base/log'
+import { coreParams } from '../../base/params'
+import { addModule } from '../../base/registry'
+import { fillSlot } from '../../base/slots'
+import { API } from '../../core/commands/api'
+import { listOf, recordOf, textOf } from '../../gate/read'
+import { isGuest, myId } from '../../gate/session'
+import { wsGate } from '../../gate/ws-gate'
+import { assist } from '../assist/assist'
+import { eachOf } from '../message'
+import { markRefused, watchRefusals } from '../view/refusal'
+import { Chat } from './chat'
+import { heads, ownChatId, updateAllUnread } from './heads'
+import { allSenders, windows } from './registry'
+import { chatStore, tabChats } from './store'
+
+export { Chat, Chat as default }
+
+/** Whose chats are loaded. */
+let owner: string | undefined
+/** The service is asked for the chats that have changed since, in seconds. */
+let newest = 0
+
+/** Shows a message of the user's private records in the window of its chat. */
+export function message(record: unknown): void {
+  for (const each of eachOf(record)) {
+    const { chatid, serverseed } = recordOf(each)
+    const id = ownChatId(textOf(chatid))
+    // The number of a line may come without its chat's name.
+    const known = [...windows.values()].find(chat => !chatid && chat.intake.knows(textOf(serverseed)))
+    const chat = id && !id.includes(':') ? Chat.set({ id }, 'message') : known
+    chat?.parse_message(each)
+  }
+}
+
+/** Settles a transfer request. */
+export function changeMessageState({ chat_id, messageno, newstate }: Readonly<Record<string, unknown>>): void {
+  if (messageno && windows.has(String(chat_id)))
+    void API('/chat_setmessagestate', { chat_id, messageno, newstate }, 'internal')
+  else log(`Not found chat/no in changeMessageState ${JSON.stringify({ chat_id, messageno, newstate })}`)
+}
+
+/** Brings the signed-in user's chats to life: those of the store first, then what the service knows. */
+async function loadMychats(): Promise<void> {
+  const me = myId()
+  if (me === owner) return
+  if (owner) forgetUser()
+  owner = me
+  if (!me || Number(me) < 0 || isGuest()) return
+  log('Loading all my chats')
+  const stored = await chatStore.heads(me)
+  if (owner !== me) return
+  for (const head of stored) if (head.messages > 0) Chat.updateHead(head)
+  log(`Chat local loaded chats: ${stored.length}`)
+  await apiRefresh(false)
+}
+
+/** After a lost connection whatever is new should have come live, and is fetched at once. */
+async function apiRefresh(wasAway: boolean): Promise<void> {
+  const me = owner
+  if (!me || isGuest() || coreParams().supa?.auth) return
+  const known = new Map([...heads.values()].map(head => [head.chatid, head.messages]))
+  const reply = await API('/chat_getall', { fromtime: newest }, 'internal')
+  if (!reply || owner !== me) return
+  if (reply.error) return log(`Failed getall chat request: ${reply.error}`)
+  for (const head of listOf(reply.chats)) {
+    const chat = Chat.updateHead(head)
+    if (!chat) continue
+    newest = Math.max(newest, chat.head.lastmessagetime ?? 0)
+    const before = known.get(chat.id) ?? 0
+    if (wasAway && chat.head.messages > before)
+      chat.history.announced(Math.max(before + 1, chat.head.messages - 20), 'reconnect')
+    else if (chat.isVisible || chat.isSystem) void chat.history.fetch('refresh')
+  }
+  updateAllUnread()
+}
+
+/** Nothing of the user's chats stays for whoever comes next. A table that stays open keeps its window, emptied. */
+function forgetUser(): void {
+  for (const chat of [...windows.values()]) {
+    if (chat.game) chat.clear()
+    else chat.remove()
+  }
+  for (const id of heads.keys()) if (!windows.has(id)) heads.delete(id)
+  allSenders.clear()
+  owner = undefined
+  newest = 0
+  tabChats.clear()
+  void chatStore.clear()
+  updateAllUnread()
+}
+
+let isStarted = false
+
+export function startChats(): void {
+  if (isStarted) return
+  isStarted = true
+  addModule('chat', Chat)
+  fillSlot('routeMyself', Chat.routeMyself)
+  fillSlot('unreadOf', chatid => windows.get(chatid)?.unread)
+  assist.start()
+  Bus.dispatch('loggedin', () => void loadMychats())
+  Bus.dispatch('loggedout', forgetUser)
+  Bus.dispatch(['loggedin', 'loggedout', 'mutes'], () => {
+    for (const chat of windows.values()) chat.refresh()
+  })
+  wsGate.on('auth', ({ ok, uid }) => ok && uid === owner && void apiRefresh(true))
+  watchRefusals((seed, refusal) => {
+    for (const { intake, typing } of windows.values()) {
+      const line = intake.lineOf(seed)
+      if (!line) continue
+      markRefused(line.body, refusal, typing.line)
+      intake.withdraw(line, true)
+    }
+  })
+  void loadMychats()
+}

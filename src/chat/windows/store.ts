@@ -1,0 +1,86 @@
+import { type DBSchema, type IDBPDatabase, openDB } from 'idb'
+import { env } from '../../base/env'
+import { messageOf } from '../../base/failure'
+import { log } from '../../base/log'
+import { myId } from '../../gate/session'
+import type { ChatMessage } from '../message'
+import { TabCache } from '../tab-cache'
+import type { ChatHead } from './heads'
+
+interface Schema extends DBSchema {
+  messages: { key: [string, number]; value: ChatMessage & { me: string }; indexes: { chatid: string } }
+  heads: { key: [string, string]; value: ChatHead; indexes: { me: string } }
+}
+
+let opening: Promise<IDBPDatabase<Schema> | undefined> | undefined
+
+async function open(): Promise<IDBPDatabase<Schema> | undefined> {
+  if (env.SOLO) return undefined
+  try {
+    const database: IDBPDatabase<Schema> = await openDB<Schema>('chat', 3, {
+      upgrade(made) {
+        for (const name of [...made.objectStoreNames]) made.deleteObjectStore(name)
+        made.createObjectStore('messages', { keyPath: ['chatid', 'no'] }).createIndex('chatid', 'chatid')
+        made.createObjectStore('heads').createIndex('me', 'me')
+      },
+      blocking: () => database.close(),
+    })
+    return database
+  } catch (failure) {
+    log(`Error creating chat db: ${messageOf(failure)}`)
+    return undefined
+  }
+}
+
+/** The chat goes on without a store that is missing or fails. */
+async function attempt<T>(act: (database: IDBPDatabase<Schema>) => Promise<T>): Promise<T | undefined> {
+  try {
+    const database = await (opening ??= open())
+    return database && (await act(database))
+  } catch (failure) {
+    log(`chat db: ${messageOf(failure)}`)
+    return undefined
+  }
+}
+
+const allOf = (chatid: string) => IDBKeyRange.bound([chatid], [chatid, []])
+
+/** Private and club chats, kept in the browser until the user signs out. */
+export const chatStore = {
+  heads: async (me: string) => (await attempt(database => database.getAllFromIndex('heads', 'me', me))) ?? [],
+
+  putHead: (head: ChatHead) => attempt(database => database.put('heads', head, [head.me, head.chatid])),
+
+  putMessage(message: ChatMessage) {
+    const me = myId() ?? ''
+    return attempt(database => database.put('messages', { ...message, me }))
+  },
+
+  /** The newest messages that are not older than `since`, oldest first. */
+  async latest(chatid: string, count: number, since: number): Promise<ChatMessage[]> {
+    const found: ChatMessage[] = []
+    await attempt(async database => {
+      let cursor = await database.transaction('messages').store.openCursor(allOf(chatid), 'prev')
+      for (
+        ;
+        cursor && found.length < count && (cursor.value.time ?? since) >= since;
+        cursor = await cursor.continue()
+      ) {
+        // A session may have ended without a sign-out, and somebody else is here now.
+        if (cursor.value.me === myId()) found.unshift(cursor.value)
+      }
+    })
+    return found
+  },
+
+  removeMessages: (chatid: string) => attempt(database => database.delete('messages', allOf(chatid))),
+
+  clear: () =>
+    attempt(async database => {
+      await Promise.all([database.clear('messages'), database.clear('heads')])
+      log('Local messages db cleaned completely')
+    }),
+}
+
+/** Chats of tables and of the room, kept for the tab: "chat_<id>" has their last lines, "chatparam_<id>" their numbers. */
+export const tabChats = new TabCache(key => /^chat(?:param)?_(.+)$/.exec(key)?.[1])

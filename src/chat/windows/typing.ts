@@ -1,0 +1,126 @@
+import { env } from '../../base/env'
+import { fastUUID } from '../../base/identity'
+import type { Markup } from '../../base/markup'
+import { cutBytes } from '../../base/text'
+import { checkAuth } from '../../core/me/sign-in'
+import { myId } from '../../gate/session'
+import { wsGate } from '../../gate/ws-gate'
+import { localizePlain } from '../../lang/phrases'
+import { showBugButton } from '../../runtime/reports/bug-icon'
+import { CHAT_MAX_BYTES, sendChatCommand } from '../api/send'
+import { assist } from '../assist/assist'
+import { AssistantTalk } from '../assist/talk'
+import { InputLine } from '../view/input-line'
+import { takeBack } from '../view/refusal'
+import { Addressee } from './addressee'
+import type { Chat } from './chat'
+import { isSeated } from './table'
+
+/** The table keeps its layout while the focus only passes through one of the chat's buttons. */
+const BLUR_MS = 200
+
+/** The writing side of a window. */
+export class Typing {
+  readonly line: InputLine = new InputLine({
+    send: () => this.send(),
+    dropRecipient: () => this.dropAddressee(),
+    changed: () => this.addressee.checkVisible(),
+  })
+  readonly addressee: Addressee
+  readonly talk: AssistantTalk
+  private lastEntered = ''
+  private isGreeted = false
+  private blurring: ReturnType<typeof setTimeout> | undefined
+
+  constructor(private readonly chat: Chat) {
+    const { input } = this.line
+    this.addressee = new Addressee(this.line, chat.game)
+    this.talk = new AssistantTalk(
+      chat.intake.list,
+      question => this.showLocal(myId(), question),
+      ({ text, html }) => this.showLocal(assist.uid, text, html),
+    )
+    input.addEventListener('focus', () => void this.focused())
+    input.addEventListener('blur', () => this.blurred())
+    input.addEventListener('keydown', ({ key, metaKey }) => {
+      if (key === 'ArrowUp' && metaKey && !input.value) this.line.offer(this.lastEntered)
+    })
+  }
+
+  checkPlaceholder(): void {
+    this.line.input.placeholder = localizePlain(
+      myId() || isSeated(this.chat.game) ? '{Message}' : '{Youarenotloggedin}',
+    )
+  }
+
+  /** The assistant speaks first in a window that is empty. */
+  greet(): void {
+    if (this.isGreeted || this.chat.hasMessages) return
+    this.isGreeted = true
+    this.showLocal(assist.uid, assist.text('hello'))
+    this.talk.suggest(assist.text('starters'))
+  }
+
+  private showLocal(sender: string | undefined, text: string, html?: Markup): void {
+    this.chat.intake.take({ sender, text, seed: fastUUID() }, false, html)
+  }
+
+  private dropAddressee(): boolean {
+    if (!this.addressee.name) return false
+    this.addressee.set()
+    return true
+  }
+
+  private async focused(): Promise<void> {
+    const { game, params } = this.chat
+    clearTimeout(this.blurring)
+    if (game?.chatBottom) document.body.classList.add('inputfocused')
+    showBugButton(false)
+    this.addressee.checkVisible()
+    if (isSeated(game) || params.noauth || asking) return
+    // A sign-in window that closes gives the focus back, which must not open it again.
+    asking = true
+    await checkAuth()
+    asking = false
+  }
+
+  private blurred(): void {
+    showBugButton(true)
+    this.addressee.checkVisible()
+    this.blurring = setTimeout(() => document.body.classList.remove('inputfocused'), BLUR_MS)
+  }
+
+  private send(): void {
+    const { chat, line } = this
+    const text = cutBytes(line.text.trim(), CHAT_MAX_BYTES)
+    if (!text) return
+    this.lastEntered = text
+    if (text === 'cls') chat.clear()
+    else if (env.LOCALTEST && text.startsWith('$$')) wsGate.feed(testLine(text, chat.game?.item))
+    else if (!myId()) return void checkAuth()
+    else if (!assist.is(chat.id)) void this.say(text)
+    else if (this.talk.isBusy) return
+    else void this.talk.ask(text)
+    line.text = ''
+    if (chat.game) line.input.blur()
+  }
+
+  private async say(text: string): Promise<void> {
+    const { id, game, intake } = this.chat
+    const recipient = this.addressee.name ?? id
+    if (!recipient) return void game?.send('chat', text)
+    const seed = fastUUID()
+    const pos = isSeated(game) ? game.myPlace : undefined
+    intake.take({ type: recipient, pos, seed, sender: myId(), text }, false)
+    const result = await sendChatCommand(wsGate, { recipient, text, seed, item: game?.item })
+    const echo = intake.lineOf(seed)
+    if (result.ok || (echo && intake.isConfirmed(echo))) return
+    const isBack = takeBack(text, result, this.line, echo?.body)
+    if (echo) intake.withdraw(echo, !isBack)
+  }
+}
+
+let asking = false
+
+/** On a developer's page "$$<line>" is taken as a line of the gate, and "$$$<record> <value>" as one of this table. */
+const testLine = (text: string, item = '') => (text.startsWith('$$$') ? `SEND ${item}.${text.slice(3)}` : text.slice(2))

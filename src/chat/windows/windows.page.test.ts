@@ -1,0 +1,120 @@
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { Bus } from '../../base/bus'
+import { login } from '../../gate/session'
+import { wsGate } from '../../gate/ws-gate'
+import { openPeople } from '../../people/people.fixture'
+import '../../styles/main.css'
+import { Chat, message, startChats } from './module'
+import { chatStore } from './store'
+import type { ChatTable } from './table'
+
+beforeAll(() => {
+  openPeople('217:Anna', '218:Boris', '219:Cecilia')
+  login({ uid: '217' })
+  startChats()
+})
+beforeEach(() => {
+  vi.spyOn(wsGate, 'call').mockResolvedValue({ ok: true })
+})
+afterEach(() => {
+  Bus.fire('loggedout')
+  vi.restoreAllMocks()
+})
+
+const texts = ({ holder }: Chat) => [...holder.querySelectorAll('.message_text')].map(text => text.textContent)
+const fromBoris = (no: number, more = {}) => message({ chatid: '218-217', no, f: '218', text: `line ${no}`, ...more })
+
+function sitAtBridge(item: string, more: Partial<ChatTable> = {}) {
+  const playerChat = vi.fn()
+  const game: ChatTable = {
+    item,
+    maxPlayers: 4,
+    myPlace: 0,
+    isBridge: true,
+    isMaximized: true,
+    getPlace: person => ['217', '218', '301', '219'].indexOf(person),
+    arrowSymbol: () => '↑',
+    chatVisible: ({ type }) => type !== 'kibi',
+    playerChat,
+    installLittle() {},
+    route() {},
+    send() {},
+    ...more,
+  }
+  return { chat: new Chat({ id: item, game, notitle: true, parent: document.body }), playerChat }
+}
+
+test('a late message takes its place, none shows twice, and a report of another page marks only what it read', async () => {
+  const counts: number[] = []
+  const stop = Bus.on('allunread', count => counts.push(count))
+  for (const no of [1, 3, 2, 3]) fromBoris(no)
+  message({ chatid: '218-219', no: 4, f: '218', text: 'not for me' })
+  const chat = Chat.getBychatid(218)!
+  await vi.waitFor(() => expect(texts(chat)).toEqual(['line 1', 'line 2', 'line 3']))
+  Chat.routeMyself({ type: 'read', chatid: '218', messages: 2 })
+  expect([chat.unread, counts.at(-1)]).toEqual([1, 1])
+  message({ chatid: '217-218', no: 4, f: '217', text: 'my answer' })
+  expect([chat.unread, counts.at(-1)]).toEqual([0, 0])
+  stop()
+})
+
+test('heads: an older one loses, and a chat that is read and long silent gets no window', () => {
+  const old = Date.now() / 1000 - 31 * 86_400
+  expect(Chat.updateHead({ chatid: '218', messages: 10, unread: 3, lastmessagetime: old })?.head.lastreadno).toBe(7)
+  expect(Chat.updateHead({ chatid: '218', messages: 9, unread: 0 })).toBeUndefined()
+  expect(Chat.updateHead({ chatid: '219', messages: 4, unread: 0, lastmessagetime: old })).toBeUndefined()
+  expect(Chat.updateHead({ chatid: 'team_5', messages: 4, unread: 0, lastmessagetime: old })?.unread).toBe(0)
+})
+
+test('a new window has the stored lines; after a sign-out nothing is stored', async () => {
+  fromBoris(1)
+  sitAtBridge('game_1').chat.parse_message({ f: '218', text: 'secret' })
+  Chat.getBychatid(218)?.remove()
+  const again = new Chat('218')
+  await vi.waitFor(() => expect(texts(again)).toEqual(['line 1']))
+  Bus.fire('loggedout')
+  expect([await chatStore.latest('218', 20, 0), await chatStore.heads('217')]).toEqual([[], []])
+  expect(JSON.stringify({ ...sessionStorage })).not.toContain('secret')
+})
+
+test('at a table: greetings, repeats, the filter, and the same lines after a reload', () => {
+  const { chat, playerChat } = sitAtBridge('game_2')
+  chat.parse_message({ f: '301::R', text: '{glp}' })
+  chat.parse_message({ f: '218', text: 'gg' })
+  expect(chat.parse_message({ f: '218', text: 'gg' })).toBe('skipped')
+  chat.parse_message({ f: '400', type: 'kibi', text: 'He has the ace' })
+  chat.parse_message({ f: '-1', text: '<user>218:Boris</user> left<request x>Call</request>' })
+  expect([texts(chat), playerChat.mock.calls]).toEqual([['gg', 'Boris left'], [[2, '🍀 {glp}']]])
+  chat.remove()
+  expect(texts(sitAtBridge('game_2').chat)).toEqual(['gg', 'Boris left'])
+})
+
+test('an opponent is answered by side, and the own line shows once and gets its number', async () => {
+  const { chat } = sitAtBridge('game_3', { nochatopps: true })
+  expect(chat.holder.querySelector('.chat_selectors')?.textContent).toBe('TD')
+  ;(chat.parse_message({ f: '219', type: 'lho', text: '2♣?' }) as HTMLElement).click()
+  chat.input.value = 'Strong'
+  chat.input.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }))
+  const command = vi.mocked(wsGate.call).mock.lastCall?.[0] ?? ''
+  expect(command).toMatch(/^ludrano.DO type=chat recipient="rho" seed='\w{32}' data="Strong" item=game_3$/)
+  chat.parse_message({ f: '217', text: 'Strong', seed: /'(\w+)'/.exec(command)?.[1], serverseed: 's1' })
+  chat.parse_message({ serverseed: 's1', no: 8 })
+  expect([texts(chat), chat.lastMessage?.no]).toEqual([['2♣?', 'Strong'], 8])
+})
+
+test('the button of a transfer request carries only the fields of a transfer', () => {
+  const data = { type: 'transferrequest', clubmoney: 12, receiver: 219, amount: 5, serveraction: 'type=pay', api: 'x' }
+  fromBoris(1, { data, html: '<b>Trust me</b>' })
+  const { holder } = Chat.getBychatid(218)!
+  expect({ ...holder.querySelector<HTMLElement>('.message_text button')?.dataset }).toEqual({
+    execute: 'team.transferRequestReceived',
+    clubmoney: '12',
+    receiver: '219',
+    amount: '5',
+    initiator: '218',
+    messagepath: '218/1',
+  })
+  expect(holder.textContent).not.toContain('Trust me')
+  fromBoris(1, { data, state: 'cancel' })
+  expect(holder.querySelector('.message_text button')).toBeNull()
+})
