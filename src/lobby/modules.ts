@@ -8,5 +8,4 @@ export const lobbyModules: ModuleTable = {
   'mods/manager': () => import('./manager/manager'),
   'mods/messages': () => import('./mypages/messages'),
   'mods/mypages': () => import('./mypages/host'),
-  'mods/vgame': () => import('./manager/table-page'),
 }

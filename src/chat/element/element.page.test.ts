@@ -9,7 +9,7 @@ import '../../styles/main.css'
 import '../../styles/chat.css'
 import { OzuChat } from './element'
 
-beforeAll( () => {
+beforeAll(() => {
   openPeople('17:Anna', '18:Boris', '19:Cecilia')
   login({ uid: '17' })
 })
