@@ -9,7 +9,7 @@ interface State {
   moves: readonly Move[]
   /** Positions since the last capture or move of a pawn. */
   seen: readonly string[]
-  lastFrom?: number
+  markers?: string
   isCheck: boolean
 }
 
@@ -69,13 +69,15 @@ function figmove(move: Move): string {
 }
 
 const referee: Referee<State> = {
-  quiet: ['position', 'markers'],
   start: (_seats, _random, { round, setup = START }) => ({ state: stateOf(fenOf(setup), round % 2, []) }),
   legal: (state, seat) => (isTurnOf(state, seat) ? state.moves.map(textOf) : []),
   allows: (state, seat, text) => isTurnOf(state, seat) && !!moveOf(state, text),
   apply(state, _seat, text) {
     const move = moveOf(state, text)!
-    const next = { ...stateOf(move.after, state.whiteSeat, state.seen), lastFrom: cellOf(move.from) }
+    const next = {
+      ...stateOf(move.after, state.whiteSeat, state.seen),
+      markers: `${cellOf(move.from)},${cellOf(move.to)}`,
+    }
     return { state: next, events: [['figmove', figmove(move)]] }
   },
   records(state, seat) {
@@ -84,7 +86,7 @@ const referee: Referee<State> = {
       return {
         whiteside: state.whiteSeat,
         position: positionOf(state.fen),
-        markers: state.lastFrom,
+        markers: state.markers,
         check: state.isCheck ? color : '',
       }
     }

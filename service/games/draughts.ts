@@ -83,7 +83,6 @@ const movesFor = (state: State, seat: number) =>
 
 /** Russian draughts. A capture of several men is made jump by jump. */
 const referee: Referee<State> = {
-  quiet: ['position', 'markers'],
   start: (_seats, _random, { round, setup = DRAUGHTS_START }) => ({
     state: { position: setup, turn: 'w', whiteSeat: round % 2, idle: 0, path: [] },
   }),
@@ -92,7 +91,7 @@ const referee: Referee<State> = {
     const move = movesFor({ ...state, ...(jumping && { jumping }) }, seat).find(move => textOf(move) === text)!
     const position = moved(state.position, move)
     const taken = move.over === undefined ? [] : [...(jumping?.taken ?? []), move.over]
-    const path = [...(jumping ? state.path : []), move.from]
+    const path = [...(jumping ? state.path : [move.from]), move.to]
     const told = position[move.to] === state.position[move.from] ? text : `${text}-${position[move.to]}`
     if (taken.length > 0 && jumps(position, move.to, taken).length > 0) {
       return { state: { ...state, position, path, jumping: { cell: move.to, taken } }, events: [['figmove', told]] }

@@ -153,7 +153,6 @@ function stonesReferee(rules: Rules): Referee<State> {
   const pointsBySeat = ({ position, whiteSeat }: State) =>
     [0, 1].map(seat => rules.points(position, seat === whiteSeat ? 'w' : 'b'))
   return {
-    quiet: ['position', 'markers'],
     start: (_seats, _random, { round, setup = start }) => ({
       state: { position: setup, before: '', turn: 'b', whiteSeat: 1 - (round % 2), passes: 0, moves: 0 },
     }),

@@ -1,4 +1,14 @@
 import type { ModuleTable } from '../runtime/modules/loader'
 
+declare module '../runtime/modules/loader' {
+  interface LazyModules {
+    'custom/boardview': typeof import('./board/view-element')
+    'mods/board': typeof import('./board/board')
+  }
+}
+
 /** What this folder opens by name. */
-export const boardgamesModules: ModuleTable = {}
+export const boardgamesModules: ModuleTable = {
+  'custom/boardview': () => import('./board/view-element'),
+  'mods/board': () => import('./board/board'),
+}

@@ -5,6 +5,7 @@ declare module '../runtime/modules/loader' {
     'mods/dragmaster_old': typeof import('./drag/draginfo')
     'mods/game': typeof import('./game')
     'custom/timer': typeof import('./clocks/elements')
+    'mods/gameplay': typeof import('./replay/gameplay')
     'mods/gametools': typeof import('./windows/leave')
     'mods/notificator': typeof import('./notificator')
   }
@@ -15,6 +16,7 @@ export const tableModules: ModuleTable = {
   'custom/timer': () => import('./clocks/elements'),
   'mods/dragmaster_old': () => import('./drag/draginfo'),
   'mods/game': () => import('./game'),
+  'mods/gameplay': () => import('./replay/gameplay'),
   'mods/gametools': () => import('./windows/leave'),
   'mods/notificator': () => import('./notificator'),
   'mods/vgame': () => import('./open'),

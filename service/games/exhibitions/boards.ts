@@ -23,11 +23,10 @@ function boardShow(name: string, code: GameCode, record: Records, start: string,
     position = played(position, figmove)
     return [
       { set: { arrows: seat }, pause: 1800 },
-      { send: [['figmove', figmove]], set: { position, markers: from } },
+      { send: [['figmove', figmove]], set: { position, markers: figmove.split(';')[0]!.match(/\d+/g) } },
     ]
   })
   const referee = exhibition([{ set: { whiteside: 0, position: start } }, ...scenes, { pause: 3000 }], {
-    quiet: ['position', 'markers'],
     outcome: { winners: [], reason: '{Game_agreed}' },
   })
   return {

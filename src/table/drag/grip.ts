@@ -113,7 +113,7 @@ export class Grip {
     const { drags, params } = this.input
     this.dragging = false
     if (this.scope.ended) return
-    if (drags.size !== 1 || params.type === 'card') {
+    if (drags.size !== 1 || params.type === 'card' || params.permutation) {
       this.letGo()
       return
     }

@@ -1,13 +1,9 @@
+import { loadModule } from '../../runtime/modules/loader'
 import type { Game } from '../game'
-import { loadOptional } from '../optional'
+import type Gameplay from '../replay/gameplay'
+import type { Frame } from '../replay/gameplay'
 
 export type ReplayParams = Readonly<Record<string, string>>
-
-/** What the table itself asks of its replay player. */
-export interface ReplayPlayer {
-  addFrame(frame: object): void
-  goLast(): unknown
-}
 
 const SIDE_LETTERS = ['', 'n', 'ns', 'sew', 'nesw']
 
@@ -25,17 +21,17 @@ export function playersOfLink(params: ReplayParams, seats: number): string {
 /** Makes the table show a game that is over. */
 export class Replay {
   viewProtocol = false
-  protocol: ReplayPlayer | undefined
+  protocol: Gameplay | undefined
 
   constructor(private readonly game: Game) {}
 
-  private async load(): Promise<ReplayPlayer | undefined> {
-    const module = await loadOptional<{ default: new (game: Game) => ReplayPlayer }>('mods/gameplay')
+  private async load(): Promise<Gameplay | undefined> {
+    const module = await loadModule('mods/gameplay')
     if (!module || this.game.DONE) return undefined
     return (this.protocol ??= new module.default(this.game))
   }
 
-  async addFrame(frame: object): Promise<void> {
+  async addFrame(frame: Frame): Promise<void> {
     ;(this.protocol ?? (await this.load()))?.addFrame(frame)
   }
 

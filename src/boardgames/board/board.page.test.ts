@@ -1,0 +1,169 @@
+import { expect, test, vi } from 'vitest'
+import { fillSlot } from '../../base/slots'
+import { makeTable, type TestTableOptions } from '../../table/table.fixture'
+import Board from './board'
+import './view-element'
+import '../../styles/board.css'
+
+const CHESS = { id: 'CHESS', type: 'chess', chainid: 'chess-blitz', board: 's8', sides: 2 }
+const DRAUGHTS = { ...CHESS, id: 'DRAUGHTS', type: 'checkers', chainid: 'draughts-russian' }
+
+/** "K4 p52" as a position. */
+function position(figures: string, cells = 64): string {
+  const all = Array.from({ length: cells }, () => '.')
+  for (const word of figures.split(' ').filter(Boolean)) all[Number(word.slice(1))] = word[0]!
+  return all.join('')
+}
+
+async function open(records: Record<string, unknown>, options: TestTableOptions = {}) {
+  const table = await makeTable({ uid: '17', ...options })
+  const board = new Board(table.game)
+  await table.feed({ players: '17:Anna,18:Bob', state: 'play', ...records })
+  const { surface } = board
+  const mouse = (type: string, number: number, more: MouseEventInit = {}) => {
+    const cell = surface.cells[number]!
+    const { x, y } = cell.getBoundingClientRect()
+    const target = cell.figure?.hasAttribute('draggable_old') ? cell.figure : cell
+    target.dispatchEvent(
+      new MouseEvent(type, { bubbles: true, cancelable: true, clientX: x + 9, clientY: y + 9, ...more }),
+    )
+  }
+  return {
+    ...table,
+    table,
+    board,
+    surface,
+    mouse,
+    tap: (...cells: number[]) =>
+      cells.forEach(cell => ['mousedown', 'mouseup', 'click'].forEach(type => mouse(type, cell))),
+    data: () =>
+      table.sent
+        .flatMap(line => /type=(?:move|modpos).*data="(.*)"/.exec(line)?.slice(1) ?? [])
+        .map(decodeURIComponent),
+    offered: () => vi.waitUntil(() => surface.mainboard.querySelector('[draggable_old]')),
+  }
+}
+
+test('moves, takes and crowns as told; a path in parts keeps its marks; a wrong position changes nothing', async () => {
+  const { feed, surface, board } = await open({ position: position('S9 s18 s36 k60'), game: DRAUGHTS, check: 'b' })
+  expect(surface.cells[60]!.className).toContain('check')
+  await feed({ figmove: '9-27;18-' })
+  await feed({ figmove: '27-45-D;36-*' })
+  await feed({ position: 'SSS' })
+  expect([surface.boardPosition, board.marks.markers]).toEqual([position('D45 k60'), '9,27,45'])
+  await feed({ figmove: '60-61' })
+  expect([board.marks.markers, surface.mainboard.querySelector('.check')]).toEqual(['60,61', null])
+})
+
+test('Black sees the board turned, with every figure on its cell; one that is not is reported once', async () => {
+  const { surface, clock, feed } = await open({ game: CHESS, whiteside: 1, position: position('K0 k63') })
+  const reports: string[] = []
+  fillSlot('bugReport', text => void reports.push(text))
+  await clock.advance(1000)
+  expect([surface.inverse, surface.cells[0]!.style.top, reports]).toEqual([true, '0%', []])
+  surface.figs[0]!.holder.style.transform = 'none'
+  for (const figmove of ['5-6', '6-7']) {
+    await feed({ figmove })
+    await clock.advance(1000)
+  }
+  expect(reports).toEqual([expect.stringContaining('1/2 figs misplaced')])
+})
+
+test('a promotion can be cancelled and chosen, and a refused one is taken back with what it took', async () => {
+  const start = position('P48 r57 K4')
+  const move = { on: { moves: '48[56,57],4[5]' } }
+  const { table, surface, clock, tap, data, offered } = await open({ game: CHESS, position: start, move })
+  const choose = async (selector: string) => {
+    tap(48, 57)
+    const choice = surface.mainboard.querySelector<HTMLElement>(selector)!
+    choice.click()
+    expect(choice.isConnected).toBe(true)
+    await clock.advance(300)
+    choice.click()
+  }
+  await offered()
+  await choose('.upgradeglass')
+  expect([surface.boardPosition, data()]).toEqual([start, []])
+  table.reply = { ok: false }
+  await choose('[name=n]')
+  expect([surface.boardPosition, data()]).toEqual([position('N57 K4'), ['48:57!n']])
+  await offered()
+  expect(surface.boardPosition).toBe(start)
+})
+
+test.each([
+  [{ cells: [5, 6] }, ['5']],
+  [{ denycells: [5] }, ['7']],
+  [{ moves: '*' }, ['5', '7']],
+])('clicks place stones where %j allows', async (on, sent) => {
+  const { tap, data } = await open({ game: { type: 'go', board: 'g9' }, position: position('s6', 81), move: { on } })
+  tap(5, 6, 7)
+  expect(data()).toEqual(sent)
+})
+
+test('the founder goes through the figures by clicks, and cannot use light cells in draughts', async () => {
+  const game = { ...DRAUGHTS, founder: '17' }
+  const { tap, data, offered, feed, mouse } = await open({ game, state: 'notstarted', position: position('S0') })
+  await offered()
+  tap(18, 18, 18, 18, 18, 20, 19)
+  for (const to of [1, 9]) {
+    mouse('mousedown', 0)
+    mouse('mousemove', to)
+    mouse('mouseup', to)
+  }
+  await feed({ state: 'play' })
+  tap(22)
+  expect(data()).toEqual(['18-ws', '18-bs', '18-wd', '18-bd', '18-', '20-ws', '0-9'])
+})
+
+test('a watcher draws arrows between two cells, and takes the last one back', async () => {
+  const { mouse, board } = await open({ game: CHESS }, { uid: '99' })
+  for (const [from, to] of [
+    [0, 9],
+    [5, 5],
+    [1, 18],
+  ] as const) {
+    mouse('mousemove', from, { buttons: 1 })
+    mouse('mouseup', to)
+  }
+  const ends = () => [...board.panel.querySelectorAll('line')].map(line => line.getAttribute('x2'))
+  expect(ends()).toEqual(['18.75%', '31.25%'])
+  document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'Backspace', bubbles: true }))
+  expect(ends()).toEqual(['18.75%'])
+})
+
+test('a replay steps, jumps, runs from the start again, and shows what a jump took', async () => {
+  const { game, board, surface, clock } = await open({ game: { chainid: 'draughts' } }, { replay: true, uid: '99' })
+  await board.parseProto('d6-c5.b4-d6.nonsense.a1-b2', { position: `${position('S25 s43')}!B` })
+  const player = game.replay.protocol!
+  expect([player.frames.length, surface.boardPosition, board.marks.markers]).toEqual([
+    3,
+    position('S43'),
+    '25,43,34:bs',
+  ])
+  player.prevLog()
+  expect(surface.boardPosition).toBe(position('S25 s34'))
+  player.goFrame(2)
+  player.playPause()
+  expect(surface.boardPosition).toBe(position('S25 s43'))
+  await clock.advance(5000)
+  expect([player.currentFrame, surface.boardPosition]).toEqual([2, position('S43')])
+})
+
+test('a still board shows its position from either side, and places what lies over it', () => {
+  const view = document.createElement('ozu-boardview')
+  const over = document.createElement('div')
+  Object.assign(over.dataset, { cell: '0', cellspan: '2' })
+  view.append(over)
+  view.position = 'sS'
+  expect([over.style.left, over.style.top, over.style.width]).toEqual(['0%', '75%', '25%'])
+  Object.assign(view.dataset, { board: 'g19', pov: '3' })
+  const figures = [...view.querySelectorAll<HTMLElement>('.fig')].map(({ dataset, style }) => [
+    dataset.figcode,
+    style.transform,
+  ])
+  expect(figures).toEqual([
+    ['bo', 'translate3d(1800%, 0%, 0px)'],
+    ['wo', 'translate3d(1700%, 0%, 0px)'],
+  ])
+})

@@ -1,0 +1,87 @@
+import { markup } from '../../base/markup'
+import { setContent } from '../../lang/phrases'
+import { icon } from '../../runtime/icons'
+import { html } from '../../runtime/kit/elements'
+import { askConfirm, toast } from '../../runtime/kit/windows'
+import { isRefusal } from '../../table/parts/commands'
+import type { Routes } from '../../table/routes'
+import type Board from './board'
+import type { BOARD_RECORDS, Offer } from './records'
+
+const bar = () => markup`<div class="boardcontrols skipdragmove">
+  <button class="chip pass" name="pass"></button>
+  <button class="chip revers" name="revers"></button>
+  <button class="chip draw" name="draw" disabled><b>½</b>{Draw}</button>
+  <div class="drawoffer" role="alert">
+    <span>{Draw_offered}</span>
+    <button class="chip on" name="draw" title="{Yes} {draw}">{Yes}</button>
+    <button class="chip" name="nodraw">{No}</button>
+  </div>
+  <button class="chip resign" name="resign">${icon('flag')}{Resign}</button>
+</div>`
+
+/** Pass, draw, resign and change of colours; each shows while it has the attribute `action`. */
+export class Controls implements Routes<typeof BOARD_RECORDS> {
+  readonly holder = html(bar())!
+  private draw = ''
+
+  constructor(private readonly board: Pick<Board, 'game' | 'input' | 'surface' | 'isOfType'>) {}
+
+  start(): void {
+    const { game, input } = this.board
+    const actions: Record<string, () => unknown> = {
+      pass: () => input.finish('pass'),
+      revers: () => input.finish('revers'),
+      draw: () => game.commands.send('draw'),
+      nodraw: () => game.commands.send('draw', 'no'),
+      resign: () => this.resign(),
+    }
+    this.holder.onclick = ({ target }) => actions[(target as Element).closest('button')?.name ?? '']?.()
+  }
+
+  route_resign(mayResign: boolean): void {
+    this.setAction('.resign', mayResign)
+    if (!mayResign) this.find('.draw').classList.remove('known')
+  }
+
+  route_draw(action: string): void {
+    this.draw = action
+    this.showDraw(action)
+  }
+
+  /** The controls that belong to a move; without an offer, none. */
+  offer(offer: Offer | undefined): void {
+    const { surface, isOfType } = this.board
+    setContent(this.find('.pass'), surface.type === 's' ? '✅' : '{Pass}')
+    this.setAction('.pass', !!offer?.pass && isOfType('go', 'ugolki'))
+    setContent(this.find('.revers'), `${offer?.canrevers === 'w' ? '⚪' : '⚫'} {Revers}`)
+    this.setAction('.revers', !!offer?.canrevers)
+    // The other side's offer stands until it is answered or withdrawn, whoever is to move.
+    this.showDraw(offer || this.draw === 'accept' ? this.draw : '')
+  }
+
+  private showDraw(action: string): void {
+    const button = this.find('.draw') as HTMLButtonElement
+    button.disabled = !action
+    // Between the user's turns it keeps its place, so that nothing jumps with every move.
+    if (action) button.classList.add('known')
+    this.setAction('.draw', !!action)
+    this.setAction('.drawoffer', action === 'accept')
+  }
+
+  private async resign(): Promise<void> {
+    const { game, input } = this.board
+    if (!(await askConfirm('{Resign}?'))) return
+    input.endInput()
+    if (isRefusal(await game.commands.send('resign'))) input.open()
+    else toast('{Resign}', { duration: 'short', chat: true, bottom: true })
+  }
+
+  private setAction(selector: string, isOn: boolean): void {
+    this.find(selector).toggleAttribute('action', isOn)
+  }
+
+  private find(selector: string): HTMLElement {
+    return this.holder.querySelector(selector)!
+  }
+}

@@ -1,0 +1,45 @@
+import { expect, it } from 'vitest'
+import { getCellFromNotation, kindOfGame, notationOf } from './grid'
+import { chessPlay, pathPlay, startOf } from './proto'
+
+it.each([
+  [8, 'a1', 0],
+  [8, 'h8', 63],
+  [10, '1', 91],
+  [10, '6', 80],
+  [10, '46', 0],
+  [10, '50', 8],
+])('on a board of %i, %s is cell %i and back', (width, text, cell) => {
+  expect([getCellFromNotation(text, width), notationOf(cell, width, true, false)]).toEqual([cell, text])
+})
+
+it('finds the board of a game, and takes none that cannot be drawn', () => {
+  expect([kindOfGame('g19', '', ''), kindOfGame('', '', 'draughts-100'), kindOfGame('s9999', '', '')]).toEqual([
+    { type: 'g', width: 19 },
+    { type: 's', width: 10 },
+    undefined,
+  ])
+})
+
+it.each([
+  ['draughts', 8, {}, 'S.S.S.S..S.S.S.SS.S.S.S..................s.s.s.ss.s.s.s..s.s.s.s', 0],
+  ['ugolki', 8, { ugoltype: 'triangle' }, 'SSSS....SSS.....SS......S..............s......ss.....sss....ssss', 0],
+  ['ugolki-10', 10, { ugoltype: '3x4' }, `${'SSSS......'.repeat(3)}${'.'.repeat(40)}${'......ssss'.repeat(3)}`, 0],
+  ['chess', 8, { position: 'K.k\ntoast 1!B' }, 'K.ktoast', 1],
+])('%s starts as its link says', (chain, width, params, position, side) => {
+  expect(startOf(chain, width, params)).toEqual({ position, side })
+})
+
+const only = (figure: string, cell: number, cells = 64) => figure.padStart(cell + 1, '.').padEnd(cells, '.')
+
+it.each([
+  [chessPlay('O-O-O', only('k', 60), 1), '60-58;56-59'],
+  [chessPlay('e5:d6', only('P', 36), 0), '36-43;35-'],
+  [chessPlay('e2-e1Q+', only('p', 12), 1), '12-4-q'],
+  [chessPlay('Nf3', only('N', 6), 0), undefined],
+  [pathPlay('7-1', only('S', 82, 100), 10, true), '82-91-D'],
+  [pathPlay('b6-d8-f6', only('S', 41), 8, true), '41-59-D-45'],
+  [pathPlay('g7-h8', only('D', 54), 8, true), '54-63'],
+])('a stored move becomes %j', (play, figmove) => {
+  expect(play?.figmove).toBe(figmove)
+})

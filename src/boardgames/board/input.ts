@@ -1,0 +1,172 @@
+import { Bus } from '../../base/bus'
+import { getAttr } from '../../runtime/settings'
+import type { Draggable, DragHooks, Draginfo, Target } from '../../table/drag/draginfo'
+import { isRefusal } from '../../table/parts/commands'
+import type { Routes } from '../../table/routes'
+import type Board from './board'
+import { cellOf } from './cells'
+import { type Fig, figOf } from './fig'
+import { rowOf } from './grid'
+import { Promote } from './promote'
+import type { BOARD_RECORDS, Offer } from './records'
+
+declare module '../../runtime/settings' {
+  interface DeviceSettings {
+    /** Unless it is false, the user chooses what a pawn becomes. */
+    askpromote?: boolean
+    /** The service makes no forced moves for the user. */
+    noboardautomove?: boolean
+  }
+}
+
+type InputView = Pick<Board, 'game' | 'panel' | 'surface' | 'moves' | 'controls' | 'editor' | 'isChess' | 'isOfType'>
+
+/** Offers exactly the moves that the service lists, and sends the one that the user makes. */
+export class Input implements Routes<typeof BOARD_RECORDS>, DragHooks {
+  private moveRecord: Offer | undefined
+  private isOpen = false
+  /** The position before a move that is shown but not confirmed. */
+  private before: string | undefined
+  private readonly promote: Promote
+
+  constructor(private readonly board: InputView) {
+    this.promote = new Promote(board.surface, board.game.clock)
+  }
+
+  start(): void {
+    const { game, surface } = this.board
+    game.scope.listen(surface.mainboard, 'click', ({ target }) => this.cellClick(cellOf(target)?.cellNumber))
+    game.scope.add(Bus.on('optionchanged', ({ name }) => name === 'noboardautomove' && this.sendOptions(true)))
+  }
+
+  route_move(offer: Offer | undefined): void {
+    // A pawn that still waits for its choice has not moved.
+    if (this.isOpen) this.takeBack()
+    this.moveRecord = offer
+    if (offer) this.board.editor.close()
+    if (offer) this.open()
+    else this.endInput()
+  }
+
+  route_figmove(): void {
+    this.before = undefined
+  }
+
+  /** Other figures may stand on the cells now. */
+  route_position(): void {
+    this.before = undefined
+    if (this.isOpen) this.open()
+  }
+
+  route_players(): void {
+    this.sendOptions(false)
+  }
+
+  onDrop(element: Draggable, target: Target): void {
+    const { game, surface, isChess } = this.board
+    const [fig, to] = [figOf(element), cellOf(target)?.cellNumber]
+    if (!fig || to === undefined || fig.cellNumber === to) return
+    const from = fig.cellNumber
+    this.before = surface.boardPosition
+    surface.movefig(from, to)
+    if (!isChess || fig.type !== 'p' || rowOf(to, 8) % 7 !== 0) this.finish(`${from}-${to}`)
+    else if (getAttr('askpromote') === false && !game.info.gameInfo.id.includes('GIVE'))
+      this.crown(fig, 'q', `${from}-${to}`)
+    else {
+      this.promote.askPromotion(fig, letter => {
+        if (letter) return this.crown(fig, letter, `${from}:${to}`)
+        this.takeBack()
+        return this.open()
+      })
+    }
+  }
+
+  /** Sends a move after which nothing more can be chosen. */
+  finish(move: string): void {
+    this.endInput()
+    this.board.game.banner.myMoveDone()
+    void this.sendBoardMove(move)
+  }
+
+  endInput(): void {
+    const { game, panel, controls } = this.board
+    this.isOpen = false
+    panel.removeAttribute('on')
+    controls.offer(undefined)
+    this.promote.end()
+    this.markClickable(undefined)
+    game.input.initMove()
+  }
+
+  /** Opens the input for the last offer; again after something that closed it has come to nothing. */
+  open(): void {
+    const { game, panel, controls } = this.board
+    const offer = this.moveRecord
+    if (!offer) return
+    this.isOpen = true
+    this.promote.end()
+    game.input.initMove()
+    controls.offer(offer)
+    this.markClickable(offer.click)
+    panel.dataset.movecolor = offer.color
+    panel.setAttribute('on', offer.click ? 'click' : 'drag')
+    if (offer.click) game.turn.wantsAction('move')
+    else if (game.input.dragInfo) this.startDrag(game.input.dragInfo)
+    else void game.input.getDragInfo('fig').then(drag => drag && this.isOpen && this.open())
+  }
+
+  private startDrag(drag: Draginfo): void {
+    const { game, surface } = this.board
+    drag.cb = this
+    surface.mainboard.mydraggable = drag
+    for (const [from, targets] of this.moveRecord?.moves ?? []) {
+      const fig = surface.figs[from]
+      if (fig)
+        drag.makeDraggable(
+          fig.holder,
+          targets.flatMap(cell => surface.cells[cell] ?? []),
+        )
+    }
+    drag.startMove({ fastmove: this.board.isOfType('checkers') })
+    if (drag.drags.size > 0) game.turn.wantsAction('move')
+  }
+
+  private markClickable(click: Offer['click']): void {
+    for (const { cellNumber, classList } of this.board.surface.cells) {
+      const isFree = !!click && (click.allow?.includes(cellNumber) ?? true) && !click.deny.includes(cellNumber)
+      classList.toggle('free', isFree)
+      classList.toggle('offered', isFree && !!click.allow)
+    }
+  }
+
+  private cellClick(number: number | undefined): void {
+    if (number !== undefined && this.board.surface.cells[number]?.matches('.free:not(.hasfig)')) {
+      void this.sendBoardMove(String(number))
+    }
+  }
+
+  private crown(pawn: Fig, letter: string, move: string): void {
+    pawn.setSrc(pawn.symbolAs(letter))
+    this.finish(`${move}!${letter}`)
+  }
+
+  private async sendBoardMove(data: string): Promise<void> {
+    const { game, moves } = this.board
+    const offer = this.moveRecord
+    moves.lastSentMove = { data, at: game.clock.now() }
+    if (!isRefusal(await game.commands.sendMove(data)) || game.DONE) return
+    this.takeBack()
+    if (offer === this.moveRecord) this.open()
+  }
+
+  private takeBack(): void {
+    if (this.before) this.board.surface.setPosition(this.before)
+    this.before = undefined
+  }
+
+  private sendOptions(isForced: boolean): void {
+    const { seats, commands } = this.board.game
+    const isOff = getAttr('noboardautomove')
+    if (seats.isPlayer && (isOff || isForced)) void commands.send('options', isOff ? 'noboardautomove' : '')
+  }
+}
