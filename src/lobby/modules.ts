@@ -4,6 +4,7 @@ import type { ModuleTable } from '../runtime/modules/loader'
 export const lobbyModules: ModuleTable = {
   'custom/hall': () => import('./hall/hall'),
   'custom/list': () => import('./tables/list'),
+  'custom/odometer': () => import('./odometer'),
   'custom/tableitem': () => import('./tables/table-item'),
   'mods/manager': () => import('./manager/manager'),
   'mods/messages': () => import('./mypages/messages'),

@@ -4,7 +4,7 @@ import { loadModule } from './modules/loader'
 
 declare module './modules/loader' {
   interface LazyModules {
-    'mods/effects': { makeCool(effect: object): unknown }
+    'mods/effects': typeof import('../table/effects/effects')
   }
 }
 

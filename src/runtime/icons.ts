@@ -60,6 +60,7 @@ const ICONS = {
   refresh: lucide.RefreshCw,
   right: lucide.ChevronRight,
   robot: lucide.Bot,
+  rocket: lucide.Rocket,
   search: lucide.Search,
   seat: lucide.Armchair,
   send: lucide.Send,

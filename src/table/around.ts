@@ -38,12 +38,4 @@ export interface Around {
   mediaMenu?(): MarkupPart
   /** A seat's bubble shows a new bid. */
   checkBidExplain?(seat: number): void
-  /** Adds a little panel and its icon to the status bar. */
-  installLittle?(name: string, little: { holder: HTMLElement; icon: HTMLElement }): void
-  /** With true: the user is shown all hands. */
-  checkKibiAll?(isWatching?: boolean): void
-  /** How the field of a tournament is scored: "imp", "mp". */
-  fieldScoring?(): string | undefined
-  /** The founder chose these deals, and the service took them. */
-  setDealsChoice?(choice: { id?: string | number; name?: string; title?: string }): void
 }

@@ -29,10 +29,10 @@ export interface BidBox extends Extension {
 /** The extensions of a table that have been built. */
 export interface Ext {
   pool?: Extension
-  claim?: Extension & { readonly holder?: HTMLElement; readonly isVisible?: boolean }
+  claim?: Extension & { readonly holder?: HTMLElement; readonly isVisible?: boolean; panelClaim?(): void }
   auction_little?: Extension
   auction_center?: CenterAuction
-  lastdeal?: Extension
+  lastdeal?: Extension & { checkBadgeDup?(): void; setMyResText?(text: string, isGood: boolean): void }
   kitapi?: Extension
 }
 

@@ -14,20 +14,32 @@ import { type Ext, Extensions } from './extensions'
 import type { KindHooks } from './kind'
 import { Areas } from './parts/areas'
 import { Banner } from './parts/banner'
+import { TableChat } from './parts/chat'
 import { Commands } from './parts/commands'
 import { Contracts } from './parts/contracts'
+import { Cube } from './parts/cube'
+import { Dialogs } from './parts/dialogs'
 import { Hands } from './parts/hands'
 import { Info } from './parts/info'
 import { MoveInput } from './parts/input'
+import { Invitations } from './parts/invitations'
+import { Kibitz } from './parts/kibitz'
 import { Leaving } from './parts/leaving'
 import { Menu } from './parts/menu'
+import { Operating } from './parts/operating'
+import { Panels } from './parts/panels'
 import { Phase } from './parts/phase'
 import { Place } from './parts/place'
+import { Postgame } from './parts/postgame'
+import { Pregame } from './parts/pregame'
 import { Replay } from './parts/replay'
 import { Roles } from './parts/roles'
+import { Say } from './parts/say'
+import { Scores } from './parts/scores'
 import { Screen } from './parts/screen'
 import { Sitting } from './parts/sitting'
 import { Sizing } from './parts/sizing'
+import { Stakes } from './parts/stakes'
 import { Title } from './parts/title'
 import { Tournament } from './parts/tournament'
 import { Turn } from './parts/turn'
@@ -83,6 +95,18 @@ export class Game implements OpenGame {
   readonly extensions: Extensions = new Extensions(this)
   readonly input: MoveInput = new MoveInput(this)
   readonly replay: Replay = new Replay(this)
+  readonly dialogs: Dialogs = new Dialogs(this)
+  readonly say: Say = new Say(this)
+  readonly scores: Scores = new Scores(this)
+  readonly panels: Panels = new Panels(this)
+  readonly chat: TableChat = new TableChat(this)
+  readonly stakes: Stakes = new Stakes(this)
+  readonly cube: Cube = new Cube(this)
+  readonly invitations: Invitations = new Invitations(this)
+  readonly pregame: Pregame = new Pregame(this)
+  readonly postgame: Postgame = new Postgame(this)
+  readonly kibitz: Kibitz = new Kibitz(this)
+  readonly operating: Operating = new Operating(this)
   readonly leaving: Leaving = new Leaving(this)
 
   /** In the order in which they hear a record. */
@@ -104,6 +128,18 @@ export class Game implements OpenGame {
     this.sizing,
     this.screen,
     this.extensions,
+    this.dialogs,
+    this.say,
+    this.scores,
+    this.panels,
+    this.chat,
+    this.stakes,
+    this.cube,
+    this.invitations,
+    this.pregame,
+    this.postgame,
+    this.kibitz,
+    this.operating,
     this.leaving,
   ]
 

@@ -26,6 +26,8 @@ export interface KindHooks {
   selectBoards?(): void
   mediaChanged?(): void
   readonly nickScoreOn?: boolean
+  /** The operator may claim for the declarer. */
+  readonly canClaim?: boolean
 }
 
 /** What `mods/<kind>` exports. */

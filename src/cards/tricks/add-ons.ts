@@ -1,15 +1,11 @@
 import { env } from '../../base/env'
 import { loadModule } from '../../runtime/modules/loader'
+import type { Missions } from '../../table/windows/missions'
 import type { Cards } from './cards'
 import type { CardRoutes } from './records'
 
-interface Missions {
-  update(value: unknown): void
-}
-
 declare module '../../runtime/modules/loader' {
   interface LazyModules {
-    'mods/missions': { Missions: new (cards: Cards) => Missions }
     'mods/professor': { Professor: new (cards: Cards) => object }
   }
 }

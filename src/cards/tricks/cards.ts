@@ -180,7 +180,7 @@ export class Cards implements CardRoutes, KindHooks {
 
   async selectBoards(): Promise<void> {
     const choice = await selectBoards(this.game)
-    if (choice) this.game.around.setDealsChoice?.(choice)
+    if (choice) this.game.operating.setDealsChoice(choice)
   }
 
   get nickScoreOn(): boolean {
@@ -213,7 +213,7 @@ export class Cards implements CardRoutes, KindHooks {
     game.hands.cardHolder = [...holders.cardHolder]
     game.hands.pack = holders.pack
     panel.append(game.areas.moveControls)
-    game.around.checkKibiAll?.()
+    game.kibitz.checkKibiAll()
     game.areas.playZone.append(panel)
     game.areas.playArea.classList.add('cardgamearea')
     for (const hand of holders.cardHolder) hand.onclick = event => input.handCardClick(event)

@@ -83,6 +83,10 @@ export class OzuChat extends HTMLElement {
     return this.count
   }
 
+  showLastLine(): void {
+    this.parts.feed.list.follow()
+  }
+
   markRead(): void {
     this.setUnread(0)
   }

@@ -101,7 +101,7 @@ export class SidePanel implements CardRoutes {
     const { game } = this.view
     const { dealInfo: deal, gameInfo } = game.info
     const dealset = game.get('dealset') as { scoring?: string } | undefined
-    setContent(this.unit, scoringUnit(game.around.fieldScoring?.(), deal.scoring, deal.undertitle, dealset?.scoring))
+    setContent(this.unit, scoringUnit(game.scores.fieldScoring, deal.scoring, deal.undertitle, dealset?.scoring))
     const teacher = game.info.isteaching && gameInfo.teacher
     makeVisible(this.teacher, teacher)
     if (teacher) this.teacher.querySelector('ozu-person')?.setAttribute('data-id', teacher)

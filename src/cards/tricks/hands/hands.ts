@@ -89,7 +89,7 @@ export class Hands implements CardRoutes {
 
   private show(update: HandUpdate): void {
     const { game, holders, plates } = this.view
-    if (update.view === 'kibi') game.around.checkKibiAll?.(true)
+    if (update.view === 'kibi') game.kibitz.checkKibiAll(true)
     const hand = holders.hand(update.seat)
     if (!hand) {
       log(`cardholder[${update.seat}] not found`)

@@ -1,0 +1,84 @@
+import { Bus } from '../../base/bus'
+import { env } from '../../base/env'
+import { emoSuits } from '../../base/text'
+import { API } from '../../core/commands/api'
+import { setContent } from '../../lang/phrases'
+import { construct, hide, makeVisible, show } from '../../runtime/kit/elements'
+import { askConfirm, toast } from '../../runtime/kit/windows'
+import type { Game } from '../game'
+import type { TableContract } from '../parts/contracts'
+import { readText } from '../records'
+import type { Routes } from '../routes'
+
+/** "4♠️xxN": how a result begins, for the director to complete. `book` are the tricks that a bid does not count. */
+export function contractText({ level, suit, doubled, redoubled, declarer }: TableContract, book: number): string {
+  return `${level - book}${emoSuits[suit] ?? suit}${redoubled ? 'xx' : doubled ? 'x' : ''}${'NESW'[declarer] ?? ''}`
+}
+
+/** The director of a tournament skips a board, or gives it a result by hand. */
+export class Director implements Routes {
+  private readonly input: HTMLInputElement
+  private readonly caption = construct('span')
+
+  constructor(private readonly game: Game) {
+    this.input = game.areas.adjustPanel.querySelector('input')!
+  }
+
+  start(): void {
+    const { areas, scope } = this.game
+    this.input.before(this.caption)
+    this.input.onkeydown = ({ key }) => void (key === 'Enter' && this.doAdjust())
+    areas.find('.tdpanel > .skipboard').onclick = () => void this.skip()
+    areas.find('.tdpanel > .adjust').onclick = () => this.adjust()
+    areas.find('.adjustpanel > .doadjust').onclick = () => void this.doAdjust()
+    areas.find('.adjustpanel > .cancel').onclick = () => void hide(areas.adjustPanel)
+    scope.add(Bus.on('mytdchanged', this.check))
+    this.check()
+  }
+
+  private readonly check = (): void => {
+    const { areas, operating, roles, phase, info, undo } = this.game
+    const mayAct = roles.canOperate && !env.SOLO
+    void makeVisible(areas.tdPanel, operating.isDirector)
+    areas.find('.tdpanel > .skipboard').hidden = !mayAct || !phase.inprogress
+    areas.find('.tdpanel > .adjust').hidden = !mayAct || Object.keys(info.dealInfo.raw).length === 0
+    undo.check()
+  }
+  route_game = this.check
+  route_state = this.check
+  route_deal = this.check
+  onplacechanged = this.check
+
+  private get board(): string {
+    const { raw, number } = this.game.info.dealInfo
+    return readText(raw.tournumber) || String(number)
+  }
+
+  private async skip(): Promise<void> {
+    if (await askConfirm(`{Skipdeal} ${this.board}`)) await this.game.commands.send('operator', 'skipboard')
+  }
+
+  private adjust(): void {
+    const { areas, contracts, info } = this.game
+    setContent(this.caption, `{Adjustment} {brboard} ${this.board}`)
+    this.input.value = contracts.contract ? contractText(contracts.contract, info.isbridge ? 6 : 0) : ''
+    void show(areas.adjustPanel).then(() => this.input.focus())
+  }
+
+  private async doAdjust(): Promise<void> {
+    const { areas, info, commands } = this.game
+    const { board } = this
+    // A quote would end the command's field.
+    const adj = this.input.value.replaceAll('"', '').trim()
+    const protuuid = readText(info.dealInfo.raw.protuuid).replaceAll('"', '')
+    if (!adj) return
+    const reply = await API(
+      '/adjust',
+      { tourid: info.getTourid, board, adj, check: true, ...(protuuid && { protuuid }) },
+      'internal',
+    )
+    if (!reply || reply.error) return toast(`{Adjustment_failed}: ${readText(reply?.error) || '{Internalerror}'}`)
+    void hide(areas.adjustPanel)
+    await commands.send('adjust', `board=${board} adj="${adj}" protuuid="${protuuid}"`)
+  }
+}

@@ -1,0 +1,117 @@
+import { Bus } from '../../base/bus'
+import { env } from '../../base/env'
+import { core } from '../../core/state'
+import { listOf, numberOf, recordOf } from '../../gate/read'
+import { isMe } from '../../gate/session'
+import { cssInject } from '../../runtime/styles'
+import type { Game } from '../game'
+import type { Operator } from '../hosting/operator'
+import type { Teammatch } from '../hosting/teammatch'
+import { loadOptional } from '../optional'
+import { readText } from '../records'
+import type { Routes } from '../routes'
+
+export function readSecret(raw: unknown) {
+  const { action, text, needplayers, boardsavailable, nextdealno } = recordOf(raw)
+  return {
+    /** "start", "continue", "dostartdeal" …; empty when there is nothing to do. */
+    action: readText(action),
+    text: readText(text),
+    needplayers: numberOf(needplayers) ?? 0,
+    boardsavailable: listOf(boardsavailable).map(readText),
+    nextdealno: readText(nextdealno),
+  }
+}
+
+/** What the table waits for from its operator. */
+export type OperatorSecret = ReturnType<typeof readSecret>
+
+declare module '../watcher' {
+  interface TableEvents {
+    opsecret: OperatorSecret
+    /** The name of the deals that the teacher has chosen; empty for random ones. */
+    dealschoice: string
+  }
+}
+
+/** Brings the panels of those who run a table, when the user turns out to be one of them; and the strip of a team match. */
+export class Operating implements Routes {
+  private operator: Promise<Operator | undefined> | undefined
+  private teamMatch: Promise<Teammatch | undefined> | undefined
+  private director: Promise<unknown> | undefined
+  private teaching: Promise<unknown> | undefined
+  private asked = 0
+
+  constructor(private readonly game: Game) {}
+
+  start(): void {
+    const { around, scope } = this.game
+    around.clickplace = seat => void this.loadOperator()?.then(operator => operator?.clickplace(seat))
+    scope.add(Bus.on('mytdchanged', () => this.check()))
+  }
+
+  /** The teacher runs the table through a panel of their own. */
+  get isLesson(): boolean {
+    const { info, isSolo } = this.game
+    return env.OZVENA && info.isteaching && !isSolo
+  }
+
+  get isDirector(): boolean {
+    const { module, info } = this.game
+    return module === 'cards' && core.myTD.has(info.getTourid ?? '')
+  }
+
+  setDealsChoice(set?: { id?: string | number; name?: string; title?: string }): void {
+    this.game.watcher.call('dealschoice', !set || set.id === 'random' ? '' : set.name || set.title || '{Deals}')
+  }
+
+  route_game(): void {
+    const { teams, operator } = this.game.info.gameInfo
+    if (teams && !isMe(operator))
+      this.teamMatch ??= this.attach(import('../hosting/teammatch'), module => module.Teammatch)
+    this.route_strstate()
+  }
+
+  route_strstate(): void {
+    this.game.idle(this.askSecret)
+  }
+
+  /** Also told when the kind has come. */
+  watch_checkplayers(): void {
+    this.check()
+  }
+
+  private check(): void {
+    const { roles } = this.game
+    if (this.isDirector) this.director ??= this.attach(import('../hosting/director'), module => module.Director)
+    if (this.isLesson && roles.isTeacher)
+      this.teaching ??= this.attach(import('../hosting/teaching'), module => module.Teaching)
+  }
+
+  private readonly askSecret = async (): Promise<void> => {
+    const { roles, isSolo, commands, watcher } = this.game
+    if (!roles.canOperate || isSolo) return
+    const asked = ++this.asked
+    const reply = await commands.send('getopsecret')
+    if (asked !== this.asked) return
+    watcher.call('opsecret', readSecret(reply))
+    if (!this.isLesson) void this.loadOperator()
+  }
+
+  private loadOperator(): Promise<Operator | undefined> | undefined {
+    if (!this.game.roles.canOperate) return undefined
+    const module = () => loadOptional<typeof import('../hosting/operator')>('mods/operator')
+    return (this.operator ??= this.attach(module(), ({ Operator }) => Operator))
+  }
+
+  private async attach<M, P extends object>(
+    loading: Promise<M | undefined>,
+    pick: (module: M) => new (game: Game) => P,
+  ) {
+    const [module] = await Promise.all([loading, cssInject('tablehosting')])
+    if (!module || this.game.DONE) return undefined
+    const panel = new (pick(module))(this.game)
+    this.game.attachObject(panel)
+    return panel
+  }
+}

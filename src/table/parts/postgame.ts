@@ -1,0 +1,73 @@
+import { env } from '../../base/env'
+import { hide, makeVisible } from '../../runtime/kit/elements'
+import type { Game } from '../game'
+import { loadOptional } from '../optional'
+import { readFields } from '../records'
+import type { Routes } from '../routes'
+
+type Result = ReturnType<typeof readFields>
+
+const RECORDS = { lastgame: readFields }
+
+/** When the sheet after a game shows, and what it offers to do next. */
+export class Postgame implements Routes<typeof RECORDS> {
+  readonly records = RECORDS
+  private result: Result
+  private drawn: Result
+  /** The user has closed the sheet to look at the table. */
+  private isDismissed = false
+
+  constructor(private readonly game: Game) {}
+
+  start(): void {
+    this.game.areas.postGameBrief.querySelector('.close')!.addEventListener('click', () => {
+      this.isDismissed = true
+      this.check()
+    })
+  }
+
+  get canPlayMore(): boolean {
+    const { dialogs, phase, seats, info } = this.game
+    if (dialogs.currentDialog?.code === 'onemore') return true
+    return !phase.inprogress && seats.isPlayer && info.gameInfo.reger !== '' && seats.maxPlayers === 2
+  }
+
+  route_lastgame(result: Result): void {
+    if (JSON.stringify(result) !== JSON.stringify(this.result)) this.isDismissed = false
+    this.result = result
+    void this.draw()
+  }
+
+  /** Who has won depends on where the user sits. */
+  onplacechanged(old: number | undefined): void {
+    if (old === undefined) void this.draw()
+  }
+
+  watch_question(): void {
+    this.check()
+  }
+
+  check(): void {
+    const { areas, phase, info, dialogs, say } = this.game
+    const { postGameBrief: brief } = areas
+    const isReplaced = env.OZVENA && info.isbridge
+    const isShown = phase.isfinished && this.drawn !== undefined && !isReplaced && !this.isDismissed
+    const thanks = say.mySay === 'TFG'
+    void makeVisible(brief, isShown)
+    if (isShown || (isReplaced && phase.isfinished)) void hide(areas.elbigstate)
+    void makeVisible(brief.querySelector('.playmore')!, this.canPlayMore && !thanks)
+    void makeVisible(brief.querySelector('.say')!, thanks)
+    // The table's own buttons step back while the sheet has the same, and return when it is closed.
+    areas.dialog.classList.toggle('nodisplay', isShown && this.canPlayMore && dialogs.currentDialog !== undefined)
+    areas.buttons.say.hidden = isShown && thanks
+  }
+
+  private async draw(): Promise<void> {
+    const { game, result } = this
+    const sheet = result && (await loadOptional<typeof import('../windows/lastgame')>('mods/lastgame'))
+    if (result !== this.result || game.DONE) return
+    if (result) sheet?.drawLastGame(game, result)
+    this.drawn = sheet && result
+    this.check()
+  }
+}

@@ -1,0 +1,78 @@
+/** What the sheet after a game tells: who won, the score, the new ratings. */
+import { env } from '../../base/env'
+import { type Markup, markup } from '../../base/markup'
+import { flagOf, listOf, numberOf, recordOf, textOf } from '../../gate/read'
+import { isMe } from '../../gate/session'
+import { setContent } from '../../lang/phrases'
+import { fillPlayerHTML } from '../../runtime/badges/player'
+import { setSpinner } from '../../runtime/waiting'
+import type { Game } from '../game'
+import { readBySeat, readFields, readText } from '../records'
+import { drawGrades } from './grades'
+
+type Fields = Readonly<Record<string, unknown>>
+
+export function drawLastGame(game: Game, value: Fields): void {
+  const { seats, areas } = game
+  const players = listOf(value.players).map(readText)
+  const match = readFields(value.match)
+  const sides = readBySeat((match ?? recordOf(value.total)).score)
+  const isPairs = (players.length || seats.maxPlayers) === 4 && sides.length === 2
+  const winner = numberOf(value.winner)
+  const winners = winnersOf(value, isPairs)
+  const hasWon = seats.isPlayer && winners.includes(seats.myPlace)
+
+  const caption = textOf(value.text) ?? (winner === -1 ? '{Draw}' : match ? '{Matchcompleted}' : '{Gamecompleted}')
+  const champions =
+    seats.isPlayer || 'text' in value ? [] : winners.flatMap(seat => players[seat] || seats.getUser(seat)?.id || [])
+  const head = hasWon
+    ? markup`<div class="victory">{Victory}!</div>`
+    : champions.length > 0
+      ? markup`<div class="champions"><span class="trophy">🏆</span>${champions.map(id => fillPlayerHTML(id, { size: 32, nofio: true }))}</div>`
+      : markup`<div class="outcome hideempty">${caption}</div>`
+  const reason = match ? flagOf(match.timeout) && '{timeout}' : readText(value.reason)
+  const own = (seats.isRealPlayer ? seats.myPlace : Math.max(0, winner ?? 0)) % 2
+  const { all, value: chosen } = recordOf(value.grades)
+  const protocol = readText(value.baseno)
+
+  const box = areas.postGameBrief.querySelector<HTMLElement>('.lastgameinfo')!
+  const lines = [
+    head,
+    reason && markup`<i class="reason">${reason}</i>`,
+    sides.length === 2 && markup`<div class="totalscore ${hasWon && 'won'}">${sides[own]}:${sides[1 - own]}</div>`,
+    ratings(game, value, isPairs ? players : []),
+    protocol && markup`<a href="${env.CLIENTHOST}/protocol/${encodeURIComponent(protocol)}">{Protocol}</a>`,
+    !!value.grades &&
+      markup`<div is="ozu-grades" class="grades" data-grades="${readText(all)}" data-value="${readText(chosen)}"></div>`,
+  ]
+  setContent(box, markup`${lines}`, { game })
+  // Not every browser lets a built-in element be customised.
+  for (const grades of box.querySelectorAll<HTMLElement>('.grades:empty')) drawGrades(grades)
+  if (flagOf(value.waitratings)) for (const cell of box.querySelectorAll<HTMLElement>('.rating')) setSpinner(cell, true)
+}
+
+function winnersOf({ winners, winner }: Fields, isPairs: boolean): number[] {
+  if (Array.isArray(winners)) return winners.map(Number)
+  const seat = numberOf(winner) ?? -1
+  if (seat < 0) return []
+  return isPairs ? [seat, (seat + 2) % 4] : [seat]
+}
+
+/** One row a person, the user's first. `pairs` are the people by seat, where they played in pairs. */
+function ratings({ seats }: Game, value: Fields, pairs: readonly string[]): Markup | undefined {
+  const score = readBySeat(value.score)
+  const arePairScores = score.length === 4 && score[0] === score[2] && score[1] === score[3]
+  const rank = (id: string) => (isMe(id) ? Number.MAX_SAFE_INTEGER : seats.getPlace(id, true))
+  const rows = listOf(value.results)
+    .map(result => ({ ...recordOf(result), id: readText(recordOf(result).uin) }) as Fields & { id: string })
+    .sort((one, other) => rank(other.id) - rank(one.id))
+    .map(({ id, score: own, ratings }) => {
+      const [before = 0, after = 0] = listOf(ratings).map(rating => numberOf(rating) ?? 0)
+      const arrow = after > before ? '↑' : after < before ? '↓' : ''
+      const look = isMe(id) && `mine ${before > 0 ? (after >= before ? 'up' : 'down') : ''}`
+      return markup`${fillPlayerHTML(id, { size: 32, notext: true })}
+        <span>${(arePairScores && score[pairs.indexOf(id)]) || readText(own)}</span>
+        <span class="rating ${look}">${after ? `${after}${arrow}` : '\u00A0'.repeat(3)}</span>`
+    })
+  return rows.length > 0 ? markup`<div class="results">${rows}</div>` : undefined
+}
