@@ -180,7 +180,7 @@ function publicRecords(state: State): Records {
     talon: phase === 'talon' ? state.talon.join('') : '',
     // Seats that have passed are skipped, so every call names its seat.
     auction: calls.map(({ seat, code }) => seat + onWire(code)).join() + (isBidding && calls[0] ? ',' : ''),
-    bids: isDeclared ? ',,' : [0, 1, 2].map(said).join(),
+    bids: isBidding || phase === 'talon' ? [0, 1, 2].map(said).join() : ',,',
     ...Object.fromEntries([0, 1, 2].map(seat => [`plrstate${seat}`, isDeclared ? role(seat) : ''])),
     tricks: play?.won.join(),
     score: balances(state.sheet).join(),

@@ -136,7 +136,7 @@ export class Placement {
     if (!owner.isOpened()) {
       this.cardBody = undefined
       this.realHandWidth = 0
-      holder.style.setProperty('--shift', owner.countClosed && !owner.isInvisible ? '0' : '50%')
+      holder.style.setProperty('--shift', owner.countClosed && !owner.isInvisible ? '0px' : '50%')
     }
     if (!rect.height) return
     this.setScale()
