@@ -1,6 +1,7 @@
 import type { AreaClass } from '../area'
 import { Assistant } from './assistant'
 import { Chats } from './chats'
+import { AroundTables } from './around-tables'
 import { Directory } from './directory'
 import { Invitations } from './invitations'
 import { Liveness } from './liveness'
@@ -18,6 +19,8 @@ export const AREAS: readonly AreaClass[] = [
   Directory,
   People,
   Invitations,
+  // Before the tables: it makes those that are only shown on request.
+  AroundTables,
   Tables,
   Tournaments,
   TourEntries,

@@ -4,12 +4,15 @@ import { durak } from './cards/durak'
 import { preferans } from './cards/preferans'
 import { chess } from './chess'
 import { draughts } from './draughts'
+import { AROUND_SHOWS } from './exhibitions/around'
 import { BOARD_SHOWS } from './exhibitions/boards'
 import type { HostedGame } from './referee'
 import { STONE_GAMES } from './stones'
 
 /** Every game that the service can host: one line each. */
 export const HOSTED_GAMES: readonly HostedGame[] = [
+  // Around the table
+  ...AROUND_SHOWS,
   // Boards
   chess,
   draughts,

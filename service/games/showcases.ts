@@ -1,0 +1,76 @@
+import type { TableWish } from '../areas/tables'
+import type { Records } from './referee'
+
+/** A table that shows one of the rarer things around a game. It is made when somebody opens "/g/<its number>". */
+export interface Showcase {
+  wish: TableWish
+  /** What the first visitor becomes there. */
+  role?: 'operator' | 'teacher' | 'director'
+  records?: Records
+  /** The visitor has a thing that forbids sitting down, until it is annulled. */
+  hasPenalty?: boolean
+}
+
+const ROBOTS = ['robot', 'robot', 'robot', 'robot']
+const MATCH = { id: 7006, name: 'Lions – Owls', match: true }
+
+export const SHOWCASES: Readonly<Record<number, Showcase>> = {
+  7001: { wish: { game: 'questions', title: 'Questions', seats: ['visitor', 'robot'] } },
+  7002: {
+    wish: {
+      game: 'chess',
+      title: 'A table for rent',
+      seats: ['visitor'],
+      founder: 'visitor',
+      record: { rent: { value: 10, crells: 10 } },
+    },
+    records: { rent: '10,10', rentinfo: { base: 10, mult: [1, 1] }, settings: { timer: '10 + 5' } },
+  },
+  7003: {
+    wish: {
+      game: 'chess',
+      title: 'Challenge the grandmaster',
+      seats: ['6', 'robot'],
+      record: { gross: { uin: '6', rank: 'gm', first: '', rent: 50, draw: 20, defeat: 0, minmoves: 12 } },
+    },
+    records: { waitinglist: '7;8', grosshistory: [0, 0, -1, 0, 1].map(winner => ({ winner })) },
+  },
+  7004: {
+    wish: { game: 'durak', title: 'Missions', seats: ['visitor', ...ROBOTS.slice(1)] },
+    records: {
+      missions: {
+        list: [
+          {
+            plno: 0,
+            name: 'Aces',
+            reward: '250',
+            text: 'Beat a card with the ace of each of these suits.',
+            done: 1,
+            total: 3,
+            targets: [{ goal: '♠', done: true }, { goal: '♥' }, { goal: '♦' }],
+          },
+          { plno: 0, reward: 'A day of premium', text: 'Win five games.', done: 4, total: 5 },
+        ],
+      },
+    },
+  },
+  7005: { wish: { game: 'gathering', title: 'Lions – Owls', seats: ['6', '7', 'free', '8', '9', '10'], founder: 'visitor' } },
+  7006: {
+    wish: {
+      game: 'bridge',
+      title: 'Lions – Owls',
+      seats: ROBOTS,
+      record: { tour: MATCH, teams: [{ title: 'Lions' }, { title: 'Owls' }] },
+    },
+    records: { team_score: '12,9', team_othertable: { tblno: 2, brief: '4♠ S =', item: 'game_7009' } },
+  },
+  7007: { wish: { game: 'bridge', title: 'Run by you', seats: ROBOTS.slice(1), still: true }, role: 'operator' },
+  // The teacher's panel is the bridge edition's.
+  7008: {
+    wish: { game: 'bridge', title: 'A lesson', seats: ROBOTS.slice(1), still: true, record: { teaching: true } },
+    role: 'teacher',
+    records: { dealset: { title: 'Lessons · The finesse (1/8)' }, settings: { timer: '', boardset: {} } },
+  },
+  7009: { wish: { game: 'bridge', title: 'Directed by you', seats: ROBOTS, record: { tour: { ...MATCH, id: 7009 } } }, role: 'director' },
+  7010: { wish: { game: 'chess', title: 'A penalty is in the way', seats: ['robot'] }, hasPenalty: true },
+}

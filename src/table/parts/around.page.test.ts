@@ -1,0 +1,172 @@
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { env } from '../../base/env'
+import { isVisible } from '../../runtime/kit/elements'
+import { construct } from '../../runtime/kit/construct'
+import { makeTable, type TestTable } from '../table.fixture'
+
+const FOUR = '11:Ann,12:Bob,13:Cid,14:Dot'
+
+async function table(records: Record<string, unknown> = {}, info: object = {}, uid = '12'): Promise<TestTable> {
+  const game = { id: 'DURAK', type: 'durak', title: 'Evening', founder: '12', ...info }
+  const t = await makeTable({ uid, records: { game, players: FOUR, state: 'play', ...records } })
+  t.game.areas.playZone.append(t.game.areas.moveControls)
+  t.sent.length = 0
+  return t
+}
+
+const actions = (panel: HTMLElement) => [...panel.querySelectorAll('button')].map(({ dataset }) => dataset.action)
+const press = (t: TestTable, selector: string) => t.game.holder.querySelector<HTMLElement>(selector)!.click()
+const commands = (t: TestTable) => t.sent.map(line => decodeURIComponent(line.replace(/^type=| item=\d+|data=|"/g, '')))
+
+test('a dialog is answered once, and comes back when the answer is refused', async () => {
+  const t = await table()
+  const { dialog } = t.game.areas
+  await t.feed({ dialog: 'whistpass' }, 2)
+  expect(isVisible(dialog)).toBe(false)
+  await t.feed({ dialog: 'whistpass' }, 1)
+  expect([actions(dialog), t.game.waitAction]).toEqual([['whist', 'pass'], true])
+
+  t.reply = { ok: false }
+  press(t, '[data-action=pass]')
+  expect([isVisible(dialog), t.game.waitAction]).toEqual([false, false])
+  await t.settle()
+  expect([isVisible(dialog), t.game.waitAction]).toEqual([true, true])
+
+  t.reply = { ok: true }
+  press(t, '[data-action=whist]')
+  await t.settle()
+  expect([isVisible(dialog), commands(t)]).toEqual([false, ['dialog pass', 'dialog whist']])
+})
+
+test('a private dialog that comes before the seats is shown when they come', async () => {
+  const t = await makeTable({ uid: '12' })
+  await t.feed({ dialog: 'take,leave' }, 1)
+  await t.feed({ players: FOUR })
+  expect([isVisible(t.game.areas.dialog), actions(t.game.areas.dialog)]).toEqual([true, ['take', 'leave']])
+})
+
+test("an inquiry's caption and the brief's texts stay text", async () => {
+  const hostile = '<img src=x data-serveraction=leave>'
+  const t = await table({ state: 'finished', conventions: hostile, inquiry: { caption: hostile, buttons: { go: hostile } } })
+  await t.feed({ lastgame: { winner: 0, text: hostile, reason: hostile } })
+  await vi.waitFor(() => expect(t.game.areas.postGameBrief.textContent).toContain(hostile))
+  expect(t.game.areas.inquiry.textContent).toBe(hostile + hostile)
+  expect(t.game.holder.querySelector('[data-serveraction]')).toBeNull()
+})
+
+test('the cut goes out as a move with the place of the slider', async () => {
+  const t = await table({ dialog: { code: 'makecut', data: { max: 36, default: 30 } } })
+  press(t, '.cut button')
+  expect(commands(t)).toEqual(['move cut 30'])
+})
+
+test('pairs have their score on the badge, own side first; a field score goes before it', async () => {
+  const t = await table()
+  const { scoreBadge } = t.game.areas
+  t.game.setModule('cards', {})
+  await t.feed({ score: '5,3,5,3' })
+  expect([scoreBadge.textContent, t.game.seats.players[0]?.elscore.textContent]).toEqual(['3 : 5', ''])
+  await t.feed({ fieldscore: { scoring: 'MP', ns: 56.04, ew: 43.96 }, titlescore: 'x', score: '6,3,6,3' })
+  expect(scoreBadge.querySelector('.scorevalue')?.textContent).toBe('44%')
+  await t.feed({ fieldscore: '', score: '6,3,2,1' })
+  expect([scoreBadge.textContent, t.game.seats.players[2]?.elscore.textContent]).toEqual(['', '2'])
+})
+
+test("a deal's result shows for a while, but not that of a deal from before the table was opened", async () => {
+  const t = await table({ titlescore: '7' })
+  const { scores, areas } = t.game
+  const shown = (text: string) => vi.waitFor(() => expect(areas.scoreBadge.querySelector('.scorevalue')?.textContent).toBe(text))
+  construct('.corner_box', areas.playZone).append(areas.scoreBadge)
+  scores.showLastDeal(1, 'old')
+  t.clock.advance(5000)
+  scores.showLastDeal(1, 'old')
+  await shown('7')
+  scores.showLastDeal(2, 'all', { res: 'result', delta: 'change' })
+  await shown('result')
+  t.clock.advance(4000)
+  await shown('change')
+  t.clock.advance(5000)
+  await shown('7')
+})
+
+test('one little panel is open at a time, and one that was asked for opens when it comes', async () => {
+  const t = await table({ infoshow: 'pool' })
+  const [auction, pool] = ['auction', 'pool'].map(name => {
+    const little = { holder: construct('.sample'), icon: construct('button') }
+    t.game.panels.installLittle(name, little)
+    return little
+  })
+  const open = () => [auction!.holder, pool!.holder, t.game.areas.littleBox].map(isVisible)
+  expect(open()).toEqual([false, true, true])
+  auction!.icon.click()
+  expect(open()).toEqual([true, false, true])
+  auction!.icon.click()
+  expect(open()).toEqual([false, false, false])
+})
+
+test('before a game the founder invites and the operator starts, unless a seat is kept', async () => {
+  const t = await table({ state: 'notstarted', players: '*,12:Bob,*,*' })
+  const offered = () => [...t.game.areas.gameBrief.querySelectorAll('button.visible:enabled')].map(({ classList }) => classList[0])
+  expect([isVisible(t.game.areas.gameBrief), offered()]).toEqual([true, ['invite']])
+  await t.feed({ game: { title: 'Evening', operator: '12' }, players: FOUR })
+  expect(offered()).toEqual(['startgame'])
+  await t.feed({ players: '[11],12:Bob,13:Cid,14:Dot' })
+  expect(offered()).toEqual([])
+  await t.feed({ state: 'play' })
+  expect(isVisible(t.game.areas.gameBrief)).toBe(false)
+})
+
+test('after a game the user thanks, then plays again; closing the brief gives the question back', async () => {
+  const t = await table({ state: 'finished', needsay: ',TFG', dialog: 'onemore' })
+  const { postGameBrief: brief, dialog } = t.game.areas
+  const results = [11, 12].map(uin => ({ uin, score: uin, ratings: [1500, 1500 + (uin - 11) * 8] }))
+  await t.feed({ lastgame: { winner: 3, match: { score: [3, 5] }, results } })
+  await vi.waitFor(() => expect(isVisible(brief)).toBe(true))
+  expect(brief.querySelector('.totalscore.won')?.textContent).toBe('5:3')
+  expect([...brief.querySelectorAll('.rating')].map(cell => cell.textContent)).toEqual(['1508↑', '1500'])
+  const shown = () => [brief.querySelector('.say')!, brief.querySelector('.playmore')!, dialog].map(isVisible)
+  expect(shown()).toEqual([true, false, false])
+  press(t, '.postgamebrief .say')
+  await t.settle()
+  expect([shown(), commands(t)]).toEqual([[false, true, false], ['say TFG']])
+  press(t, '.postgamebrief .close')
+  await t.feed({ players: FOUR })
+  expect([isVisible(brief), isVisible(dialog)]).toEqual([false, true])
+})
+
+test('free watching is asked for once, and paid watching offered by a button', async () => {
+  const t = await table({}, { kibi: 'nolimits' }, '99')
+  t.game.setModule('cards', {})
+  await t.feed({ state: 'bidding' })
+  expect(commands(t)).toEqual(['kibi'])
+  await t.feed({ game: { kibi: 'premium' } })
+  expect(t.game.holder.querySelector('.kibiall.premium.visible')).not.toBeNull()
+  t.game.kibitz.checkKibiAll(true)
+  expect(t.game.holder.querySelector('.kibiall.visible')).toBeNull()
+})
+
+test('the rent is that of my seat, and a balance that is only a placeholder is not found short', async () => {
+  const before = env.MYCRELLS
+  onTestFinished(() => void (env.MYCRELLS = before))
+  env.MYCRELLS = { value: 5, fiction: true }
+  const t = await table({ state: 'notstarted', rent: '0,30,0,0', rentinfo: { base: 10, mult: [1, 3] } }, { rent: { value: 10 } })
+  const { stakes, areas } = t.game
+  t.clock.advance(1)
+  expect([stakes.myRent, stakes.rentNotenough]).toEqual([30, false])
+  expect(areas.gameBrief.textContent).toContain('30 (10 × 3)')
+  env.MYCRELLS = { value: 5 }
+  await t.feed({ rent: '0,20,0,0' })
+  t.clock.advance(1)
+  expect(stakes.rentNotenough).toBe(true)
+})
+
+test("the cube is not offered while it is the opponent's", async () => {
+  const t = await table({ players: '11:Ann,12:Bob', cube: '4:0', move: { plno: 1 } }, { cube: true })
+  press(t, '.cube')
+  await t.settle()
+  expect(document.querySelector('dialog[open]')).toBeNull()
+  await t.feed({ cube: '4:1' })
+  press(t, '.cube')
+  await vi.waitFor(() => document.querySelector<HTMLElement>('dialog[open] button.default')!.click())
+  await vi.waitFor(() => expect(commands(t)).toEqual(['cube']))
+})
