@@ -1,7 +1,7 @@
 import type { AreaClass } from '../area'
+import { AroundTables } from './around-tables'
 import { Assistant } from './assistant'
 import { Chats } from './chats'
-import { AroundTables } from './around-tables'
 import { Directory } from './directory'
 import { Invitations } from './invitations'
 import { Liveness } from './liveness'

@@ -30,7 +30,9 @@ export class AroundTables implements Area {
     invitereply_never: this.atTable((host, _, uid) => this.release(host, uid)),
     removeplayer: this.atTable((host, data, uid) => {
       const seat = Number(/place=(\d+)/.exec(data)?.[1])
-      return host.table.extra.founder === uid && host.table.seats[seat]?.keptFor ? void host.place(seat, undefined) : NOT_NOW
+      return host.table.extra.founder === uid && host.table.seats[seat]?.keptFor
+        ? void host.place(seat, undefined)
+        : NOT_NOW
     }),
     payrentforall: this.atTable((host, data) => {
       this.set(host, 'founderpaysrent', data)
@@ -44,7 +46,9 @@ export class AroundTables implements Area {
     ),
     opcmd: this.operated((host, data) => this.operate(host, data.split(' '))),
     operator: this.operated(host => this.set(host, 'toast', '{Skipdeal}', 'send')),
-    adjust: this.operated((host, data) => this.set(host, 'toast', `{Adjustment}: ${/adj="([^"]*)"/.exec(data)?.[1]}`, 'send')),
+    adjust: this.operated((host, data) =>
+      this.set(host, 'toast', `{Adjustment}: ${/adj="([^"]*)"/.exec(data)?.[1]}`, 'send'),
+    ),
     pause: this.operated(host => this.set(host, 'paused', 1)),
     resume: this.operated(host => this.set(host, 'paused', 0)),
     dragplayer: this.operated((host, data) => {
@@ -100,7 +104,8 @@ export class AroundTables implements Area {
     const host = this.tables.make({ ...wish, id })
     for (const [record, value] of Object.entries(records)) this.set(host, record, value)
     if (records.waitinglist) this.queues.set(host, new Set(String(records.waitinglist).split(';')))
-    if (role === 'teacher') this.service.topics.setMap(host.table.item, 'pupils', Object.fromEntries(PUPILS.map(id => [id, ''])))
+    if (role === 'teacher')
+      this.service.topics.setMap(host.table.item, 'pupils', Object.fromEntries(PUPILS.map(id => [id, ''])))
     return host
   }
 
@@ -119,7 +124,11 @@ export class AroundTables implements Area {
     const seat = Number(place)
     if (word === 'placeclick') {
       const free = PUPILS.filter(id => host.table.seatOf(id) < 0)
-      return { ok: true, sitout: host.table.seats[seat]?.person?.id, fastsit: free.map(id => ({ id, name: people.get(id)?.name })) }
+      return {
+        ok: true,
+        sitout: host.table.seats[seat]?.person?.id,
+        fastsit: free.map(id => ({ id, name: people.get(id)?.name })),
+      }
     }
     if (host.running) return NOT_NOW
     if (word === 'sitplayer') {

@@ -54,7 +54,9 @@ export const SHOWCASES: Readonly<Record<number, Showcase>> = {
       },
     },
   },
-  7005: { wish: { game: 'gathering', title: 'Lions – Owls', seats: ['6', '7', 'free', '8', '9', '10'], founder: 'visitor' } },
+  7005: {
+    wish: { game: 'gathering', title: 'Lions – Owls', seats: ['6', '7', 'free', '8', '9', '10'], founder: 'visitor' },
+  },
   7006: {
     wish: {
       game: 'bridge',
@@ -71,6 +73,9 @@ export const SHOWCASES: Readonly<Record<number, Showcase>> = {
     role: 'teacher',
     records: { dealset: { title: 'Lessons · The finesse (1/8)' }, settings: { timer: '', boardset: {} } },
   },
-  7009: { wish: { game: 'bridge', title: 'Directed by you', seats: ROBOTS, record: { tour: { ...MATCH, id: 7009 } } }, role: 'director' },
+  7009: {
+    wish: { game: 'bridge', title: 'Directed by you', seats: ROBOTS, record: { tour: { ...MATCH, id: 7009 } } },
+    role: 'director',
+  },
   7010: { wish: { game: 'chess', title: 'A penalty is in the way', seats: ['robot'] }, hasPenalty: true },
 }

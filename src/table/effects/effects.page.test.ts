@@ -38,5 +38,9 @@ test('a number that rolls again before it has come to rest ends as plain text', 
 test('the last item that turns to dust takes its list along', async () => {
   const list = placed('.dustable')
   await dust(construct('.item cup', list), { cell: 200, duration: 10 })
-  expect([list.childElementCount, list.className, document.querySelector('.dustoverlay')]).toEqual([0, 'dustable display_none', null])
+  expect([list.childElementCount, list.className, document.querySelector('.dustoverlay')]).toEqual([
+    0,
+    'dustable display_none',
+    null,
+  ])
 })

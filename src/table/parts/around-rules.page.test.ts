@@ -60,11 +60,11 @@ test('an adjustment begins with the level of the bid', () => {
   expect(contractText(contract, 6)).toBe('4nxxN')
 })
 
-test("the service's echo of a wish bursts no second time within a minute", () => {
+test("the service's echo of a wish bursts no second time within a minute", async () => {
   const clock = new ManualClock()
   const history = new EffectHistory(clock)
   const repeats = (plno: number | string) => history.repeats({ code: 'GLP', plno, dealno: 3 })
   expect([repeats(1), repeats('1'), repeats(2)]).toEqual([false, true, false])
-  clock.advance(61_000)
+  await clock.advance(61_000)
   expect(repeats(1)).toBe(false)
 })

@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { env } from '../../base/env'
-import { isVisible } from '../../runtime/kit/elements'
 import { construct } from '../../runtime/kit/construct'
+import { isVisible } from '../../runtime/kit/elements'
 import { makeTable, type TestTable } from '../table.fixture'
 
 const FOUR = '11:Ann,12:Bob,13:Cid,14:Dot'
@@ -47,7 +47,11 @@ test('a private dialog that comes before the seats is shown when they come', asy
 
 test("an inquiry's caption and the brief's texts stay text", async () => {
   const hostile = '<img src=x data-serveraction=leave>'
-  const t = await table({ state: 'finished', conventions: hostile, inquiry: { caption: hostile, buttons: { go: hostile } } })
+  const t = await table({
+    state: 'finished',
+    conventions: hostile,
+    inquiry: { caption: hostile, buttons: { go: hostile } },
+  })
   await t.feed({ lastgame: { winner: 0, text: hostile, reason: hostile } })
   await vi.waitFor(() => expect(t.game.areas.postGameBrief.textContent).toContain(hostile))
   expect(t.game.areas.inquiry.textContent).toBe(hostile + hostile)
@@ -75,17 +79,18 @@ test('pairs have their score on the badge, own side first; a field score goes be
 test("a deal's result shows for a while, but not that of a deal from before the table was opened", async () => {
   const t = await table({ titlescore: '7' })
   const { scores, areas } = t.game
-  const shown = (text: string) => vi.waitFor(() => expect(areas.scoreBadge.querySelector('.scorevalue')?.textContent).toBe(text))
+  const shown = (text: string) =>
+    vi.waitFor(() => expect(areas.scoreBadge.querySelector('.scorevalue')?.textContent).toBe(text))
   construct('.corner_box', areas.playZone).append(areas.scoreBadge)
   scores.showLastDeal(1, 'old')
-  t.clock.advance(5000)
+  await t.clock.advance(5000)
   scores.showLastDeal(1, 'old')
   await shown('7')
   scores.showLastDeal(2, 'all', { res: 'result', delta: 'change' })
   await shown('result')
-  t.clock.advance(4000)
+  await t.clock.advance(4000)
   await shown('change')
-  t.clock.advance(5000)
+  await t.clock.advance(5000)
   await shown('7')
 })
 
@@ -106,7 +111,8 @@ test('one little panel is open at a time, and one that was asked for opens when 
 
 test('before a game the founder invites and the operator starts, unless a seat is kept', async () => {
   const t = await table({ state: 'notstarted', players: '*,12:Bob,*,*' })
-  const offered = () => [...t.game.areas.gameBrief.querySelectorAll('button.visible:enabled')].map(({ classList }) => classList[0])
+  const offered = () =>
+    [...t.game.areas.gameBrief.querySelectorAll('button.visible:enabled')].map(({ classList }) => classList[0])
   expect([isVisible(t.game.areas.gameBrief), offered()]).toEqual([true, ['invite']])
   await t.feed({ game: { title: 'Evening', operator: '12' }, players: FOUR })
   expect(offered()).toEqual(['startgame'])
@@ -149,14 +155,17 @@ test('the rent is that of my seat, and a balance that is only a placeholder is n
   const before = env.MYCRELLS
   onTestFinished(() => void (env.MYCRELLS = before))
   env.MYCRELLS = { value: 5, fiction: true }
-  const t = await table({ state: 'notstarted', rent: '0,30,0,0', rentinfo: { base: 10, mult: [1, 3] } }, { rent: { value: 10 } })
+  const t = await table(
+    { state: 'notstarted', rent: '0,30,0,0', rentinfo: { base: 10, mult: [1, 3] } },
+    { rent: { value: 10 } },
+  )
   const { stakes, areas } = t.game
-  t.clock.advance(1)
+  await t.clock.advance(1)
   expect([stakes.myRent, stakes.rentNotenough]).toEqual([30, false])
   expect(areas.gameBrief.textContent).toContain('30 (10 × 3)')
   env.MYCRELLS = { value: 5 }
   await t.feed({ rent: '0,20,0,0' })
-  t.clock.advance(1)
+  await t.clock.advance(1)
   expect(stakes.rentNotenough).toBe(true)
 })
 
@@ -167,6 +176,6 @@ test("the cube is not offered while it is the opponent's", async () => {
   expect(document.querySelector('dialog[open]')).toBeNull()
   await t.feed({ cube: '4:1' })
   press(t, '.cube')
-  await vi.waitFor(() => document.querySelector<HTMLElement>('dialog[open] button.default')!.click())
+  await vi.waitFor(() => document.querySelector<HTMLElement>('dialog[open] [data-closeselect=yes]')!.click(), 10_000)
   await vi.waitFor(() => expect(commands(t)).toEqual(['cube']))
 })

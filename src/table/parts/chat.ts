@@ -8,6 +8,7 @@ import { listOf, recordOf } from '../../gate/read'
 import { isGuest } from '../../gate/session'
 import { type ChatLine, rightpanel } from '../../panel/rightpanel'
 import { isVisible, makeVisible } from '../../runtime/kit/elements'
+import { hasModule } from '../../runtime/modules/loader'
 import { isChatVisible } from '../chat/filter'
 import type { Game } from '../game'
 import { readRaw } from '../records'
@@ -54,7 +55,7 @@ export class TableChat implements Routes<typeof RECORDS> {
     around.isChatEmpty = () => this.view?.isEmpty ?? true
     around.selectRecipient = () => game.panels.updateChat()
     if ('NOCHAT' in window && window.NOCHAT) return
-    if (game.isSolo || areas.inWindowReplay) return
+    if (game.isSolo || areas.inWindowReplay || !hasModule('mods/chat')) return
     this.chatMessages = []
     scope.add(Bus.on(['loggedin', 'loggedout'], () => this.checkGuest()))
     scope.listen(

@@ -72,8 +72,8 @@ export default class Gameplay {
 
   /** The frames added since the last call were a move of this seat. */
   addLog(column: number, content: string | Node = this.lastFrame?.name ?? ''): void {
-    const { seats, around } = this.game
-    if (!this.log.holder.firstChild) around.installLittle?.('log', this.log)
+    const { seats, panels } = this.game
+    if (!this.log.holder.firstChild) panels.installLittle('log', this.log)
     this.log.add(this.frames.length - 1, column, Math.max(1, seats.maxPlayers), content)
     this.checkSlider()
   }

@@ -55,7 +55,7 @@ export default async function show(game?: Game): Promise<void> {
   const info = game?.info
   const deckType = info?.iscards ? 'card' : info?.gameInfo.group === 'domino' ? 'domino' : undefined
   const hasMen = info?.isDraughts || info?.isCorners
-  const sheets = ['customize', ...(deckType ? ['cards'] : []), ...(hasMen ? ['board', 'fig_simple'] : [])]
+  const sheets = ['customize', ...(deckType ? ['cards'] : []), ...(hasMen ? ['fig_simple'] : [])]
   const [voice] = await Promise.all([
     info?.isbridge ? loadOptional<VoiceBidding>('mods/voice') : undefined,
     ...sheets.map(cssInject),
