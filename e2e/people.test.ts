@@ -60,6 +60,19 @@ test('a card shows ratings, and a friendship ends only when the service agrees',
   await friends(page).getByText('Bob Miller').waitFor()
 })
 
+test('the card turns into the chat with its person, and shows no other', async () => {
+  const page = await visitAs('anna')
+  const chats = page.locator('#userinfo .chat_area:visible')
+  for (const id of ['21', '22']) {
+    await pressControl(page, { execute: 'userinfo.show', origin: `user_${id}` })
+    await button(page, /Chat/).click()
+    await chats.and(page.locator(`[data-chatid="${id}"]`)).waitFor()
+    expect(await chats.count()).toBe(1)
+    await button(page, 'Close').click()
+    await page.locator('#userinfo').waitFor({ state: 'hidden' })
+  }
+})
+
 test('one friend finds and invites another, who is asked at once, and after a reload still has the card', async () => {
   const [anna, boris] = await Promise.all([visitAs('anna'), visitAs('boris')])
   await pressControl(anna, { execute: 'inv.inviteTourPartner', tourid: '77' })

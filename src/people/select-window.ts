@@ -146,7 +146,7 @@ export async function show(): Promise<void> {
   view.onEmpty('{Nochatsyet}')
   void window.show()
   const module = await loadModule('mods/chat')
-  if (view.count === 0) (module as { Chat?: { checkContacts(): unknown } } | undefined)?.Chat?.checkContacts()
+  if (view.count === 0) module?.Chat.checkContacts()
 }
 
 type Shown = { mainHolder?: HTMLElement; holder: HTMLElement }

@@ -3,6 +3,7 @@ import { env } from '../../base/env'
 import { asWritten, markup } from '../../base/markup'
 import { coreParams } from '../../base/params'
 import { slot } from '../../base/slots'
+import type { Chat } from '../../chat/windows/chat'
 import { API } from '../../core/commands/api'
 import { sendCommand } from '../../core/commands/commands'
 import { mayReview } from '../../core/me/sign-in'
@@ -43,13 +44,7 @@ export interface CardParams {
 type Somebody = User | string | number | { id?: unknown; origin?: unknown }
 
 const isHosted = () => Boolean(coreParams().supa?.auth)
-/** What the card needs of the chat windows. */
-interface Chats {
-  allSenders: ReadonlySet<string>
-  isexist(id: string): boolean
-  putChat(id: string, parent: HTMLElement): { holder: ShownHooks }
-}
-const loadChats = async () => recordOf(await loadModule('mods/chat').catch(() => undefined)).Chat as Chats | undefined
+const loadChats = async () => (await loadModule('mods/chat').catch(() => undefined))?.Chat
 
 /** The one card that shows whoever was clicked: who it is, ratings, what can be done, and the private chat. */
 class Userinfo {
@@ -66,7 +61,7 @@ class Userinfo {
   user: User | undefined
   game: string | undefined
   params: CardParams = {}
-  private lastChat: { holder: ShownHooks } | undefined
+  private lastChat: Chat | undefined
   private senders: ReadonlySet<string> | undefined
   private readonly complained = new Set<string>()
   /** Counts the openings: what was asked for an earlier one is dropped. */
@@ -74,7 +69,7 @@ class Userinfo {
 
   constructor() {
     this.window.addEventListener('click', event => this.click(event))
-    this.window.onShow = () => this.lastChat?.holder.onShow?.()
+    this.window.onShow = () => (this.lastChat?.holder as ShownHooks | undefined)?.onShow?.()
     this.window.onHide = closeDropDown
     Bus.dispatch('userfull', ({ id }) => {
       if (this.window.open && String(id) === this.user?.id) this.draw()
@@ -143,6 +138,9 @@ class Userinfo {
 
   private showPane(chat: typeof this.lastChat): void {
     this.lastChat = chat
+    for (const other of this.chats.children) if (other !== chat?.holder) void hide(other)
+    // A chat has a close control in its head.
+    this.part('.usercard > .closebutton').hidden = chat !== undefined
     this.chats.hidden = !chat
     this.infowindow.hidden = chat !== undefined
   }
