@@ -27,7 +27,7 @@ async function signIn(page: Page, name: string): Promise<void> {
 }
 
 async function visitAs(name: string): Promise<Page> {
-  const page = await house.visit()
+  const page = await house.visit('/', { reducedMotion: 'reduce' })
   await page.locator('#myself .signin').click()
   await signIn(page, name)
   await friends(page).getByText('Bob Miller').waitFor()
@@ -45,7 +45,7 @@ const pressControl = (page: Page, data: Record<string, string>) =>
 
 test('a card shows ratings, and a friendship ends only when the service agrees', async () => {
   const page = await visitAs('anna')
-  await friends(page).locator('[data-vid="5"] .pic').click()
+  await pressControl(page, { execute: 'userinfo.show', origin: 'user_5' })
   await top(page).getByRole('cell', { name: 'Bridge' }).waitFor()
   const unfriend = async () => {
     await button(page, /Friend/).click()
