@@ -189,6 +189,8 @@ export class Usersview extends Userlist {
     this.selection.mark(id)
     if (this.options.usedaystring && item.time) this.titleDay(entry.card, dayString(checkMS(item.time)))
     this.holder.append(entry.card)
+    // Read now, so that the first typed letter need not read them all.
+    if (this.options.filterInput) searchText(entry)
     return entry
   }
 

@@ -92,6 +92,7 @@ export function searchText(entry: Entry): string {
   const name = user ? [user.name, user.getShowName, user.fio] : [item.name ?? card.textContent, item.fio]
   const below = item.undername && card.querySelector('.undername, .sub')?.textContent
   const text = [...name, below, item.search].join('\n').toLowerCase()
-  if (!user || (user.name && user.loading !== 'LOADING')) entry.text = text
+  const isWhole = (!user || (user.name && user.loading !== 'LOADING')) && (below || !item.undername)
+  if (isWhole) entry.text = text
   return text
 }
