@@ -3,10 +3,11 @@ import { execFileSync, spawnSync } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 
-const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'chrome']
+/** The shell without a window comes first: it opens a page for half the work. */
+const NAMES = ['chromium-headless-shell', 'chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'chrome']
 
 /** Without the font every emoji is a box. */
-const PACKAGES = ['chromium', 'fonts-noto-color-emoji']
+const PACKAGES = ['chromium-headless-shell', 'fonts-noto-color-emoji']
 
 /** The browser's full path: CHROMIUM of the environment first, then what PATH holds; undefined without one. */
 export function findChromium() {
