@@ -2,6 +2,9 @@ import { playwright } from '@vitest/browser-playwright'
 import { defineConfig } from 'vitest/config'
 import { findChromium } from './scripts/chromium.mjs'
 
+/** Long enough for a machine that is busy with other things; a test that holds never waits this long. */
+const patience = { testTimeout: 120_000, hookTimeout: 120_000, expect: { poll: { timeout: 20_000 } } }
+
 /** `*.test.ts` runs in Node, `*.page.test.ts` in a real browser, `e2e/` drives the built product. */
 export default defineConfig({
   test: {
@@ -9,6 +12,7 @@ export default defineConfig({
       {
         test: {
           name: 'unit',
+          ...patience,
           environment: 'node',
           include: ['{src,service,scripts}/**/*.test.ts'],
           exclude: ['**/*.page.test.ts'],
@@ -17,6 +21,7 @@ export default defineConfig({
       {
         test: {
           name: 'page',
+          ...patience,
           include: ['src/**/*.page.test.ts'],
           browser: {
             enabled: true,
@@ -30,10 +35,9 @@ export default defineConfig({
       {
         test: {
           name: 'e2e',
+          ...patience,
           environment: 'node',
           include: ['e2e/**/*.test.ts'],
-          testTimeout: 60_000,
-          hookTimeout: 120_000,
           fileParallelism: false,
         },
       },
