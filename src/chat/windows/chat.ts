@@ -1,6 +1,5 @@
 import { Bus } from '../../base/bus'
 import { log } from '../../base/log'
-import { API } from '../../core/commands/api'
 import { isMute } from '../../core/core'
 import { recordOf, textOf } from '../../gate/read'
 import type { Subscription } from '../../gate/types'
@@ -19,6 +18,7 @@ import * as heads from './heads'
 import { History } from './history'
 import { Intake, type Taken } from './intake'
 import type { TakenMessage } from './line'
+import { ReadReport } from './read-report'
 import { allSenders, windows } from './registry'
 import { chatStore } from './store'
 import type { ChatTable } from './table'
@@ -115,6 +115,7 @@ export class Chat {
   readonly history = new History(this)
   readonly intake = new Intake(this)
   readonly typing: Typing
+  private readonly report = new ReadReport(this)
   private readonly bar: HeadBar
   private readonly watcher = new IntersectionObserver(
     changes => changes.at(-1)?.isIntersecting && this.holder.onShow?.(),
@@ -274,11 +275,8 @@ export class Chat {
 
   /** Marks the chat read up to the number, and tells the service and the user's other pages. */
   readed(no = this.head.messages): void {
-    const { id: chatid, head } = this
-    head.lastreadno = Math.max(head.lastreadno, no)
-    const report = `chat { type: 'read', chatid: '${chatid.replace(/['\\]/g, '')}', messages: ${no}, unread: ${head.messages - no} }`
-    void wsGate.do(`type=sendme data="${encodeURIComponent(report)}"`, 'DO', { quiet: true })
-    if (this.isPrivateOrTeam) void API('/chat_read', { chatid, lastreadno: no, messages: head.messages }, 'internal')
+    this.head.lastreadno = Math.max(this.head.lastreadno, no)
+    this.report.tell()
     this.checkUnread()
   }
 
@@ -312,6 +310,7 @@ export class Chat {
 
   close(): void {
     void hide(this.holder.closest('.bigwindow') ?? this.holder)
+    this.holder.dispatchEvent(new Event('chatclose', { bubbles: true }))
   }
 
   /** Takes the chat out of the list, until it has news. */

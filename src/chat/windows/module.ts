@@ -21,6 +21,8 @@ export { Chat, Chat as default }
 let owner: string | undefined
 /** The service is asked for the chats that have changed since, in seconds. */
 let newest = 0
+/** The service has told how the chats stand: what it tells beyond that is news. */
+let isRefreshed = false
 
 /** Shows a message of the user's private records in the window of its chat. */
 export function message(record: unknown): void {
@@ -53,17 +55,19 @@ async function loadMychats(): Promise<void> {
   if (owner !== me) return
   for (const head of stored) if (head.messages > 0) Chat.updateHead(head)
   log(`Chat local loaded chats: ${stored.length}`)
-  await apiRefresh(false)
+  await apiRefresh()
 }
 
 /** After a lost connection whatever is new should have come live, and is fetched at once. */
-async function apiRefresh(wasAway: boolean): Promise<void> {
+async function apiRefresh(): Promise<void> {
+  const wasAway = isRefreshed
   const me = owner
   if (!me || isGuest() || coreParams().supa?.auth) return
   const known = new Map([...heads.values()].map(head => [head.chatid, head.messages]))
   const reply = await API('/chat_getall', { fromtime: newest }, 'internal')
   if (!reply || owner !== me) return
   if (reply.error) return log(`Failed getall chat request: ${reply.error}`)
+  isRefreshed = true
   for (const head of listOf(reply.chats)) {
     const chat = Chat.updateHead(head)
     if (!chat) continue
@@ -86,6 +90,7 @@ function forgetUser(): void {
   allSenders.clear()
   owner = undefined
   newest = 0
+  isRefreshed = false
   tabChats.clear()
   void chatStore.clear()
   updateAllUnread()
@@ -105,7 +110,7 @@ export function startChats(): void {
   Bus.dispatch(['loggedin', 'loggedout', 'mutes'], () => {
     for (const chat of windows.values()) chat.refresh()
   })
-  wsGate.on('auth', ({ ok, uid }) => ok && uid === owner && void apiRefresh(true))
+  wsGate.on('auth', ({ ok, uid }) => ok && uid === owner && void apiRefresh())
   watchRefusals((seed, refusal) => {
     for (const { intake, typing } of windows.values()) {
       const line = intake.lineOf(seed)

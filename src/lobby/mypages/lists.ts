@@ -94,7 +94,7 @@ function gameRow({ id, rating, games, last }: GameStat): Row {
     last && new Date(last).toLocaleDateString(phrases.language, { day: 'numeric', month: 'short', year: 'numeric' })
   return {
     href: alias && `/${toRoute(core.aliases.get(alias) ?? '', alias)}`,
-    picture: partOf(id) ?? alias,
+    picture: partOf(id) ?? alias ?? 'chart',
     name: gameName(id),
     details: [`{Rating}: ${rating}`, `{Games}: ${games}`, !!date && `{Lastgame}: ${date}`],
   }

@@ -29,9 +29,7 @@ let open: Chat | undefined
 /** Lives while the page is shown. */
 let scope: Scope | undefined
 
-chatCell.addEventListener('click', ({ target }) => {
-  if ((target as Element).closest('[data-action="close"]')) Bus.fire('golocation', 'messages')
-})
+chatCell.addEventListener('chatclose', () => Bus.fire('golocation', 'messages'))
 
 /** The user's chats and friends, beside the chat of this id. */
 export async function render(element: HTMLElement, chatid: string, stillShown: StillShown): Promise<void> {
