@@ -1,0 +1,78 @@
+import { afterEach, expect, test } from 'vitest'
+import { page } from 'vitest/browser'
+import { stored } from '../../base/storage'
+import { DEAL, makeCards } from '../tricks/cards.fixture'
+import { sayIssue } from './findings'
+
+const SCREENS = [
+  [320, 568],
+  [568, 320],
+  [390, 844],
+  [844, 390],
+  [768, 1024],
+  [1024, 768],
+  [1440, 900],
+  [2560, 1440],
+] as const
+
+const BRIDGE = { contract: '2s4', tricks: '1,0,0,0', tricklast: '3d9,0d3,1dt,2d2', arrows: '2' }
+
+/** The fullest moment of each game: the viewer's hand, the hands that lie open, and a trick. */
+const TABLES = {
+  'bridge, dummy opposite': {
+    type: 'bridge',
+    sides: 4,
+    records: { ...BRIDGE, hands: `${DEAL[0]},13,${DEAL[2]},13`, cardmoves: '3h2,1h6' },
+  },
+  'bridge, dummy at the side': {
+    type: 'bridge',
+    sides: 4,
+    records: { ...BRIDGE, contract: '1s4', hands: `13,13,${DEAL[2]},43.543.9876.765`, cardmoves: '1h6,3h2' },
+  },
+  'preferans with open whist': {
+    type: 'pref',
+    sides: 3,
+    records: { hands: 'ak.akq7.a.kq,qj98.j.kqj.a,t7.t98.t98.jt', cardmoves: '2d7,0c7', tricks: '1,0,0', arrows: '1' },
+  },
+  'durak of two': {
+    type: 'durak',
+    sides: 2,
+    records: { hands: 'ak.q7.a6.9,6', pack: 'h6,14', battle: { except: 0, lines: ['s6s7c7', 's8s9'] }, arrows: '0' },
+  },
+}
+
+const LAYOUTS = {
+  newer: { newlayout: '1', layoutpass: '1', handplaces: '0', sidepanel: '1' },
+  'newer with hand places': { newlayout: '1', layoutpass: '1', handplaces: '1', sidepanel: '0' },
+  older: { newlayout: '0', layoutpass: '0', handplaces: '0', sidepanel: '0' },
+}
+
+afterEach(() => localStorage.clear())
+
+for (const [layout, switches] of Object.entries(LAYOUTS)) {
+  test.each(Object.entries(TABLES))(
+    `%s fits every screen in the ${layout} layout`,
+    { timeout: 90_000 },
+    async (_, wish) => {
+      for (const [name, value] of Object.entries(switches)) stored.set(name as keyof typeof switches, value)
+      const { cards, game, rest } = await makeCards(wish.type, wish.sides, { records: wish.records })
+      Object.assign(game.holder.parentElement?.style ?? {}, {
+        position: 'fixed',
+        inset: '0',
+        width: '100vw',
+        height: '100vh',
+      })
+      const faults: string[] = []
+      for (const [width, height] of SCREENS) {
+        await page.viewport(width, height)
+        // It ends only when a further pass has changed nothing.
+        await rest()
+        const { issues, rects } = cards.audit.describe()
+        const found = issues.filter(issue => !issue.extra).map(sayIssue)
+        if (!rects.hand_bottom) found.push('the hand is not drawn')
+        faults.push(...found.map(text => `${width}x${height}: ${text}`))
+      }
+      expect(faults).toEqual([])
+    },
+  )
+}
