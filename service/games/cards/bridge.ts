@@ -178,6 +178,7 @@ function publicRecords(state: State): Records {
     state: result ? 'dealcompleted' : game ? 'cardplay' : 'bidding',
     deal: { number: board, vuln: VULNERABLE[boardVulnerability(board)], dealer: state.dealer },
     contract: game && game.contract.declarer + contractCode(game.contract),
+    ...(game && { [`plrstate${game.contract.declarer}`]: contractCode(game.contract) }),
     cardmoves: '',
     ...(game && !result && playRecords(game.play)),
     hands: result ? publicHands(state.dealt, () => true) : publicHands(game?.play.hands ?? state.dealt, isOpen),

@@ -195,6 +195,7 @@ export class Audit {
       'trick',
       holders.cardMove.flatMap(place => place.cards),
     )
+    add('pack', holders.pack.cards)
     add('contract', [game.areas.contractBlock])
     add('score', [game.areas.scoreBadge])
     add('compass', panel.querySelectorAll<HTMLElement>('ozu-compass'))

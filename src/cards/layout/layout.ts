@@ -50,9 +50,11 @@ export class Layout {
   ) {}
 
   start(): void {
-    const { panel } = this.view
+    const { game, panel } = this.view
     layoutPass.attach(this.view)
-    const boxes = new ResizeObserver(() => this.request('box'))
+    // A direct pass from inside the observer would resize what it observes.
+    const onBoxResize = () => this.request('box')
+    const boxes = new ResizeObserver(() => game.idle(onBoxResize))
     for (const box of panel.querySelectorAll('.play_box')) boxes.observe(box)
     this.scope.add(() => boxes.disconnect())
   }

@@ -34,6 +34,11 @@ const TABLES = {
     sides: 3,
     records: { hands: 'ak.akq7.a.kq,qj98.j.kqj.a,t7.t98.t98.jt', cardmoves: '2d7,0c7', tricks: '1,0,0', arrows: '1' },
   },
+  'durak of three': {
+    type: 'durak',
+    sides: 3,
+    records: { hands: '6,ak.q7.a6.9,6', pack: 'h6,14', battle: { except: 0, lines: ['s6s7c7c6', 's8s9c8'] }, arrows: '1' },
+  },
   'durak of two': {
     type: 'durak',
     sides: 2,
@@ -45,6 +50,13 @@ const LAYOUTS = {
   newer: { newlayout: '1', layoutpass: '1', handplaces: '0', sidepanel: '1' },
   'newer with hand places': { newlayout: '1', layoutpass: '1', handplaces: '1', sidepanel: '0' },
   older: { newlayout: '0', layoutpass: '0', handplaces: '0', sidepanel: '0' },
+}
+
+/** Nothing lies on the card's index. */
+function isReadable(card: HTMLElement): boolean {
+  const { left, top, width } = card.getBoundingClientRect()
+  const x = left + width * (card.dataset.covered === 'left' ? 0.75 : 0.2)
+  return width >= 20 && document.elementFromPoint(x, top + width * 0.25) === card
 }
 
 afterEach(() => localStorage.clear())
@@ -67,9 +79,12 @@ for (const [layout, switches] of Object.entries(LAYOUTS)) {
         await page.viewport(width, height)
         // It ends only when a further pass has changed nothing.
         await rest()
-        const { issues, rects } = cards.audit.describe()
+        const { issues, size } = cards.audit.describe()
         const found = issues.filter(issue => !issue.extra).map(sayIssue)
-        if (!rects.hand_bottom) found.push('the hand is not drawn')
+        if (size.width < width * 0.75 || size.width > width) found.push(`the table is ${size.width} wide`)
+      for (const card of [...cards.table.allCardHolders].flatMap(holder => (holder.options.prefix ? [] : holder.cards))) {
+        if (!isReadable(card)) found.push(`${card.str} of ${card.owner?.id} cannot be read`)
+      }
         faults.push(...found.map(text => `${width}x${height}: ${text}`))
       }
       expect(faults).toEqual([])

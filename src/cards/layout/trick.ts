@@ -34,15 +34,17 @@ export function checkTrickBox(measures: Measures): TrickBox {
       ? (left + right - panel.width) / 2
       : Math.max(0, left + MARGIN - centred.left) - Math.max(0, centred.right - right + MARGIN)
   const shift = Math.abs(away) <= 2 ? 0 : Math.round(away)
+  const middle = panel.width / 2 + shift
+  const roomAround = 2 * (Math.min(middle - left, right - middle) - MARGIN)
   const hasCards = POSITIONS.some(position => seats[position]?.playedZ !== undefined)
   const [from, to, room, size] = [left, right, free, width].map(Math.round)
   return {
-    rect: around(panel.width / 2 + shift, panel.height / 2, width, height),
+    rect: around(middle, panel.height / 2, width, height),
     shift,
     isTight: hasCards && (free < wanted || shift !== 0),
-    // A tall box does not pull the trick apart.
+    // The cards lie side by side where there is room, and a tall box does not pull them apart.
     spread: {
-      x: Math.round((width - card.width) / 2),
+      x: Math.round((Math.max(width, Math.min(roomAround, card.width * 3.1)) - card.width) / 2),
       y: Math.round(Math.min((height - card.height) / 2, card.height * 0.56)),
     },
     covered: width < 2 * card.width + 3 ? playedFirst(measures) : undefined,
@@ -81,7 +83,7 @@ export interface LastTrickBox {
   isShown: boolean
   /** The side of the square that is free in the bottom left corner. */
   room: number
-  /** A row under the bottom hand, when the corner is taken. */
+  /** A row under the bottom hand, when the corner is too small. */
   under: { w: number; h: number; cell: number } | undefined
   /** Only the side seats have played: half the height will do. */
   isPair: boolean
@@ -89,6 +91,7 @@ export interface LastTrickBox {
 }
 
 const LEAST_ROOM = 28
+const CARD_IN_SQUARE = 0.4
 const LEAST_STRIP = 22
 const LEAST_ROOM_UNDER = 48
 /** By this share of a card's height the box may reach up beside the bottom hand. */
@@ -97,10 +100,12 @@ export const LAST_TRICK_OVERLAP = 0.2
 export function checkLastTrickBox(measures: Measures): LastTrickBox {
   if (measures.hasSidePanel) return { isShown: false, room: 0, under: undefined, isPair: false, mode: 'side panel' }
   const room = Math.round(lastTrickRoom(measures))
-  const under = room < LEAST_ROOM ? rowUnderHand(measures) : undefined
+  const row = rowUnderHand(measures)
+  // Whichever of the two shows the larger cards.
+  const under = row && row.h > room * CARD_IN_SQUARE ? row : undefined
   const played = POSITIONS.filter(position => measures.seats[position]?.lastTrickCards)
   const box = { room, under, isPair: !under && played.length > 0 && played.every(isSide) }
-  if (room >= LEAST_ROOM) return { ...box, isShown: true, mode: `corner ${room}` }
+  if (!under && room >= LEAST_ROOM) return { ...box, isShown: true, mode: `corner ${room}` }
   if (!under) return { ...box, isShown: false, mode: 'hidden' }
   if (measures.lastTrick.isBackInHands) return { ...box, isShown: false, mode: 'hidden (cards are in hands)' }
   return { ...box, isShown: true, mode: `under ${under.w}x${under.h}` }

@@ -40,6 +40,7 @@ export function write(view: WrittenTable, measures: Measures, plan: Plan, last: 
     '--fan-width-top': px(fan.top || undefined),
   })
   setStyles(game.areas.centeredButtons, { bottom: px(buttons && measures.panel.height - buttons.bottom) })
+  game.areas.centeredButtons.classList.toggle('abovehand', buttons !== undefined)
   setStyles(game.areas.elbigstate, { visibility: buttons?.hidesBanner ? 'hidden' : '' })
   writeSides(view, plan)
   writeTrick(view, plan)

@@ -86,7 +86,8 @@ export class Input {
     void this.send(isPremove ? `premoved ${card.str}` : card.str, move, () => {
       const hand = holders.hand(seat)
       if (!hand || card.owner !== target) return
-      holders.returnToHand(hand, [card])
+      if (target === hand) hand.repaint()
+      else holders.returnToHand(hand, [card])
       trick.countCard(-1)
     })
     this.cardLeft(card, seat, !isPremove)
