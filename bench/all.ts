@@ -1,3 +1,4 @@
+import { bench as cards } from './cards'
 import { bench as chat } from './chat'
 import { bench as dds } from './dds'
 import { bench as gammon } from './gammon'
@@ -22,6 +23,7 @@ export async function bench(): Promise<string[]> {
     chat,
     people,
     table,
+    cards,
     dds,
     preferans,
     gammon,

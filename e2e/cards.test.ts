@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
-import { codesIn, DEAL, makeCall, OFFERED, playUntil } from './cards'
+import { cardsIn, DEAL, makeCall, OFFERED, playCard } from './cards'
 import { type House, openHouse } from './harness'
 import { openTable } from './tables'
 
@@ -8,39 +8,47 @@ let house: House
 beforeAll(async () => {
   house = await openHouse()
 })
-afterEach(() => expect(house.errors.splice(0)).toEqual([]))
+afterEach(async () => expect([...house.errors.splice(0), ...(await house.service()).faults]).toEqual([]))
 afterAll(() => house.close())
 
-const onTable = (page: Page) => codesIn(page, '[data-owner]:not([data-owner$=limove], [data-owner$=sidemove])')
+const ownedBy = (suffix: string) => [0, 1, 2, 3].map(seat => `[data-owner="${seat}${suffix}"]`).join()
+const TRICK = ownedBy('move')
+const onTable = (page: Page) => cardsIn(page, `${TRICK}, ${ownedBy('')}, [data-owner^=battle]`)
+const PATIENCE = { timeout: 20_000 }
 
 test('a deal of bridge is played with the mouse to its score, through a lost connection and a reload', async () => {
-  const table = await openTable(house, { game: 'bridge', seats: ['robot', 'robot', 'visitor', 'robot'], setup: DEAL })
-  const { page, sent } = table
-  const played = () => sent.filter(command => /^move \w\w$/.test(command)).length
-  await playUntil(page, async () => played() >= 3 && (await codesIn(page, '[data-owner$=move][data-ownergroup]')).length >= 0, makeCall)
-  await page.locator(OFFERED).first().waitFor()
-  const before = await onTable(page)
-  expect(new Set(before).size).toBe(before.length)
+  const seats = ['robot', 'robot', 'visitor', 'robot'] as const
+  const { page, sent } = await openTable(house, { game: 'bridge', seats, setup: `${DEAL} / 1` })
+  // A command that is sent again after a reconnection counts once.
+  const played = () => new Set(sent.filter(command => /^move \w\w$/.test(command))).size
+  const playIntoTrick = async (): Promise<string[]> => {
+    await playCard(page)
+    await page.locator(OFFERED).first().waitFor()
+    return (await cardsIn(page, TRICK)).length % 4 === 0 ? playIntoTrick() : onTable(page)
+  }
+  await makeCall(page, 'n7')
+  await playCard(page)
 
+  await playIntoTrick()
   await house.service({ drop: true })
-  await page.locator('.track_disconnected.visible').waitFor({ state: 'detached' })
-  await expect.poll(() => onTable(page)).toEqual(before)
-  await playUntil(page, async () => played() >= 7, makeCall)
-  await page.locator(OFFERED).first().waitFor()
-  const later = await onTable(page)
+  const before = await playIntoTrick()
+  expect(before.filter(card => /^[02]:/.test(card))).toHaveLength(26 - played())
   await page.reload()
-  await expect.poll(() => onTable(page), { timeout: 20_000 }).toEqual(later)
+  await expect.poll(() => onTable(page), PATIENCE).toEqual(before)
 
-  await playUntil(page, () => page.locator('.bigstate.visible').isVisible(), makeCall)
+  for (let left = 26 - played(); left > 0; left--) await playCard(page)
+  await expect.poll(() => page.locator('.playarea').getAttribute('data-phase'), PATIENCE).toBe('finished')
   expect(played()).toBe(26)
-  expect((await house.service()).faults).toEqual([])
+  expect(await page.locator('.bigstate').textContent()).toMatch(/\d/)
 })
 
-test('durak is played by tapping on a phone, and no card is lost or doubled', async () => {
+test('durak is played on a phone, and the hand that is drawn is the hand that a reload brings', async () => {
   const phone = { viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true }
-  const { page, sent } = await openTable(house, { game: 'durak', seats: ['visitor', 'robot', 'robot'] }, phone)
-  const moves = () => sent.filter(command => command.startsWith('move '))
-  await playUntil(page, async () => moves().length >= 6, makeCall)
-  expect(new Set(await onTable(page)).size).toBe((await onTable(page)).length)
-  expect((await house.service()).faults).toEqual([])
+  const { page } = await openTable(house, { game: 'durak', seats: ['visitor', 'robot', 'robot'] }, phone)
+  for (let move = 0; move < 5; move++) await playCard(page)
+  await page.locator(`${OFFERED}, .specialmove.visible`).first().waitFor()
+  const before = await onTable(page)
+  expect(before.length).toBeGreaterThan(0)
+  await page.reload()
+  await expect.poll(() => onTable(page), PATIENCE).toEqual(before)
 })

@@ -97,7 +97,7 @@ test.each([
   [hand(30, 600, 700, 90), {}, 'hidden'],
   [hand(30, 580, 700, 90), {}, 'under 88x26'],
   [hand(140, 570, 700, 90), {}, 'corner 137'],
-[hand(30, 570, 700, 90), {}, 'under 120x36'],
+  [hand(30, 570, 700, 90), {}, 'under 120x36'],
   [hand(30, 580, 700, 90), { lastTrick: { centreCards: 0, isBackInHands: true } }, 'hidden (cards are in hands)'],
   [hand(200, 600, 400, 90), { hasSidePanel: true }, 'side panel'],
 ])('the last trick finds its place: %#', (bottom, more, mode) =>

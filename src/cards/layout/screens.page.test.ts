@@ -37,7 +37,12 @@ const TABLES = {
   'durak of three': {
     type: 'durak',
     sides: 3,
-    records: { hands: '6,ak.q7.a6.9,6', pack: 'h6,14', battle: { except: 0, lines: ['s6s7c7c6', 's8s9c8'] }, arrows: '1' },
+    records: {
+      hands: '6,ak.q7.a6.9,6',
+      pack: 'h6,14',
+      battle: { except: 0, lines: ['s6s7c7c6', 's8s9c8'] },
+      arrows: '1',
+    },
   },
   'durak of two': {
     type: 'durak',
@@ -82,9 +87,11 @@ for (const [layout, switches] of Object.entries(LAYOUTS)) {
         const { issues, size } = cards.audit.describe()
         const found = issues.filter(issue => !issue.extra).map(sayIssue)
         if (size.width < width * 0.75 || size.width > width) found.push(`the table is ${size.width} wide`)
-      for (const card of [...cards.table.allCardHolders].flatMap(holder => (holder.options.prefix ? [] : holder.cards))) {
-        if (!isReadable(card)) found.push(`${card.str} of ${card.owner?.id} cannot be read`)
-      }
+        for (const card of [...cards.table.allCardHolders].flatMap(holder =>
+          holder.options.prefix ? [] : holder.cards,
+        )) {
+          if (!isReadable(card)) found.push(`${card.str} of ${card.owner?.id} cannot be read`)
+        }
         faults.push(...found.map(text => `${width}x${height}: ${text}`))
       }
       expect(faults).toEqual([])

@@ -111,7 +111,14 @@ export class Battle implements CardRoutes {
 
   private addLine(): void {
     const index = this.lines.length
-    const options = { scale: 1, align: 'c', keepSpot: true, stepPercent: 106, zAdd: index * 100, onchange: () => this.sync() } as const
+    const options = {
+      scale: 1,
+      align: 'c',
+      keepSpot: true,
+      stepPercent: 106,
+      zAdd: index * 100,
+      onchange: () => this.sync(),
+    } as const
     const line = new Cardholder(this.view.table, `battle${index}`, options)
     this.lines.push(line)
     this.holder.append(line.holder)

@@ -1,5 +1,6 @@
-import { beforeAll, expect, test, vi } from 'vitest'
+import { beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import { stored } from '../../base/storage'
 import { type CardsTable, DEAL, makeCards } from './cards.fixture'
 
 beforeAll(() => page.viewport(1000, 700))
@@ -132,4 +133,23 @@ test('each beating card stays under the card that it beats, and the defender pic
 test('the declarer and the opponent next to the viewer show the tricks of their sides', async () => {
   const table = await bridge({ contract: '1s4', tricks: '3:x,5' })
   expect(table.game.seats.all.map(player => player.tricksCount.textContent)).toEqual(['', '5', '3', ''])
+})
+
+test('the side panel takes contract and tricks, and the analysis stays within reach without a status bar', async () => {
+  stored.set('sidepanel', '1')
+  onTestFinished(() => void stored.set('sidepanel', '0'))
+  const table = await bridge({ contract: '0s4', tricks: '10,1', ddsolution: { S: { S: 10 }, N: { E: 6, W: 5 } } })
+  const { sidePanel, dd, corners } = table.cards
+  await table.rest()
+  expect(sidePanel.element.querySelector('.sp_our.made')?.textContent).toBe('10')
+  expect([...dd.ddSolution.querySelectorAll<HTMLElement>('[data-action]')].map(cell => cell.dataset.action)).toEqual([
+    'dd_2S4',
+    'dd_1N1',
+  ])
+  const homes = [true, false].map(isServed => {
+    Object.assign(table.game.areas, { panelServed: isServed })
+    corners.placeCompass()
+    return dd.icon.parentElement
+  })
+  expect(homes).toEqual([corners.rightBox, table.game.areas.littleIcons])
 })

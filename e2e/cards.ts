@@ -1,0 +1,34 @@
+import type { Page } from 'playwright-core'
+import type { Game } from '../src/table/game'
+
+/** North, East, South, West: North and South take every trick. */
+export const DEAL = 't98.akq.a53.kq42 765.j76.qjt.jt98 akqj2.t98.k42.a3 43.5432.9876.765'
+export const OFFERED = '.solid_card[draggable_old]'
+
+/** Each open card with its place: "0:sa", "2move:d2". */
+export const cardsIn = (page: Page, selector: string): Promise<string[]> =>
+  page.evaluate(
+    selector =>
+      [...document.querySelectorAll<HTMLElement & { str: string }>(`.solid_card:is(${selector})`)]
+        .map(card => `${card.dataset.owner}:${card.str}`)
+        .sort(),
+    selector,
+  )
+
+/** Calls through the table's own command, where a test is not about the bidding box. */
+export async function makeCall(page: Page, call: string): Promise<void> {
+  const mayCall = () => {
+    const game = document.querySelector<HTMLElement & { classGame?: Game }>('.playarea')?.classGame
+    return game?.phase.gameState === 'bidding' && game.turn.waitAction && game
+  }
+  const game = await page.waitForFunction(mayCall)
+  await game.evaluate((game, call) => (game as Game).commands.sendMove(`bid ${call}`), call)
+}
+
+/** Waits for the user's turn, and plays the first card on offer; without one, presses the button for "no card". */
+export async function playCard(page: Page): Promise<void> {
+  await page.locator(`${OFFERED}, .specialmove.visible`).first().waitFor()
+  const card = page.locator(OFFERED).first()
+  if (await card.count()) await card.click({ position: { x: 8, y: 16 } })
+  else await page.locator('.specialmove.visible').click()
+}

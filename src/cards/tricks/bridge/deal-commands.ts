@@ -1,0 +1,27 @@
+/** What the founder chose to play. One that is none of these is itself a board. */
+export interface DealChoice {
+  name?: string
+  /** A set of the deal library. */
+  lib?: string | number
+  id?: string | number
+  kind?: string
+  pool?: string | number
+  sets?: number
+  progress?: { set?: string | number; pos?: number; sets?: number }
+  tour?: string | number
+  event?: { data: { boards: readonly object[] } }
+  boards?: readonly object[]
+}
+
+type Command = [name: string, data: string | undefined]
+
+export function commandsFor(choice: DealChoice, mktoserver: (board: object) => string | undefined): Command[] {
+  const { id, kind, progress } = choice
+  if (kind === 'pool') return [['dealset', `pool=${choice.pool ?? id}`]]
+  if (choice.tour) return [['setconv', `tourid=${choice.tour}`]]
+  if (choice.event || !id) {
+    return (choice.event?.data.boards ?? choice.boards ?? [choice]).map(board => ['addboard', mktoserver(board)])
+  }
+  const path = ` path=${id} pos=${(progress?.set && progress.pos) || 1} sets=${progress?.sets || choice.sets}`
+  return [['dealset', `dealset=${progress?.set || id}${kind === 'path' ? path : ''}`]]
+}
