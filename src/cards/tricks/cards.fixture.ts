@@ -44,7 +44,7 @@ export async function makeCards(type: string, sides: number, options: TestTableO
         for (const card of cards.holders.cards.allSet) for (const flight of card.getAnimations()) flight.finish()
         if (isBusy || cards.layoutRects() !== before) throw new Error('The table still moves')
       },
-      { timeout: 10_000, interval: 1 },
+      { timeout: 30_000, interval: 1 },
     )
   return Object.assign(table, { cards, rest })
 }

@@ -1,4 +1,4 @@
-import { beforeAll, expect, onTestFinished, test, vi } from 'vitest'
+import { beforeAll, expect, onTestFinished, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { stored } from '../../base/storage'
 import { type CardsTable, DEAL, makeCards } from './cards.fixture'
@@ -25,7 +25,7 @@ async function press(table: CardsTable, code: string): Promise<void> {
 
 async function offer(table: CardsTable, on: object): Promise<void> {
   await table.feed({ move: { on } }, 2)
-  await vi.waitFor(() => expect(table.game.input.dragInfo?.active).toBe(true))
+  await expect.poll(() => table.game.input.dragInfo?.active).toBe(true)
 }
 
 async function play(table: CardsTable, ...played: string[]): Promise<void> {
@@ -69,7 +69,7 @@ test('a refused card comes back and can be played again', async () => {
   await offer(table, { plno: 2, cards: 'sak' })
   table.reply = { ok: false, error: 'busy' }
   await press(table, 'sa')
-  await vi.waitFor(() => expect([moves(table), holderOf(table, 'sa')]).toEqual([['sa'], '2']))
+  await expect.poll(() => [moves(table), holderOf(table, 'sa')]).toEqual([['sa'], '2'])
   table.reply = { ok: true }
   await press(table, 'sk')
   expect([moves(table), holderOf(table, 'sk')]).toEqual([['sa', 'sk'], '2move'])

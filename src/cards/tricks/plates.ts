@@ -59,12 +59,7 @@ export class Plates {
   }
 
   rehomeBoxes(): void {
-    for (const { player, hand } of this.seats) {
-      const home = this.homeOf(hand)
-      if (player.elbox.parentElement === home) continue
-      home.append(player.elbox)
-      this.view.layout.request('boxhome')
-    }
+    for (const { player, hand } of this.seats) this.rehome(player, hand)
   }
 
   /** Before a layout pass measures. */
@@ -74,12 +69,20 @@ export class Plates {
       const isAbsent = player.place >= table.maxPlayers
       hand.holder.classList.toggle('noplayer', isAbsent)
       player.elbox.classList.toggle('noplayer', isAbsent)
-      this.checkBoxHome(player, hand)
+      if (hand.isInvisible) this.rehome(player, hand)
+      else this.checkBoxHome(player, hand)
       const showsRobotsHand = table.newLayout && isSide(hand.position) && player.isRobot && hand.isOpened(1)
       player.elbox.toggleAttribute('data-robothid', showsRobotsHand)
       if (table.isdomino) this.checkAvatarPill(player, hand)
     }
     if (table.isdomino) this.checkNickScore()
+  }
+
+  private rehome({ elbox }: Player, hand: Cardholder): void {
+    const home = this.homeOf(hand)
+    if (elbox.parentElement === home) return
+    home.append(elbox)
+    this.view.layout.request('boxhome')
   }
 
   private homeOf(hand: Cardholder): HTMLElement {

@@ -45,7 +45,7 @@ export class Hands implements CardRoutes {
 
   route_hands(hands: readonly string[]): void {
     // The record may come before the one that tells the number of seats.
-    const seats = Math.max(this.view.game.seats.maxPlayers, hands.length)
+    const seats = this.view.game.info.gameInfo.sides ?? hands.length
     for (let seat = 0; seat < seats; seat++) this.applyHandString({ seat, value: hands[seat] ?? '', view: undefined })
   }
 
