@@ -80,6 +80,7 @@ export class Cards implements CardRoutes, KindHooks {
     this.hooks = this.table.hooks = new Hooks(this)
     this.layout = new Layout(this, scope)
     game.setModule('cards', this)
+    game.screen.setWideModel()
     game.setTopPanel(this.panel)
     this.holders = new Holders(this.table, this.panel)
     this.parts = [
