@@ -9,6 +9,7 @@ import { bench as people } from './people'
 import { bench as phrases } from './phrases'
 import { bench as preferans } from './preferans'
 import { bench as size } from './size'
+import { bench as standings } from './standings'
 import { bench as table } from './table'
 
 /** `npm run bench`: what is promised of speed, size and memory, one after the other so that none disturbs another. */
@@ -21,6 +22,7 @@ export async function bench(): Promise<string[]> {
     lobby,
     hall,
     chat,
+    standings,
     people,
     table,
     cards,

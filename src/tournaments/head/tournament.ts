@@ -32,6 +32,8 @@ export class Tournament {
   readonly scope = new Scope()
   /** Asks for a redraw at the end of the current work. */
   readonly changed = coalesced(() => this.scope.ended || this.refresh())
+  /** What came by HTTP. The mirror forgets it each time the gate finds no topic. */
+  archived: Readonly<Record<string, unknown>> | undefined
   private readonly topic: string
   private readonly drawers: (() => void)[] = []
   private readonly listeners = new Map<string, Listener[]>()
@@ -134,7 +136,8 @@ export class Tournament {
       const pairs = MAPS.includes(name) && Object.entries(recordOf(value))
       return [[name, pairs ? new Map(pairs.map(([key, each]) => [key, wordOf(each)])) : value]]
     })
-    wsGate.setLocal(this.topic, Object.fromEntries(records))
+    this.archived = Object.fromEntries(records)
+    wsGate.setLocal(this.topic, this.archived ?? {})
   }
 
   // ---- The user

@@ -1,14 +1,14 @@
 import type { TourPreview } from '../../lobby/room/scenery'
 import type { OzuList } from '../../lobby/tables/list'
 import { localBrowser } from '../../runtime/client-pages'
-import '../lists/ranking'
+import { OzuRanking } from '../lists/ranking'
 import { isFinished, isPause, isWaiting, showsPreview } from './rules'
 import type { Tournament } from './tournament'
 
 /** What stands under the head: the tables, who takes part, the standings, or the tournament's own page. */
 export class PageViews {
   private readonly page: Element
-  private ranking: HTMLElement | undefined
+  private ranking: OzuRanking | undefined
   private isRankingOn = false
   private isTableView = false
   /** The standings were last due by themselves; only a change of that overrules the user. */
@@ -68,8 +68,9 @@ export class PageViews {
 
   private arrange(hidesParticipants: boolean): void {
     if (this.isRankingOn && !this.ranking) {
-      this.ranking = document.createElement('ozu-ranking')
+      this.ranking = new OzuRanking()
       this.ranking.dataset.tourid = this.tour.id
+      if (this.tour.archived) this.ranking.showArchived(this.tour.archived)
       this.head.after(this.ranking)
     }
     this.ranking?.classList.toggle('nodisplay', !this.isRankingOn)

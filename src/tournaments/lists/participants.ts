@@ -1,3 +1,4 @@
+import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
 import { asWritten, type Markup, markup } from '../../base/markup'
 import { isFriend } from '../../core/core'
@@ -8,7 +9,7 @@ import { LiveComponent, listening } from '../../people/live-component'
 import { icon } from '../../runtime/icons'
 import { construct } from '../../runtime/kit/elements'
 import { cssInject } from '../../runtime/styles'
-import { arrange, coalesced, type PersonLook, person, put } from '../drawing'
+import { arrange, type PersonLook, person, put } from '../drawing'
 import { readPhase, readRobots, readTour } from '../topic/records'
 import { type Unit, unitsOf } from './units'
 
@@ -18,6 +19,8 @@ declare module '../../runtime/modules/loader' {
   }
 }
 
+/** The records that tell who is listed. */
+const LISTING = /^(?:full|phase|entries|pending|lobby|p|placing|participant_.+)$/
 const WIDE = '(min-width: 900px)'
 
 export function personView(isTable: boolean): PersonLook {
@@ -36,7 +39,8 @@ export class ParticipantsElement extends LiveComponent {
   private topic: Subscription | undefined
   private readonly shown = new Map<string, HTMLElement>()
   private teamBar: HTMLElement | undefined
-  private readonly redraw = coalesced(() => this.draw())
+  private readonly drawNow = () => this.draw()
+  private readonly redraw = () => Bus.delay(this.drawNow)
 
   attributeChangedCallback(): void {
     if (this.isBuilt && this.isConnected) this.onLive()
@@ -68,9 +72,10 @@ export class ParticipantsElement extends LiveComponent {
       wsGate.subscribe(`event_${this.tourid}`, (value, record) => {
         if (record === 'robots') User.addRobots(readRobots(value))
         if (record === 'DONE' && value === 'NOTFOUND') this.dataset.tourid = ''
-        else this.redraw()
+        else if (LISTING.test(record ?? '')) this.redraw()
       }),
     )
+    this.redraw()
   }
 
   /** An empty list is out of view for want of entries, and must hear of the first. */
@@ -87,6 +92,8 @@ export class ParticipantsElement extends LiveComponent {
       this.dataset.tourid = ''
       return
     }
+    // Thousands may be listed: while the head shows something else, the list waits until it is seen.
+    if (this.classList.contains('autohidden')) return
     const { show: filter, view, closest } = this.dataset
     const look = personView(view === 'table')
     const units = unitsOf(records, filter)

@@ -1,7 +1,6 @@
 import { env } from '../../base/env'
 import { asWritten, markup } from '../../base/markup'
 import { mapOf } from '../../gate/read'
-import type { RecordHandler } from '../../gate/types'
 import { wsGate } from '../../gate/ws-gate'
 import { rootOf, scrollerOf } from '../../lobby/tables/scroller'
 import { LiveComponent } from '../../people/live-component'
@@ -29,6 +28,7 @@ export class OzuRanking extends LiveComponent {
 
   private standings: readonly Standing[] = []
   private entries: ReadonlyMap<string, string> = new Map()
+  private isArchived = false
   private full = readTour({})
   private readonly robots = new Map<string, string>()
   private readonly near = new Set<Element>()
@@ -42,6 +42,7 @@ export class OzuRanking extends LiveComponent {
     if (!this.isBuilt || before === after) return
     this.unsub('event')
     this.standings = []
+    this.isArchived = false
     this.draw()
     if (this.isConnected) this.onVisible()
   }
@@ -68,8 +69,14 @@ export class OzuRanking extends LiveComponent {
     if (this.standings.length > 0) this.unsub('event')
   }
 
-  private readonly take: RecordHandler = (value, record) => {
-    if (record === 'DONE' && value === 'NOTFOUND') this.dataset.tourid = ''
+  /** Shows a tournament that has no topic any more. */
+  showArchived(records: Readonly<Record<string, unknown>>): void {
+    this.isArchived = true
+    for (const [record, value] of Object.entries(records)) this.take(value, record)
+  }
+
+  private readonly take = (value: unknown, record: string | null): void => {
+    if (record === 'DONE' && value === 'NOTFOUND' && !this.isArchived) this.dataset.tourid = ''
     else if (record === 'standings') this.standings = readStandings(wordOf(value))
     else if (record === 'entries') this.entries = mapOf(value)
     else if (record === 'full') this.full = readTour(value)

@@ -1,4 +1,4 @@
-import { asWritten, markup } from '../../base/markup'
+import { markup } from '../../base/markup'
 import type { RecordHandler, Subscription } from '../../gate/types'
 import { wsGate } from '../../gate/ws-gate'
 import type { ListItem } from '../../lobby/tables/list-item'
@@ -87,7 +87,7 @@ export class TourItem extends HTMLElement implements ListItem {
     this.link.href = `/t/${encodeURIComponent(this.listId ?? this.dataset.id ?? '')}`
     put(
       this.words,
-      markup`<span class="tourtitle">${start && `${start}. `}${title ? asWritten(title) : '{Tournament}'}</span>
+      markup`<span class="tourtitle">${start && `${start}. `}${title || '{Tournament}'}</span>
         <span class="toursub hideempty">${sub}</span><span class="tourcount hideempty">${count && markup`${icon('person')}${count}`}</span>`,
     )
     this.showPicture(picture)

@@ -1,0 +1,149 @@
+import type { Page, Route } from 'playwright-core'
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { type House, openHouse } from './harness'
+
+const [ANNA, BORIS] = ['17', '19']
+let house: House
+
+beforeAll(async () => {
+  house = await openHouse()
+})
+afterEach(async () => {
+  await Promise.all(house.browser.contexts().map(context => context.close()))
+  expect(house.errors.splice(0)).toEqual([])
+})
+afterAll(async () => {
+  expect((await house.service()).faults).toEqual([])
+  await house.close()
+})
+
+async function visitAs(name: 'anna' | 'boris', path: string): Promise<Page> {
+  const page = await house.visit('/sandbox')
+  await page.locator('#myself .signin').click()
+  await page.getByLabel('Email', { exact: true }).fill(`${name}@site.example`)
+  await page.getByLabel('Password', { exact: true }).fill(name)
+  await page.keyboard.press('Enter')
+  await page.locator(`#myself .signed ozu-person[data-id="${name === 'anna' ? ANNA : BORIS}"]`).waitFor()
+  await page.goto(house.address + path)
+  return page
+}
+
+const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
+const toast = (page: Page, text: string) => page.locator('.toast').getByText(text).waitFor()
+const myBlock = (page: Page, text: string) => page.locator('.myblock:visible').getByText(text).waitFor()
+
+test('a tournament is created, joined from a second browser, changed, and played to its standings', async () => {
+  const title = '<b>Big</b> & cup'
+  const anna = await visitAs('anna', '/?doaction=createtournament.chess-blitz')
+  await anna.getByPlaceholder('Title').fill(title)
+  await anna.getByLabel('Rounds').selectOption('2')
+  await anna.locator('.approxtime').getByText('24m').waitFor()
+  await button(anna, 'Create').dblclick()
+  await anna.waitForURL(/\/t\/501$/)
+  await anna.locator('ozu-header').getByText(title).waitFor()
+
+  const boris = await visitAs('boris', '/tournaments')
+  await boris.locator('ozu-touritem').getByText(title).click()
+  await button(boris, 'Register').click()
+  await myBlock(boris, 'You are in')
+  await anna.locator('ozu-participants').getByText('Борис Соколов').waitFor()
+  await button(anna, 'Register').click()
+  await myBlock(anna, 'You are in')
+
+  await button(anna, 'Tournament settings').click()
+  await anna.locator('.tourschema').getByPlaceholder('Title').fill('Evening cup')
+  await button(anna, 'Change').click()
+  await boris.locator('ozu-header').getByText('Evening cup').waitFor()
+
+  await house.service({ tourStep: { id: 501, steps: 2 } })
+  await boris.locator('.phase').getByText('☕1⇢2').waitFor()
+  await boris.locator('ozu-ranking .myranking').getByText('Борис Соколов').waitFor()
+  await house.service({ tourStep: { id: 501 } })
+  await boris.getByText('Round 2/2').waitFor()
+  await boris.locator('ozu-ranking').waitFor({ state: 'hidden' })
+})
+
+test('a creation that is refused can be tried again; one without an answer cannot', async () => {
+  const page = await visitAs('anna', '/?doaction=createtournament.bg-long')
+  const held: Route[] = []
+  await page.route('**/createtournament', route =>
+    route.request().postDataJSON()?.checkonly === undefined && route.request().method() === 'POST' ? held.push(route) : route.continue(),
+  )
+  const create = button(page, 'Create')
+  await create.dblclick()
+  await expect.poll(() => held.length).toBe(1)
+  expect(await create.isDisabled()).toBe(true)
+  await held[0]!.fulfill({ json: { error: 'Too many today' }, headers: { 'Access-Control-Allow-Origin': '*' } })
+  await toast(page, 'Too many today')
+
+  await create.click()
+  await expect.poll(() => held.length).toBe(2)
+  await held[1]!.abort()
+  await page.locator('.touredit').getByText('No answer came').waitFor()
+  expect([await create.isDisabled(), held.length]).toEqual([true, 2])
+})
+
+test('the fee is paid once, comes back on leaving, and crells go to the prize', async () => {
+  await house.service({ giveCrells: { uid: BORIS, crells: 50_000 } })
+  const page = await visitAs('boris', '/t/spring')
+  const crells = () => page.evaluate(() => (globalThis as unknown as { kobrCore: { mycrells: { value: number } } }).kobrCore.mycrells.value)
+  await house.service({ reply: { type: 'register', replies: [{ ok: false, error: 'Not today' }] } })
+  await button(page, /^Register/).click()
+  await toast(page, 'Not today')
+  await button(page, /^Register/).dblclick()
+  await myBlock(page, 'You are in')
+  await expect.poll(crells).toBe(52_300)
+
+  await button(page, 'Leave tournament').click()
+  await button(page, 'Yes').click()
+  await expect.poll(crells).toBe(52_400)
+  await button(page, 'Add').click()
+  await button(page, 'Add 💰50,000').click()
+  await page.locator('.prizeline').getByText('200,000').waitFor()
+  await expect.poll(crells).toBe(2400)
+})
+
+test('partners: a robot, and a person who is asked first', async () => {
+  const [anna, boris] = await Promise.all([visitAs('anna', '/t/79'), visitAs('boris', '/t/79')])
+  await button(anna, 'Register').click()
+  await anna.locator('[data-closeselect=robot]').click()
+  await button(anna, 'Bold').click()
+  await myBlock(anna, 'You and')
+  await button(anna, 'Leave tournament').click()
+  await button(anna, 'Yes').click()
+
+  await button(anna, 'Register').click()
+  await button(anna, 'Looking for a partner').click()
+  await boris.locator(`ozu-players [data-user="${ANNA}"]`).click()
+  await button(anna, 'Accept').click()
+  await myBlock(anna, 'Борис')
+  await myBlock(boris, 'Anna')
+})
+
+test('a substitution stays when the service takes it, and goes back when it refuses', async () => {
+  const page = await visitAs('anna', '/t/81')
+  await page.locator('.myteam .more').click()
+  const bar = page.locator('dialog ozu-teambar')
+  const seated = () => bar.locator('[data-place="1"] .player').getAttribute('data-uin')
+  const reserve = bar.locator('.reserve .player[draggable=true]')
+  const [former, fresh] = [await seated(), await reserve.getAttribute('data-uin')]
+  await house.service({ reply: { type: 'event', replies: [{ ok: false, error: 'Too late' }] } })
+  await reserve.dragTo(bar.locator('[data-place="1"]'))
+  await toast(page, 'Too late')
+  expect(await seated()).toBe(former)
+  await reserve.dragTo(bar.locator('[data-place="1"]'))
+  await page.locator(`.myteam [data-place="1"] [data-uin="${fresh}"]`).waitFor()
+})
+
+test('an old tournament comes by HTTP, what organisers write cannot act, and one that never was leads home', async () => {
+  const page = await house.visit('/t/76')
+  await page.locator('ozu-ranking ozu-person').first().waitFor()
+  const value = '<b data-execute="signout" style="color:red">Bold</b><img src=x><a href="javascript:1">link</a>'
+  await house.service({ set: { topic: 'event_84', record: 'shortinfo', value } })
+  await page.goto(`${house.address}/t/84`)
+  await page.locator('.shortinfo b').waitFor()
+  expect(await page.locator('.shortinfo').innerHTML()).toBe('<b>Bold</b><a>link</a>')
+  await page.goto(`${house.address}/t/4040`)
+  await toast(page, 'There is no such tournament')
+  await page.locator('.roomdoor').first().waitFor()
+})
