@@ -1,12 +1,14 @@
-import type { Page, Route } from 'playwright-core'
+import type { BrowserContext, Page, Route } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import { type House, openHouse } from './harness'
 
 const [ANNA, BORIS] = ['17', '19']
+const browsers = new Map<string, Awaited<ReturnType<BrowserContext['storageState']>>>()
 let house: House
 
 beforeAll(async () => {
   house = await openHouse()
+  await Promise.all([signIn(ANNA, 'anna'), signIn(BORIS, 'boris')])
 })
 afterEach(async () => {
   await Promise.all(house.browser.contexts().map(context => context.close()))
@@ -17,14 +19,22 @@ afterAll(async () => {
   await house.close()
 })
 
-async function visitAs(name: 'anna' | 'boris', path: string): Promise<Page> {
+const me = (page: Page, uid: string) => page.locator(`#myself .signed ozu-person[data-id="${uid}"]`)
+
+/** What a browser keeps after a sign-in, so that each test need not sign in again. */
+async function signIn(uid: string, name: string): Promise<void> {
   const page = await house.visit('/sandbox')
   await page.locator('#myself .signin').click()
   await page.getByLabel('Email', { exact: true }).fill(`${name}@site.example`)
   await page.getByLabel('Password', { exact: true }).fill(name)
   await page.keyboard.press('Enter')
-  await page.locator(`#myself .signed ozu-person[data-id="${name === 'anna' ? ANNA : BORIS}"]`).waitFor()
-  await page.goto(house.address + path)
+  await me(page, uid).waitFor()
+  browsers.set(uid, await page.context().storageState())
+}
+
+async function visitAs(uid: string, path: string): Promise<Page> {
+  const page = await house.visit(path, { storageState: browsers.get(uid)! })
+  await me(page, uid).waitFor()
   return page
 }
 
@@ -34,7 +44,7 @@ const myBlock = (page: Page, text: string) => page.locator('.myblock:visible').g
 
 test('a tournament is created, joined from a second browser, changed, and played to its standings', async () => {
   const title = '<b>Big</b> & cup'
-  const anna = await visitAs('anna', '/?doaction=createtournament.chess-blitz')
+  const anna = await visitAs(ANNA, '/?doaction=createtournament.chess-blitz')
   await anna.getByPlaceholder('Title').fill(title)
   await anna.getByLabel('Rounds').selectOption('2')
   await anna.locator('.approxtime').getByText('24m').waitFor()
@@ -42,7 +52,7 @@ test('a tournament is created, joined from a second browser, changed, and played
   await anna.waitForURL(/\/t\/501$/)
   await anna.locator('ozu-header').getByText(title).waitFor()
 
-  const boris = await visitAs('boris', '/tournaments')
+  const boris = await visitAs(BORIS, '/tournaments')
   await boris.locator('ozu-touritem').getByText(title).click()
   await button(boris, 'Register').click()
   await myBlock(boris, 'You are in')
@@ -64,7 +74,7 @@ test('a tournament is created, joined from a second browser, changed, and played
 })
 
 test('a creation that is refused can be tried again; one without an answer cannot', async () => {
-  const page = await visitAs('anna', '/?doaction=createtournament.bg-long')
+  const page = await visitAs(ANNA, '/?doaction=createtournament.bg-long')
   const held: Route[] = []
   await page.route('**/createtournament', route =>
     route.request().postDataJSON()?.checkonly === undefined && route.request().method() === 'POST' ? held.push(route) : route.continue(),
@@ -85,7 +95,7 @@ test('a creation that is refused can be tried again; one without an answer canno
 
 test('the fee is paid once, comes back on leaving, and crells go to the prize', async () => {
   await house.service({ giveCrells: { uid: BORIS, crells: 50_000 } })
-  const page = await visitAs('boris', '/t/spring')
+  const page = await visitAs(BORIS, '/t/spring')
   const crells = () => page.evaluate(() => (globalThis as unknown as { kobrCore: { mycrells: { value: number } } }).kobrCore.mycrells.value)
   await house.service({ reply: { type: 'register', replies: [{ ok: false, error: 'Not today' }] } })
   await button(page, /^Register/).click()
@@ -104,7 +114,7 @@ test('the fee is paid once, comes back on leaving, and crells go to the prize', 
 })
 
 test('partners: a robot, and a person who is asked first', async () => {
-  const [anna, boris] = await Promise.all([visitAs('anna', '/t/79'), visitAs('boris', '/t/79')])
+  const [anna, boris] = await Promise.all([visitAs(ANNA, '/t/79'), visitAs(BORIS, '/t/79')])
   await button(anna, 'Register').click()
   await anna.locator('[data-closeselect=robot]').click()
   await button(anna, 'Bold').click()
@@ -120,8 +130,16 @@ test('partners: a robot, and a person who is asked first', async () => {
   await myBlock(boris, 'Anna')
 })
 
+test('in a club’s tournament a pair comes of an invitation', async () => {
+  const page = await visitAs(ANNA, '/t/80')
+  await page.locator('.partners:not(.experts) [data-user]').first().click()
+  await page.locator('dialog[open] button.default').click()
+  await page.locator('.centre[data-text=wait]').waitFor()
+  await myBlock(page, 'You and')
+})
+
 test('a substitution stays when the service takes it, and goes back when it refuses', async () => {
-  const page = await visitAs('anna', '/t/81')
+  const page = await visitAs(ANNA, '/t/81')
   await page.locator('.myteam .more').click()
   const bar = page.locator('dialog ozu-teambar')
   const seated = () => bar.locator('[data-place="1"] .player').getAttribute('data-uin')

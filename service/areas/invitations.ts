@@ -22,6 +22,8 @@ const feeOf = (uid: string) => (Number(uid) % 7 === 0 ? 15 : 0)
 export class Invitations implements Area {
   /** Whoever keeps tournaments registers the pair here; a text refuses it. */
   onAccept: ((invited: Invited) => string | undefined) | undefined
+  /** Whoever keeps the tournament lists who looks for a partner in it; false when nobody does. */
+  onLook: ((tourid: string, uid: string, entry: string | undefined) => boolean) | undefined
   /** Whoever keeps clubs takes the person in here. */
   onJoin: ((origin: string, uid: string) => void) | undefined
   /** The name of a tournament, where somebody knows it. */
@@ -142,6 +144,7 @@ export class Invitations implements Area {
   }
 
   private look(tourid: string, uid: string, entry: string | undefined): void {
+    if (this.onLook?.(tourid, uid, entry)) return
     const lookers = this.lookers.get(tourid) ?? new Map()
     this.lookers.set(tourid, lookers)
     if (entry !== undefined) lookers.set(uid, entry)

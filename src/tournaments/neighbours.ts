@@ -1,9 +1,7 @@
 /** What tournaments ask of features that load by themselves: invitations, hints, the picker of people. */
-import { Bus } from '../base/bus'
 import { asWritten } from '../base/markup'
-import type { End } from '../base/scope'
 import { callFeature } from '../runtime/actions/features'
-import { loadModule } from '../runtime/modules/loader'
+import { type LazyModules, loadModule } from '../runtime/modules/loader'
 
 declare module '../base/slots' {
   interface Slots {
@@ -16,48 +14,27 @@ declare module '../base/slots' {
   }
 }
 
-interface Invitations {
-  getInvitationCode?(origin: string): string | undefined
-  Invitation?: {
-    getOfType(type: string): Iterable<{ mine: boolean; recipient: { nick?: string; name?: string } }> | undefined
-  }
-}
-
-let invitations: Invitations | undefined
+let codes: LazyModules['mods/links'] | undefined
+let invitations: LazyModules['custom/invitations'] | undefined
 
 export async function loadInvitations(): Promise<void> {
-  invitations = (await loadModule('mods/inv')) as Invitations | undefined
+  ;[codes, invitations] = await Promise.all([loadModule('mods/links'), loadModule('custom/invitations')])
 }
 
-export const invitationCode = (origin: string): string | undefined =>
-  invitations?.getInvitationCode?.(origin) || undefined
+export const invitationCode = (origin: string): string | undefined => codes?.getInvitationCode(origin)
 
 /** Whom the user has asked to play this tournament as a pair. */
 export const invitedPartners = (tourid: string) =>
-  [...(invitations?.Invitation?.getOfType(`tourpair.${tourid}`) ?? [])]
-    .filter(({ mine }) => mine)
-    .map(({ recipient }) => recipient)
+  [...(invitations?.Invitation.getOfType(`tourpair.${tourid}`) ?? [])]
+    .filter(({ ismine, accepted }) => ismine && !accepted)
+    .map(({ full }) => full.recipient)
 
-export const onInvitations = (changed: () => void): End => Bus.on('invitationschanged' as 'ready', changed)
+export const invitationFlows = () => loadModule('mods/inv')
 
-export const openInvitation = async (wish: object): Promise<void> =>
-  void (await callFeature('mods/inv', 'invite', wish))
-
-export const pairInvitations = {
-  choose: async (wish: object): Promise<void> => void (await callFeature('mods/inv', 'inviteTourPartner', wish)),
-  confirm: (wish: object) => callFeature('mods/inv', 'confirmInvite', wish),
-  look: (tourid: string) => callFeature('mods/inv', 'lookForPartner', tourid),
+export async function inviteIntoTeam(tour_id: string, team_id: string): Promise<void> {
+  const list = { api_request: 'getuserlist_teaminvite', tour_id, participant_id: team_id, team_id }
+  await (await loadModule('mods/usersview'))?.selectUser({ ...list, title: '{Invite}', noinfo: true, multiple: true })
 }
-
-export const inviteIntoTeam = (tour_id: string, team_id: string) =>
-  callFeature('mods/usersview', 'selectUser', {
-    api_request: 'getuserlist_teaminvite',
-    noinfo: '1',
-    multiple: '1',
-    tour_id,
-    participant_id: team_id,
-    team_id,
-  })
 
 /** Asks which of the user's teams is meant; the last choice is a new one. */
 export async function chooseTeam(teams: readonly (readonly string[])[]): Promise<string | undefined> {
@@ -72,7 +49,8 @@ export async function offerOwnClub(leave: () => void): Promise<void> {
     leave()
     return callFeature('mods/team', 'createClub')
   }
-  await callFeature('mods/hint', 'showBig', {
+  const hints = await loadModule('mods/hints')
+  hints?.Hint.showBig({
     id: 'demotournament_ownclub',
     type: 'big',
     priority: 'high',

@@ -1,5 +1,6 @@
 import { type Answers, type Area, type Calls, type Commands, type Fields, NOT_FOUND, NOT_MINE } from '../../area'
 import type { Service } from '../../service'
+import { Invitations } from '../invitations'
 import { participantRecord, ROBOTS } from './records'
 import type { Tour } from './tour'
 import { Tournaments } from './tournaments'
@@ -8,7 +9,6 @@ const CLOSED = { ok: false, error: '{Registration} {closed}' }
 const DENIED = { ok: false, error: '{Accessdenied}' }
 const GUEST = { ok: false, errcode: 'guest' }
 const OK = { ok: true }
-const INVITATION_CODE = 'abcdefghij12'
 
 /** The fields of a call: `event=79 robot=1 prefs={"system":"sayc"}`. */
 const fieldsOf = (argument: string): Fields =>
@@ -31,8 +31,8 @@ export class TourEntries implements Area {
     register: (fields, uid) =>
       fields.event ? this.change(fields.event, tour => this.register(tour, fields, uid)) : NOT_MINE,
     event: (fields, uid) => this.change(fields.event, tour => this.act(tour, fields, uid)),
-    getinvitationcode: ({ origin }) =>
-      origin?.startsWith('tour_') ? { ok: true, invitationcode: INVITATION_CODE } : NOT_MINE,
+    getinvitationcode: ({ origin }, uid) =>
+      origin?.startsWith('tour_') ? { ok: true, invitationcode: this.invitations.codeFor(origin, uid) } : NOT_MINE,
   }
 
   readonly calls: Calls = {
@@ -101,12 +101,30 @@ export class TourEntries implements Area {
       this.service.scope.after(this.service.clock, 200, () => this.all.remove(tour))
       return OK
     },
+    '/getuserlist_teaminvite': ({ uid }) => ({ ok: true, result: { users: this.service.accounts.get(uid)?.friends ?? [] } }),
     '/tour_startupgrade': () => OK,
   }
 
-  /** Two people have agreed to play as a pair. */
-  pairUp(event: unknown, members: [string, string]): object {
-    return this.change(event, tour => this.enter(tour, members))
+  start(): void {
+    const { invitations } = this
+    const pairsOf = (id: string) => (this.all.find(id)?.plan.kind === 'pair' ? this.all.find(id) : undefined)
+    invitations.titleOf = id => this.all.find(id)?.plan.title
+    invitations.onAccept = ({ origin, sender, recipient }) => {
+      const reply = pairsOf(origin) && this.change(origin, tour => this.enter(tour, [sender, recipient]))
+      return !reply || reply === OK ? undefined : 'error' in reply ? String(reply.error) : '{Error}'
+    }
+    invitations.onLook = (id, uid, entry) => {
+      const tour = pairsOf(id)
+      if (!tour) return false
+      if (entry === undefined) tour.lookers.delete(uid)
+      else tour.lookers.set(uid, entry)
+      this.all.publish(tour)
+      return true
+    }
+  }
+
+  private get invitations(): Invitations {
+    return this.service.area(Invitations)
   }
 
   private change(id: unknown, act: (tour: Tour) => object): object {
@@ -139,7 +157,7 @@ export class TourEntries implements Area {
     if (!tour.isWaiting) return CLOSED
     if (action === 'check') return OK
     if (on === '1') {
-      const lacksCode = tour.plan.needsCode && invitationcode !== INVITATION_CODE && uid !== tour.plan.founder
+      const lacksCode = tour.plan.needsCode && this.invitations.originOf(invitationcode ?? '') !== `tour_${tour.plan.id}` && uid !== tour.plan.founder
       return lacksCode ? DENIED : this.enter(tour, robot ? [uid, robot] : [uid])
     }
     const unit = tour.unitOf(uid)
@@ -162,9 +180,9 @@ export class TourEntries implements Area {
     return lack ?? OK
   }
 
-  private look(tour: Tour, uid: string, on: boolean, pays = false): object {
+  private look(tour: Tour, uid: string, on: boolean): object {
     if (this.isGuest(uid)) return GUEST
-    if (on && !tour.unitOf(uid)) tour.lookers.set(uid, pays ? '1500/pays' : '1500')
+    if (on && !tour.unitOf(uid)) tour.lookers.set(uid, '1500')
     else tour.lookers.delete(uid)
     return OK
   }
@@ -183,7 +201,7 @@ export class TourEntries implements Area {
     this.service.topics.send(`user_${uid}`, 'lobby', { event: tour.plan.id, ...event })
   }
 
-  private act(tour: Tour, { action, on, pay, teamid, seatno, user = '' }: Fields, uid: string): object {
+  private act(tour: Tour, { action, teamid, seatno, user = '' }: Fields, uid: string): object {
     const unit = tour.unitOf(uid)
     if (action === 'getme') {
       return {
@@ -192,7 +210,6 @@ export class TourEntries implements Area {
         ...(unit && { participant: participantRecord(unit, tour) }),
       }
     }
-    if (action === 'lookforpartner') return this.look(tour, uid, on === '1', pay === '1')
     if (action === 'substitute') {
       if (!unit?.seats || unit.id !== Number(teamid) || !unit.members.includes(user)) return DENIED
       unit.seats[Number(seatno)] = user

@@ -29,6 +29,7 @@ export function fullRecord(tour: Tour): Record<string, unknown> {
     game: game.split('-')[0],
     gamephrase: hall?.title,
     picture: picture || hall?.icon || 'trophy',
+    icon: 'trophy',
     plantime: Math.floor(start / 1000),
     lback: club ? `C${club}` : 'tournaments',
     rounds,

@@ -8,7 +8,7 @@ import { icon } from '../../runtime/icons'
 import { construct } from '../../runtime/kit/elements'
 import { makeBigWindow } from '../../runtime/kit/windows'
 import { iconButton, person, put } from '../drawing'
-import { invitedPartners, onInvitations } from '../neighbours'
+import { invitedPartners } from '../neighbours'
 import { robotsPool } from '../robots-pool'
 import type { MyTourEntry } from '../topic/records'
 import { myClubs } from './my-clubs'
@@ -43,7 +43,7 @@ export class MyBlock {
       button.onclick = () => void registration.register()
     }
     tour.watch(() => this.draw())
-    tour.scope.add(onInvitations(tour.changed))
+    tour.scope.add(Bus.on('invitationschanged', tour.changed))
   }
 
   private draw(): void {

@@ -9,7 +9,7 @@ import { makeBigWindow, toast } from '../../runtime/kit/windows'
 import { hasModule } from '../../runtime/modules/loader'
 import { person, put } from '../drawing'
 import { playerAt } from '../lists/players'
-import { pairInvitations } from '../neighbours'
+import { invitationFlows } from '../neighbours'
 import { fieldsOf } from '../topic/calls'
 import { wordOf } from '../topic/records'
 import { ensureTourSession, regSend, tellResult } from './registration'
@@ -34,7 +34,7 @@ export class Partners {
 
   constructor(private readonly tour: Tournament) {
     this.lookers.onclick = ({ target }) => void this.clickLooker(playerAt(target))
-    this.blocks.onclick = ({ target }) => this.clickExpert(playerAt(target))
+    this.blocks.onclick = ({ target }) => void this.clickExpert(playerAt(target))
     tour.watch(() => this.draw())
     tour.on('mylobby', value => this.lobbyEvent(recordOf(value)))
   }
@@ -94,8 +94,8 @@ export class Partners {
     const { full, hasLobby } = tour.state
     if (!full.service) {
       const { fast } = recordOf(this.prepared)
-      const popular = fast && typeof fast === 'object' ? fast : undefined
-      return pairInvitations.choose({ tourid: tour.id, full: full.given, popular })
+      const popular = fast && typeof fast === 'object' ? Object.values(fast) : undefined
+      return (await invitationFlows())?.inviteTourPartner({ tourid: tour.id, full: full.given, popular })
     }
     const answer = await this.askWhom()
     if (answer === 'robot') return this.playWithRobot()
@@ -154,17 +154,17 @@ export class Partners {
     if (user === ROBOT_FACE) return this.playWithRobot()
     if (!user || !(await ensureTourSession(tour))) return
     if (user !== env.UIN) {
-      if (!hasLobby) await pairInvitations.confirm({ tourid: tour.id, full: full.given, user })
+      if (!hasLobby) await (await invitationFlows())?.confirmInvite({ tourid: tour.id, full: full.given, user })
       else if (await tour.lobbyCall('link', { to: user })) toast('{Invitationsent}')
     } else if (hasLobby) await tour.lobbyCall('unregister')
     else if (full.service) tellResult(await tour.call('lookingpartner', { on: 0 }), '')
-    else await pairInvitations.look(tour.id)
+    else await (await invitationFlows())?.lookForPartner(tour.id)
   }
 
-  private clickExpert(user: string | undefined): void {
+  private async clickExpert(user: string | undefined): Promise<void> {
     const { state, id } = this.tour
     if (!user || !canRegNow(state) || isReged(state)) return
-    void pairInvitations.confirm({ type: 'tourpair', tourid: id, full: state.full.given, user })
+    await (await invitationFlows())?.confirmInvite({ type: 'tourpair', tourid: id, full: state.full.given, user })
   }
 
   // ---- Invitations of the lobby service

@@ -1,6 +1,7 @@
 import { tabStored } from '../../base/storage'
+import type { InviteOptions } from '../../people/invitations/flows'
 import { toast } from '../../runtime/kit/windows'
-import { openInvitation } from '../neighbours'
+import { invitationFlows } from '../neighbours'
 import { fieldsOf } from '../topic/calls'
 import { wordOf } from '../topic/records'
 import { canAdmin, canShare, isReged } from './rules'
@@ -14,6 +15,8 @@ declare module '../../base/storage' {
 }
 
 const OFFER_AFTER = 1000
+
+const openInvitation = async (wish: InviteOptions) => void (await (await invitationFlows())?.invite(wish))
 
 /** An address with an invitation code in its query: behind a "#" nobody would read it. */
 export function withInvitationCode(address: string, code: string): string {
