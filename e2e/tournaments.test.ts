@@ -77,7 +77,9 @@ test('a creation that is refused can be tried again; one without an answer canno
   const page = await visitAs(ANNA, '/?doaction=createtournament.bg-long')
   const held: Route[] = []
   await page.route('**/createtournament', route =>
-    route.request().postDataJSON()?.checkonly === undefined && route.request().method() === 'POST' ? held.push(route) : route.continue(),
+    route.request().postDataJSON()?.checkonly === undefined && route.request().method() === 'POST'
+      ? held.push(route)
+      : route.continue(),
   )
   const create = button(page, 'Create')
   await create.dblclick()
@@ -96,7 +98,10 @@ test('a creation that is refused can be tried again; one without an answer canno
 test('the fee is paid once, comes back on leaving, and crells go to the prize', async () => {
   await house.service({ giveCrells: { uid: BORIS, crells: 50_000 } })
   const page = await visitAs(BORIS, '/t/spring')
-  const crells = () => page.evaluate(() => (globalThis as unknown as { kobrCore: { mycrells: { value: number } } }).kobrCore.mycrells.value)
+  const crells = () =>
+    page.evaluate(
+      () => (globalThis as unknown as { kobrCore: { mycrells: { value: number } } }).kobrCore.mycrells.value,
+    )
   await house.service({ reply: { type: 'register', replies: [{ ok: false, error: 'Not today' }] } })
   await button(page, /^Register/).click()
   await toast(page, 'Not today')

@@ -137,7 +137,7 @@ async function whileLoading<T>(line: HTMLElement, loading: Promise<T>): Promise<
 }
 
 async function selectPlayers(line: HTMLElement): Promise<void> {
-  const { tid, value } = line.dataset
+  const { tid, value, query } = line.dataset
   const club = User.setTeam(tid)
   const lists = await whileLoading(line, loadModule('mods/usersview'))
   const ids = await lists?.selectUser({
@@ -147,6 +147,7 @@ async function selectPlayers(line: HTMLElement): Promise<void> {
     selected: wordsOf(value),
     api: 'team_getuserlist',
     team_id: club?.numericid,
+    apiOptions: query ? JSON.parse(query) : undefined,
   })
   if (ids?.length) write(line, ids.join(' '), datatypeSetContent('players', ids.join(' ')))
 }

@@ -108,12 +108,18 @@ const CONTROLS: Record<FieldKind, (field: Field) => Markup> = {
     return valueLine(field, 'selectrange', value, value, { min, max, postfix: __postfix, title: field.label })
   },
   datatype(field) {
-    const { __datatype = '', disabled, tid, min, max, allgames } = field.description
+    const { __datatype = '', disabled, tid, min, max, allgames, apiOptions } = field.description
     const value = valueText(field.value)
     const shown = datatypeSetContent(__datatype, value, field.name)
     if (__datatype === 'picture') return markup`${shown}`
     const lists = { disabled: valueText(disabled) || undefined, allgames: valueText(allgames) || undefined }
-    return valueLine(field, __datatype, value, shown, { ...lists, tid, min, max })
+    return valueLine(field, __datatype, value, shown, {
+      ...lists,
+      tid,
+      min,
+      max,
+      query: valueText(apiOptions) || undefined,
+    })
   },
   file: ({ name, description }) =>
     markup`<input type="file" hidden${attributes({ name, accept: textOf(description.__accept) })}><span class="filepart"><span class="filetext hideempty"></span><button type="button" class="choosefile">{Choosefile}</button><button type="button" class="cancelfile control" aria-label="{Cancel}" hidden>${icon('close')}</button></span>`,

@@ -109,6 +109,8 @@ export interface SelectUserOptions extends SelectWindowOptions {
   /** The API path that gives the list; it gets every option whose name ends in "_id". */
   api?: string | undefined
   api_request?: string | undefined
+  /** Further fields of that request. */
+  apiOptions?: object | undefined
   [id: `${string}_id`]: string | number | undefined
   exclude?: readonly (string | number)[] | undefined
   onemptylist?: Content
@@ -131,7 +133,7 @@ export function selectUser(options: SelectUserOptions): Promise<string[] | undef
 async function listMembers(view: Usersview, options: SelectUserOptions): Promise<void> {
   const { api, api_request = api, exclude, team_id } = options
   const ids = Object.fromEntries(Object.entries(options).filter(([name]) => name.endsWith('_id')))
-  const result = api_request && (await API(api_request, ids, 'internal'))?.result
+  const result = api_request && (await API(api_request, { ...options.apiOptions, ...ids }, 'internal'))?.result
   const { users, popular } = recordOf(result || (team_id && (await sendCommand(`type=getteammembers team=${team_id}`))))
   view.setUsers(listOf(users) as Item[], { exclude, popular: textOf(popular) ?? listOf(popular) })
 }

@@ -101,7 +101,10 @@ export class TourEntries implements Area {
       this.service.scope.after(this.service.clock, 200, () => this.all.remove(tour))
       return OK
     },
-    '/getuserlist_teaminvite': ({ uid }) => ({ ok: true, result: { users: this.service.accounts.get(uid)?.friends ?? [] } }),
+    '/getuserlist_teaminvite': ({ uid }) => ({
+      ok: true,
+      result: { users: this.service.accounts.get(uid)?.friends ?? [] },
+    }),
     '/tour_startupgrade': () => OK,
   }
 
@@ -157,7 +160,10 @@ export class TourEntries implements Area {
     if (!tour.isWaiting) return CLOSED
     if (action === 'check') return OK
     if (on === '1') {
-      const lacksCode = tour.plan.needsCode && this.invitations.originOf(invitationcode ?? '') !== `tour_${tour.plan.id}` && uid !== tour.plan.founder
+      const lacksCode =
+        tour.plan.needsCode &&
+        this.invitations.originOf(invitationcode ?? '') !== `tour_${tour.plan.id}` &&
+        uid !== tour.plan.founder
       return lacksCode ? DENIED : this.enter(tour, robot ? [uid, robot] : [uid])
     }
     const unit = tour.unitOf(uid)

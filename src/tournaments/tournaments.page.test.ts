@@ -1,0 +1,82 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { ManualClock } from '../base/clock'
+import { env } from '../base/env'
+import { wsGate } from '../gate/ws-gate'
+import { askOnce } from './asking'
+import { Draft } from './editor/draft'
+import { withInvitationCode } from './head/sharing'
+import { Tournament } from './head/tournament'
+import { TourItem } from './lists/tile'
+
+/** Requests of the page, each waiting to be answered. */
+function holdRequests() {
+  const held: { address: string; answer(reply: object): void }[] = []
+  env.APIURL = '/api'
+  vi.spyOn(globalThis, 'fetch').mockImplementation(
+    address =>
+      new Promise(resolve => held.push({ address: String(address), answer: reply => resolve(Response.json(reply)) })),
+  )
+  return held
+}
+
+afterEach(() => vi.restoreAllMocks())
+
+test('a silent topic is asked for by HTTP, only while its tournament is shown', async () => {
+  const held = holdRequests()
+  const clock = new ManualClock()
+  new Tournament('1', clock).scope.end()
+  const tour = new Tournament('../2', clock)
+  await clock.advance(3000)
+  expect(held.map(({ address }) => address)).toEqual(['/api/tour/..%2F2'])
+  held[0]!.answer({ entries: { 5: '7:8' } })
+  await expect.poll(() => tour.archived?.entries).toEqual(new Map([['5', '7:8']]))
+  tour.scope.end()
+})
+
+test('an older estimate does not overwrite a newer one', async () => {
+  const held = holdRequests()
+  const view = { window: document.body, groups: () => ({ common: {}, conventions: {} }), draw() {}, close() {} }
+  const draft = new Draft({ game: 'chess' }, view)
+  const [older, newer] = [draft.estimate(), draft.estimate()]
+  held[1]!.answer({ model: { id: 'each3000' } })
+  await newer
+  held[0]!.answer({ model: { id: 'max20' } })
+  await older
+  expect(draft.request()).toMatchObject({ model_id: 'each3000', price: 100_000 })
+})
+
+test.each([
+  [{ ok: true }, 'done'],
+  [{ ok: true, error: 'No' }, 'refused'],
+  [{}, 'refused'],
+  [{ needcrells: 50 }, 'diverted'],
+])('a late reply %j still counts, as "%s"', async (reply, is) => {
+  const held = holdRequests()
+  const [clock, overdue] = [new ManualClock(), vi.fn()]
+  const outcome = askOnce('/addtourprize', {}, { clock, overdue })
+  await clock.advance(60_000)
+  held[0]!.answer(reply)
+  expect([(await outcome).is, overdue.mock.calls.length, held.length]).toEqual([is, 1, 1])
+})
+
+test('a tile keeps its topic when it is moved, and lets go when it is removed', async () => {
+  const subscribe = vi.spyOn(wsGate, 'subscribe')
+  const tile = new TourItem()
+  tile.dataset.topic = '_event_3'
+  const resolved = vi.fn()
+  tile.addEventListener('itemresolved', resolved)
+  document.body.append(tile)
+  for (const title of ['A', 'B']) {
+    wsGate.setLocal('_event_3', { full: { title } })
+    await expect.poll(() => tile.querySelector('.tourtitle')?.textContent).toBe(title)
+    document.body.prepend(tile)
+  }
+  expect([subscribe.mock.calls.length, resolved.mock.calls.length]).toEqual([1, 1])
+  tile.remove()
+  await expect.poll(() => tile.dataset.subscribed).toBeUndefined()
+})
+
+test('an invitation code stands before the hash', () => {
+  expect(withInvitationCode('https://a.example/t/7#x', 'c1')).toBe('https://a.example/t/7?c1#x')
+  expect(withInvitationCode('https://a.example/t/7?b=1#x', 'c1')).toBe('https://a.example/t/7?b=1&inv=c1#x')
+})
