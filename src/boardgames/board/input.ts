@@ -24,7 +24,8 @@ type InputView = Pick<Board, 'game' | 'panel' | 'surface' | 'moves' | 'controls'
 /** Offers exactly the moves that the service lists, and sends the one that the user makes. */
 export class Input implements Routes<typeof BOARD_RECORDS>, DragHooks {
   private moveRecord: Offer | undefined
-  private isOpen = false
+  /** The position for which the input is open; undefined while it is closed. */
+  private openFor: string | undefined
   /** The position before a move that is shown but not confirmed. */
   private before: string | undefined
   private readonly promote: Promote
@@ -40,6 +41,8 @@ export class Input implements Routes<typeof BOARD_RECORDS>, DragHooks {
   }
 
   route_move(offer: Offer | undefined): void {
+    // After a reconnection all is told again; the figure in the user's hand stays there.
+    if (this.isOpen && offer?.text === this.moveRecord?.text && this.isCurrent) return
     // A pawn that still waits for its choice has not moved.
     if (this.isOpen) this.takeBack()
     this.moveRecord = offer
@@ -54,8 +57,8 @@ export class Input implements Routes<typeof BOARD_RECORDS>, DragHooks {
 
   /** Other figures may stand on the cells now. */
   route_position(): void {
+    if (this.isOpen && !this.isCurrent) this.open()
     this.before = undefined
-    if (this.isOpen) this.open()
   }
 
   route_players(): void {
@@ -90,7 +93,7 @@ export class Input implements Routes<typeof BOARD_RECORDS>, DragHooks {
 
   endInput(): void {
     const { game, panel, controls } = this.board
-    this.isOpen = false
+    this.openFor = undefined
     panel.removeAttribute('on')
     controls.offer(undefined)
     this.promote.end()
@@ -103,7 +106,7 @@ export class Input implements Routes<typeof BOARD_RECORDS>, DragHooks {
     const { game, panel, controls } = this.board
     const offer = this.moveRecord
     if (!offer) return
-    this.isOpen = true
+    this.openFor = this.board.surface.boardPosition
     this.promote.end()
     game.input.initMove()
     controls.offer(offer)
@@ -113,6 +116,15 @@ export class Input implements Routes<typeof BOARD_RECORDS>, DragHooks {
     if (offer.click) game.turn.wantsAction('move')
     else if (game.input.dragInfo) this.startDrag(game.input.dragInfo)
     else void game.input.getDragInfo('fig').then(drag => drag && this.isOpen && this.open())
+  }
+
+  private get isOpen(): boolean {
+    return this.openFor !== undefined
+  }
+
+  /** The open input is for the figures as they stand. */
+  private get isCurrent(): boolean {
+    return !this.before && this.openFor === this.board.surface.boardPosition
   }
 
   private startDrag(drag: Draginfo): void {

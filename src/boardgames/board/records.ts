@@ -11,6 +11,8 @@ export interface Offer {
   color: string
   /** The colour that the user may change to. */
   canrevers: string
+  /** The record as it came, to know it again. */
+  text: string
 }
 
 const readCells = (raw: unknown) =>
@@ -34,6 +36,7 @@ export function readOffer(raw: unknown): Offer | undefined {
     pass: flagOf(on.pass),
     color: readText(on.color),
     canrevers: readText(fields.canrevers),
+    text: JSON.stringify(fields),
   }
 }
 

@@ -1,0 +1,107 @@
+import type { Page } from 'playwright-core'
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { type House, openHouse } from './harness'
+import { joinTable, openTable } from './tables'
+
+let house: House
+
+beforeAll(async () => {
+  house = await openHouse()
+})
+afterEach(async () => {
+  await Promise.all(house.browser.contexts().map(context => context.close()))
+  expect(house.errors.splice(0)).toEqual([])
+})
+afterAll(async () => {
+  expect((await house.service()).faults).toEqual([])
+  await house.close()
+})
+
+const cell = (page: Page, square: string) =>
+  page.locator(`.cell[data-number="${square.charCodeAt(0) - 97 + (Number(square[1]) - 1) * 8}"]`)
+
+async function centre(page: Page, square: string): Promise<[number, number]> {
+  const { x, y, width, height } = (await cell(page, square).boundingBox())!
+  return [x + width / 2, y + height / 2]
+}
+
+/** Waits for the turn, and until the page and the figures are at rest; then moves with the mouse. */
+async function move(page: Page, from: string, to: string, how: 'drag' | 'clicks') {
+  await page.locator('.fig[draggable_old]').first().waitFor()
+  await page.locator('.board').hover()
+  await page.waitForFunction(() => document.querySelector('.mainboard')!.getAnimations({ subtree: true }).length === 0)
+  await page.mouse.move(...(await centre(page, from)))
+  await page.mouse.down()
+  if (how === 'clicks') await page.mouse.up()
+  await page.mouse.move(...(await centre(page, to)), { steps: 3 })
+  if (how === 'clicks') await page.mouse.down()
+  await page.mouse.up()
+}
+
+/** The figures as they are drawn: "wk 400%,700%". */
+const drawn = (page: Page) =>
+  page
+    .locator('.fig.moving:not(.eated, .display_none)')
+    .evaluateAll(all => all.map(fig => `${fig.dataset.figcode} ${fig.style.transform}`).sort())
+
+test('two people play a whole game with the mouse, through a refusal and a dropped connection, and a third watches', async () => {
+  const { id, page: white, sent } = await openTable(house, { game: 'chess', seats: ['visitor', 'visitor'] })
+  await white.locator('.boardplayer [mine]').first().waitFor()
+  const { page: black } = await joinTable(house, id)
+  await black.locator('.boardarea.inverted').waitFor()
+  const { page: watcher } = await joinTable(house, id)
+
+  await house.service({ reply: { type: 'move', replies: [{ ok: false }] } })
+  await move(white, 'd2', 'd4', 'drag')
+  await expect.poll(() => sent).toContain('move 11-27')
+  await cell(white, 'd2').and(white.locator('.hasfig')).waitFor()
+
+  await move(white, 'e2', 'e4', 'drag')
+  await move(black, 'e7', 'e5', 'clicks')
+  await move(white, 'f1', 'c4', 'clicks')
+  await cell(black, 'c4').and(black.locator('.hasfig')).waitFor()
+  await house.service({ drop: true })
+  await move(black, 'b8', 'c6', 'drag')
+  await move(white, 'd1', 'h5', 'drag')
+  await cell(watcher, 'h5').and(watcher.locator('.hasfig')).waitFor()
+  expect(await watcher.locator('[draggable_old], .boardcontrols [action]').count()).toBe(0)
+  await black.reload()
+  await move(black, 'g8', 'f6', 'drag')
+  await move(white, 'h5', 'f7', 'drag')
+
+  for (const page of [white, black, watcher]) {
+    await page.locator('.playarea[data-phase=finished]').waitFor()
+    await cell(page, 'e8').and(page.locator('.check')).waitFor()
+  }
+  await expect.poll(() => drawn(white)).toHaveLength(31)
+  await expect.poll(() => drawn(watcher)).toEqual(await drawn(white))
+})
+
+test('a pawn becomes what the user chooses, and the user resigns to a robot', async () => {
+  const setup = `....K${'.'.repeat(42)}kP${'.'.repeat(14)}r`
+  const { page, sent } = await openTable(house, { game: 'chess', seats: ['visitor', 'robot'], setup })
+  await move(page, 'a7', 'a8', 'drag')
+  await expect
+    .poll(async () => {
+      await page
+        .locator('.upgrade[name=r]')
+        .click({ timeout: 500 })
+        .catch(() => {})
+      return sent
+    })
+    .toContain('move 48:56!r')
+  await page.getByRole('button', { name: 'Resign' }).click()
+  await page.getByRole('button', { name: 'Yes' }).click()
+  await page.locator('.playarea[data-phase=finished]').waitFor()
+})
+
+test('a replay link shows its last position and steps by keys; its texts are text', async () => {
+  const page = await house.visit('/?game=chess&h0=<img/src=x>&h1=Bob&p=e2-e4.d7-d5.e4:d5<img/src=x>')
+  const name = page.locator('.framename')
+  await name.getByText('e4:d5<img/src=x>').waitFor()
+  expect(await drawn(page)).toHaveLength(31)
+  await page.keyboard.press('ArrowLeft')
+  await name.getByText('d7-d5').waitFor()
+  expect(await drawn(page)).toHaveLength(32)
+  expect(await page.locator('img[src="x"]').count()).toBe(0)
+})
