@@ -1,4 +1,5 @@
 import { bench as cards } from './cards'
+import { bench as board } from './board'
 import { bench as chat } from './chat'
 import { bench as dds } from './dds'
 import { bench as gammon } from './gammon'
@@ -26,6 +27,7 @@ export async function bench(): Promise<string[]> {
     people,
     table,
     cards,
+    board,
     dds,
     preferans,
     gammon,

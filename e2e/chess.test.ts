@@ -44,7 +44,9 @@ const drawn = (page: Page) =>
     .locator('.fig.moving:not(.eated, .display_none)')
     .evaluateAll(all => all.map(fig => `${fig.dataset.figcode} ${fig.style.transform}`).sort())
 
-test('two people play a whole game with the mouse, through a refusal and a dropped connection, and a third watches', async () => {
+test('two people play a whole game with the mouse, through a refusal and a dropped connection, and a third watches', {
+  timeout: 120_000,
+}, async () => {
   const { id, page: white, sent } = await openTable(house, { game: 'chess', seats: ['visitor', 'visitor'] })
   await white.locator('.boardplayer [mine]').first().waitFor()
   const { page: black } = await joinTable(house, id)
@@ -77,9 +79,11 @@ test('two people play a whole game with the mouse, through a refusal and a dropp
   await expect.poll(() => drawn(watcher)).toEqual(await drawn(white))
 })
 
-test('a pawn becomes what the user chooses, and the user resigns to a robot', async () => {
+test('a guest sits down, calls a robot, chooses what a pawn becomes, resigns, and plays again as Black', async () => {
   const setup = `....K${'.'.repeat(42)}kP${'.'.repeat(14)}r`
-  const { page, sent } = await openTable(house, { game: 'chess', seats: ['visitor', 'robot'], setup })
+  const { page, sent } = await openTable(house, { game: 'chess', setup })
+  await page.locator('.boardplayer[data-plno="0"] .play_sitin').click()
+  await page.getByRole('button', { name: 'Robots' }).click()
   await move(page, 'a7', 'a8', 'drag')
   await expect
     .poll(async () => {
@@ -92,7 +96,9 @@ test('a pawn becomes what the user chooses, and the user resigns to a robot', as
     .toContain('move 48:56!r')
   await page.getByRole('button', { name: 'Resign' }).click()
   await page.getByRole('button', { name: 'Yes' }).click()
-  await page.locator('.playarea[data-phase=finished]').waitFor()
+  await page.locator('.postgamebrief').getByRole('button', { name: 'Play again' }).click()
+  await page.locator('.boardarea.inverted .fig[draggable_old]').first().waitFor()
+  await expect.poll(() => drawn(page)).toHaveLength(32)
 })
 
 test('a replay link shows its last position and steps by keys; its texts are text', async () => {

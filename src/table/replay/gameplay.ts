@@ -41,7 +41,7 @@ export default class Gameplay {
     {
       playpause: () => this.playPause(),
       backward: () => this.prevLog(true),
-      framename: () => this.toggleLog(),
+      framename: () => this.game.panels.toggleLittle('log'),
       forward: () => this.goFrame(this.currentFrame + 1),
     },
     frame => {
@@ -197,10 +197,6 @@ export default class Gameplay {
     holder.classList.add('still')
     this.endStillness?.()
     this.endStillness = scope.after(clock, STILL_MS, () => holder.classList.remove('still'))
-  }
-
-  private toggleLog(): void {
-    this.log.icon.click()
   }
 
   private placechanged(): void {
