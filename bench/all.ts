@@ -1,5 +1,5 @@
-import { bench as cards } from './cards'
 import { bench as board } from './board'
+import { bench as cards } from './cards'
 import { bench as chat } from './chat'
 import { bench as dds } from './dds'
 import { bench as gammon } from './gammon'

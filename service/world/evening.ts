@@ -52,6 +52,8 @@ export class Evening {
     else if (table.freeSeat < 0) this.start(table)
     else if (this.random() < 0.2) this.standUp(table)
     else this.sitDown(table)
+    // The last free seat stays long enough for a visitor to notice it and take it.
+    if (table.seats.filter(sitter => !sitter).length === 1) this.wait(table, 20, 50)
   }
 
   private start(table: Table): void {

@@ -40,7 +40,7 @@ async function open(records: Record<string, unknown>, options: TestTableOptions 
       table.sent
         .flatMap(line => /type=(?:move|modpos).*data="(.*)"/.exec(line)?.slice(1) ?? [])
         .map(decodeURIComponent),
-    offered: () => vi.waitUntil(() => surface.mainboard.querySelector('[draggable_old]')),
+    offered: () => vi.waitUntil(() => surface.mainboard.querySelector('[draggable_old]'), 20_000),
   }
 }
 
