@@ -34,8 +34,8 @@ test('an item is one whatever it is called, and its kind is built once', async (
       built()
     }
   }
-  defineModules({ 'mods/match': async () => ({ default: Kind }) } as unknown as ModuleTable)
-  const { game } = await makeTable({ type: 'match', records: { game: { group: 'match' } } })
+  defineModules({ 'mods/poker': async () => ({ default: Kind }) } as unknown as ModuleTable)
+  const { game } = await makeTable({ type: 'poker', records: { game: { group: 'poker' } } })
   expect(new Vgame({ id: `game_${game.item}` })).toBe(game.vgame)
   expect(Vgame.set(game.item, 'board')).toBe(game.vgame)
   expect([Vgame.set('1', 'football'), built.mock.calls.length]).toEqual([undefined, 1])
