@@ -62,7 +62,8 @@ async function size(house: House, table: number): Promise<string> {
     const names = await page.evaluate(() => performance.getEntriesByType('resource').map(({ name }) => name))
     return { page, files: names.filter(name => /\.(js|css)(\?|$)/.test(name)) }
   }
-  const lobby = await loaded('/chess', 'ozu-tableitem .title')
+  // A hall without tables: tiles would fetch the table's code ahead.
+  const lobby = await loaded('/sandbox', '.room')
   const board = await loaded(`/g/${table}`, '.fig')
   const added = board.files.filter(name => !lobby.files.includes(name))
   const texts = await board.page.evaluate(all => Promise.all(all.map(async name => (await fetch(name)).text())), added)
@@ -74,17 +75,14 @@ async function replay(house: House): Promise<string> {
   const moves = 'g1-f3.g8-f6.f3-g1.f6-g8.'.repeat(REPLAY_MOVES / 4)
   const context = await house.browser.newContext()
   await context.addInitScript(() => {
-    const mark = (name: string, isThere: unknown) =>
-      isThere && !performance.getEntriesByName(name)[0] && performance.mark(name)
     const look = () => {
-      mark('board', document.querySelector('.mainboard'))
-      mark('end', document.querySelector('.framename')?.textContent === 'e2-e4')
-      requestAnimationFrame(look)
+      if (document.querySelector('.framename')?.textContent === 'e2-e4') performance.mark('end')
+      else requestAnimationFrame(look)
     }
     look()
   })
   const page = await house.openTab(context, `/?game=chess&p=${moves}e2-e4`)
   await page.waitForFunction(() => performance.getEntriesByName('end')[0])
-  const ms = await page.evaluate(() => performance.measure('replay', 'board', 'end').duration)
-  return `A replay of ${REPLAY_MOVES} moves shows its last position ${ms.toFixed(0)} ms after the board (aim: below 1000)`
+  const ms = await page.evaluate(() => performance.measure('replay', 'table type board', 'end').duration)
+  return `A replay of ${REPLAY_MOVES} moves shows its last position ${ms.toFixed(0)} ms after its board is asked for (aim: below 1000)`
 }
