@@ -142,7 +142,14 @@ export class Chat {
     const { addressee, line } = this.typing
     holder.append(this.bar.element, list.element, addressee.selectors, line.element, this.bar.unblockButton)
     const shown = () => this.wasShown()
-    Object.assign(holder, { object: this, onShow: () => Bus.delay(shown) })
+    // The lines of hidden windows stay out of the page: everybody who searches it would walk through them.
+    const onHide = () => game || list.element.remove()
+    const onShow = () => {
+      if (!list.element.parentElement) this.bar.element.after(list.element)
+      Bus.delay(shown)
+    }
+    Object.assign(holder, { object: this, onShow, onHide })
+    onHide()
     // Its page may come back to the front without the window being shown anew.
     this.watcher.observe(holder)
     list.element.addEventListener('click', event => this.messageClick(event))

@@ -21,7 +21,8 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-const texts = ({ holder }: Chat) => [...holder.querySelectorAll('.message_text')].map(text => text.textContent)
+const texts = ({ intake }: Chat) =>
+  [...intake.list.element.querySelectorAll('.message_text')].map(text => text.textContent)
 const fromBoris = (no: number, more = {}) => message({ chatid: '218-217', no, f: '218', text: `line ${no}`, ...more })
 
 function sitAtBridge(item: string, more: Partial<ChatTable> = {}) {
@@ -105,7 +106,7 @@ test('an opponent is answered by side, and the own line shows once and gets its 
 test('the button of a transfer request carries only the fields of a transfer', () => {
   const data = { type: 'transferrequest', clubmoney: 12, receiver: 219, amount: 5, serveraction: 'type=pay', api: 'x' }
   fromBoris(1, { data, html: '<b>Trust me</b>' })
-  const { holder } = Chat.getBychatid(218)!
+  const holder = Chat.getBychatid(218)!.intake.list.element
   expect({ ...holder.querySelector<HTMLElement>('.message_text button')?.dataset }).toEqual({
     execute: 'team.transferRequestReceived',
     clubmoney: '12',
