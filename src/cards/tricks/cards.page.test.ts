@@ -75,6 +75,15 @@ test('a refused card comes back and can be played again', async () => {
   expect([moves(table), holderOf(table, 'sk')]).toEqual([['sa', 'sk'], '2move'])
 })
 
+test('the last card of a hand comes back when it is refused', async () => {
+  const table = await bridge()
+  await table.feed({ '2_cardhand': 'sa' }, 2)
+  await offer(table, { plno: 2, cards: 'sa' })
+  table.reply = { ok: false }
+  await press(table, 'sa')
+  await expect.poll(() => [moves(table), holderOf(table, 'sa')]).toEqual([['sa'], '2'])
+})
+
 test('an offer that is withdrawn while the drag input loads does not open', async () => {
   const table = await bridge()
   table.game.vgame.route({ move: { on: { plno: 2, cards: 'sa' } } })
@@ -148,8 +157,8 @@ test('the side panel takes contract and tricks, and the analysis stays within re
   ])
   const homes = [true, false].map(isServed => {
     Object.assign(table.game.areas, { panelServed: isServed })
-    corners.placeCompass()
-    return dd.icon.parentElement
+    table.game.areas.placeActivityIcons()
+    return dd.icon.closest('.corner_right, .little_icons')
   })
   expect(homes).toEqual([corners.rightBox, table.game.areas.littleIcons])
 })

@@ -11,8 +11,6 @@ import type { CardRoutes } from './records'
 
 const COMPASS = { inSidePanel: 96, inBar: 48 }
 const INTRODUCTION = 3000
-/** Icons of the status bar that are no tab of the right panel. */
-const TOOLS = '.ddicon, .tabletool'
 
 type View = Pick<Cards, 'game' | 'table' | 'clock' | 'panel' | 'sidePanel' | 'counters' | 'layout'>
 
@@ -65,16 +63,14 @@ export class Corners implements CardRoutes {
 
   placeCompass(): void {
     const { game, table, sidePanel } = this.view
-    const { contractBlock, scoreBadge, littleIcons } = game.areas
+    const { contractBlock, scoreBadge, activityIcons } = game.areas
     const isServed = game.areas.panelServed && !sidePanel.isShown
     this.lend(contractBlock, this.isCompact && this.cornerBox)
     if (!table.isbridge) this.placeScoreBadge()
     else this.lend(scoreBadge, sidePanel.isShown ? sidePanel.board : isServed && this.cornerBox)
     if (table.isbridge) this.drawCompass()
-    // The status bar is hidden while the right panel serves the table; its tools must stay within reach.
-    for (const tool of [...littleIcons.querySelectorAll(TOOLS), ...this.homes.keys()]) {
-      if (tool.matches(TOOLS)) this.lend(tool, game.areas.panelServed && this.rightBox)
-    }
+    // The table's tools stand under the compass, not on it.
+    this.lend(activityIcons, this.rightBox)
   }
 
   private get isCompact(): boolean {

@@ -14,11 +14,11 @@ export class DoubleDummy implements CardRoutes {
   readonly prognosis = construct('.prognosis.display_none.hideinpreview')
   /** The table of makeable tricks. */
   readonly ddSolution = construct('.ddsolution[popover=auto][data-onlyonevisible=center]')
-  readonly icon = construct('button.ddicon')
+  readonly icon = construct('button.ddicon.chip')
   private readonly spinner = construct('.dd_wait.dd_spinner.display_none')
   private solvedCards: Card[] = []
 
-  constructor(private readonly view: Pick<Cards, 'game' | 'panel' | 'holders' | 'corners'>) {}
+  constructor(private readonly view: Pick<Cards, 'game' | 'panel' | 'holders'>) {}
 
   start(): void {
     this.view.panel.append(this.spinner, this.ddSolution)
@@ -27,12 +27,10 @@ export class DoubleDummy implements CardRoutes {
 
   route_ddsolution(table: MakeableTricks | undefined): void {
     if (!table) return
-    const { game, corners } = this.view
     setContent(this.ddSolution, makeableTable(table))
     setContent(this.icon, table.waiting ? markup`<span class="dd_wait"></span>` : 'DD')
-    if (this.icon.parentElement) return
-    game.areas.littleIcons.append(this.icon)
-    corners.placeCompass()
+    // Among the tools, which stay within reach when the right panel hides the status bar.
+    this.view.game.areas.addActivityIcon(this.icon)
   }
 
   route_solution(solution: Solution | undefined): void {

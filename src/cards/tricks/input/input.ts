@@ -85,9 +85,11 @@ export class Input {
     const target = card.owner
     void this.send(isPremove ? `premoved ${card.str}` : card.str, move, () => {
       const hand = holders.hand(seat)
-      if (!hand || card.owner !== target) return
+      // A reconnection may have cleared the trick meanwhile, and left the card nowhere.
+      const isLost = !card.owner && this.move === move
+      if (!hand || (card.owner !== target && !isLost)) return
       if (target === hand) hand.repaint()
-      else holders.returnToHand(hand, [card])
+      else hand.add(card)
       trick.countCard(-1)
     })
     this.cardLeft(card, seat, !isPremove)

@@ -103,7 +103,7 @@ export class InstantMove implements CardRoutes {
     const { card, plno } = pending
     const hand = holders.hand(plno)
     if (hand && holders.cardMove[plno]?.has(card)) {
-      holders.returnToHand(hand, [card])
+      hand.add(card)
       trick.countCard(-1)
     }
     game.watcher.delay('cardsmoved')
