@@ -16,8 +16,9 @@ export interface Line {
 /** So near to its end, px, a list counts as read to the end. */
 const NEAR_END = 80
 const NEAR_TOP = 60
-/** Lines lie in parts of this size, and the browser skips the old parts: a long chat costs no more than a short one. */
+/** Lines lie in parts of this size, and old parts wait outside the page: a long chat costs no more than a short one. */
 const PART_LINES = 100
+const PARTS_IN_PAGE = 5
 
 /** The scrolling lines of a chat. It stays at its end while the reader does, and keeps the reader's place otherwise. */
 export class MessageList<L extends Line = Line> {
@@ -26,6 +27,7 @@ export class MessageList<L extends Line = Line> {
   onNearTop: (() => void) | undefined
   onAtEnd: (() => void) | undefined
   private readonly content = construct('.chat_lines', this.element)
+  private parked: Element[] = []
   private isAtEnd = true
   private lastTop = 0
   private isStale = false
@@ -69,6 +71,7 @@ export class MessageList<L extends Line = Line> {
   trim(kept: number): boolean {
     if (!this.isAtEnd || this.lines.length <= kept) return false
     while (this.lines.length > kept) this.remove(this.lines[0])
+    this.parked = this.parked.filter(part => part.querySelector('.message_body, .message_system'))
     return true
   }
 
@@ -86,7 +89,9 @@ export class MessageList<L extends Line = Line> {
 
   /** Hides the blocks of these writers, and shows all others. */
   hideWriters(isHidden: (id: string | undefined) => boolean): void {
-    for (const block of this.content.querySelectorAll<HTMLElement>('.message_holder')) {
+    for (const block of [...this.parked, this.content].flatMap(part => [
+      ...part.querySelectorAll<HTMLElement>('.message_holder'),
+    ])) {
       block.classList.toggle('nodisplay', isHidden(block.dataset.author))
     }
   }
@@ -102,8 +107,21 @@ export class MessageList<L extends Line = Line> {
     // Lines that came since our own scrolling are not the reader's leaving.
     if (isNearEnd || scrollTop < this.lastTop) this.isAtEnd = isNearEnd
     this.lastTop = scrollTop
-    if (scrollTop <= NEAR_TOP) this.onNearTop?.()
+    if (scrollTop <= NEAR_TOP && this.parked.length > 0) this.unpark()
+    else if (scrollTop <= NEAR_TOP) this.onNearTop?.()
     else if (isNearEnd) this.onAtEnd?.()
+  }
+
+  private park(): void {
+    while (this.isAtEnd && this.content.childElementCount > PARTS_IN_PAGE) {
+      this.parked.push(this.content.removeChild(this.content.firstElementChild!))
+    }
+  }
+
+  private unpark(): void {
+    const { scrollTop, scrollHeight } = this.element
+    this.content.prepend(this.parked.pop()!)
+    this.element.scrollTop = scrollTop + this.element.scrollHeight - scrollHeight
   }
 
   private redraw(): void {
@@ -114,17 +132,18 @@ export class MessageList<L extends Line = Line> {
       edge === undefined ? undefined : this.lines.find(({ body }) => body.isConnected && topOf(body) >= edge)
     const before = anchor ? topOf(anchor.body) : 0
     this.content.replaceChildren()
+    this.parked = []
     this.tail = { count: 0 }
     for (const { body } of this.lines) body.remove()
-    for (const line of this.lines) this.draw(line, false)
+    for (const line of this.lines) this.draw(line)
     if (anchor) this.element.scrollTop += topOf(anchor.body) - before
   }
 
-  private draw(line: L, retires = true): void {
+  private draw(line: L): void {
     const { tail } = this
     if (!tail.part || tail.count >= PART_LINES) {
-      if (retires) tail.part?.previousElementSibling?.classList.add('old')
       tail.part = construct('.chat_part', this.content)
+      this.park()
       tail.count = 0
       delete tail.key
     }

@@ -119,3 +119,20 @@ test('the button of a transfer request carries only the fields of a transfer', (
   fromBoris(1, { data, state: 'cancel' })
   expect(holder.querySelector('.message_text button')).toBeNull()
 })
+
+test('a long chat keeps its old lines out of the page until the reader scrolls to them', async () => {
+  const { chat } = sitAtBridge('game_4')
+  const { element } = chat.intake.list
+  element.style.cssText = 'height: 200px; overflow: auto'
+  await chat.show()
+  for (let no = 1; no <= 650; no++) chat.parse_message({ f: '218', text: `line ${no}` }, true)
+  expect(texts(chat)[0]).toBe('line 201')
+  await vi.waitFor(
+    () => {
+      element.scrollTop = element.scrollTop > 0 ? 0 : 1
+      expect(texts(chat)).toHaveLength(650)
+    },
+    { timeout: 10_000 },
+  )
+  expect(texts(chat)[0]).toBe('line 1')
+})
