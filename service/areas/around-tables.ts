@@ -8,7 +8,7 @@ import { Tables } from './tables'
 type Reply = object | undefined
 
 const NOT_NOW = refusal('{Game_notnow}')
-const PENALTY = { id: '9', title: 'Penalty for leaving a game', picture: 'shield', annulate_fee: 5 }
+const PENALTY = { id: '9', title: 'Penalty for leaving a game', picture: 'sandbox', annulate_fee: 5 }
 const PUPILS = ['7', '8', '9']
 const HOUR = 3600
 
@@ -58,6 +58,14 @@ export class AroundTables implements Area {
       host.place(to, one)
       return void host.place(from, other)
     }),
+
+    // Players have commands of these names too.
+    undo: (fields, uid) => (this.runs(fields, uid) ? NOT_NOW : NOT_MINE),
+    sitout: (fields, uid) => {
+      const host = this.runs(fields, uid)
+      if (!host) return NOT_MINE
+      return this.operate(host, ['sitplayer', /\d+/.exec(fields.data ?? '')?.[0] ?? '0', 'out'])
+    },
 
     sit: ({ item }, uid) => {
       if (!this.showcaseOf(item)?.hasPenalty || this.pardoned.has(uid)) return NOT_MINE
@@ -162,11 +170,16 @@ export class AroundTables implements Area {
     }
   }
 
-  /** A command for those who run the table. */
+  /** The table of a command, when its sender is one of those who run it. */
+  private runs({ item }: Fields, uid: string): Host | undefined {
+    const host = this.tables.hostOf(item)
+    return host && (uid === host.table.extra.operator || uid === host.table.extra.director) ? host : undefined
+  }
+
   private operated(run: (host: Host, data: string) => Reply) {
-    return this.atTable((host, data, uid) => {
-      const { operator, director } = host.table.extra
-      return uid === operator || uid === director ? run(host, data) : NOT_NOW
-    })
+    return (fields: Fields, uid: string): Reply => {
+      const host = this.runs(fields, uid)
+      return host ? run(host, fields.data ?? '') : NOT_NOW
+    }
   }
 }

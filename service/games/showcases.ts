@@ -24,7 +24,7 @@ export const SHOWCASES: Readonly<Record<number, Showcase>> = {
       founder: 'visitor',
       record: { rent: { value: 10, crells: 10 } },
     },
-    records: { rent: '10,10', rentinfo: { base: 10, mult: [1, 1] }, settings: { timer: '10 + 5' } },
+    records: { rent: '10,10', rentinfo: { base: 10, mult: [1, 1] } },
   },
   7003: {
     wish: {

@@ -41,6 +41,7 @@ export default class Match implements Routes<typeof RECORDS> {
     const half = players.length / 2
     this.players = players
     this.tables.forEach((tile, team) => tile.setPlayers(players.slice(team * half, (team + 1) * half).join()))
+    for (const tile of this.tables) tile.classList.remove('loading')
     this.checkButton()
   }
 

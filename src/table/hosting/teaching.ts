@@ -2,7 +2,7 @@ import { markup } from '../../base/markup'
 import { flagOf, recordOf } from '../../gate/read'
 import { localizePlain, setContent } from '../../lang/phrases'
 import { icon } from '../../runtime/icons'
-import { construct, makeVisible } from '../../runtime/kit/elements'
+import { makeVisible } from '../../runtime/kit/elements'
 import type { Game } from '../game'
 import { isRefusal } from '../parts/commands'
 import type { OperatorSecret } from '../parts/operating'
@@ -26,7 +26,7 @@ export class Teaching implements Routes<typeof RECORDS> {
   private isPaused = false
   private dealset = ''
   private choice = ''
-  private readonly face = construct('ozu-person[data-size=48][data-caption=none]')
+  private readonly face = document.createElement('ozu-person')
 
   constructor(private readonly game: Game) {
     this.parts = [new Pupils(game)]
@@ -67,7 +67,7 @@ export class Teaching implements Routes<typeof RECORDS> {
     const isTeaching = operating.isLesson && roles.isTeacher
     void makeVisible(areas.teachingPanel, isTeaching)
     if (!isTeaching) return
-    this.face.dataset.id = info.gameInfo.teacher
+    Object.assign(this.face.dataset, { id: info.gameInfo.teacher, size: 48, caption: 'none' })
     setContent(
       areas.find('.tdeals'),
       markup`<span class="ellipsis">${this.choice || this.dealset || '{Randomboards}'}</span>`,

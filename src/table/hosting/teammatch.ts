@@ -9,7 +9,7 @@ import type { Game } from '../game'
 import { readBySeat, readFields, readText } from '../records'
 import type { Routes } from '../routes'
 
-const ROOM_SIGNS = ['', '⚪', '⚫']
+const ROOM_SIGNS = ['', '⚪\uFE0F', '⚫\uFE0F']
 
 function readOtherTable(raw: unknown) {
   const { brief, tblno, item } = recordOf(raw)

@@ -1,7 +1,7 @@
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { env } from '../../base/env'
 import { construct } from '../../runtime/kit/construct'
-import { isVisible } from '../../runtime/kit/elements'
+import { hide, isVisible } from '../../runtime/kit/elements'
 import { makeTable, type TestTable } from '../table.fixture'
 
 const FOUR = '11:Ann,12:Bob,13:Cid,14:Dot'
@@ -53,7 +53,7 @@ test("an inquiry's caption and the brief's texts stay text", async () => {
     inquiry: { caption: hostile, buttons: { go: hostile } },
   })
   await t.feed({ lastgame: { winner: 0, text: hostile, reason: hostile } })
-  await vi.waitFor(() => expect(t.game.areas.postGameBrief.textContent).toContain(hostile))
+  await expect.poll(() => t.game.areas.postGameBrief.textContent).toContain(hostile)
   expect(t.game.areas.inquiry.textContent).toBe(hostile + hostile)
   expect(t.game.holder.querySelector('[data-serveraction]')).toBeNull()
 })
@@ -80,7 +80,7 @@ test("a deal's result shows for a while, but not that of a deal from before the 
   const t = await table({ titlescore: '7' })
   const { scores, areas } = t.game
   const shown = (text: string) =>
-    vi.waitFor(() => expect(areas.scoreBadge.querySelector('.scorevalue')?.textContent).toBe(text))
+    expect.poll(() => areas.scoreBadge.querySelector('.scorevalue')?.textContent).toBe(text)
   construct('.corner_box', areas.playZone).append(areas.scoreBadge)
   scores.showLastDeal(1, 'old')
   await t.clock.advance(5000)
@@ -127,7 +127,7 @@ test('after a game the user thanks, then plays again; closing the brief gives th
   const { postGameBrief: brief, dialog } = t.game.areas
   const results = [11, 12].map(uin => ({ uin, score: uin, ratings: [1500, 1500 + (uin - 11) * 8] }))
   await t.feed({ lastgame: { winner: 3, match: { score: [3, 5] }, results } })
-  await vi.waitFor(() => expect(isVisible(brief)).toBe(true))
+  await expect.poll(() => isVisible(brief)).toBe(true)
   expect(brief.querySelector('.totalscore.won')?.textContent).toBe('5:3')
   expect([...brief.querySelectorAll('.rating')].map(cell => cell.textContent)).toEqual(['1508↑', '1500'])
   const shown = () => [brief.querySelector('.say')!, brief.querySelector('.playmore')!, dialog].map(isVisible)
@@ -176,6 +176,7 @@ test("the cube is not offered while it is the opponent's", async () => {
   expect(document.querySelector('dialog[open]')).toBeNull()
   await t.feed({ cube: '4:1' })
   press(t, '.cube')
-  await vi.waitFor(() => document.querySelector<HTMLElement>('dialog[open] [data-closeselect=yes]')!.click(), 10_000)
-  await vi.waitFor(() => expect(commands(t)).toEqual(['cube']))
+  await expect.poll(() => document.querySelector('dialog[open]')).not.toBeNull()
+  await hide(document.querySelector('dialog[open]')!, 'yes')
+  await expect.poll(() => commands(t)).toEqual(['cube'])
 })

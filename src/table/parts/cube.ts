@@ -45,10 +45,6 @@ export class Cube implements Routes<typeof RECORDS> {
     button.onclick = () => void this.click()
   }
 
-  baseSnapshot(records: Record<string, unknown>): void {
-    records.cube = this.str
-  }
-
   route_cube(text: string): void {
     const { areas, seats } = this.game
     const { button } = areas.cube

@@ -92,6 +92,7 @@ export class Pregame implements Routes<typeof RECORDS> {
     const offersInvite = mayInvite && !isTeaching
     const isShown = !phase.isfinished && !phase.inprogress && (mayInvite || wantsStart || isTeaching || hasText)
     void makeVisible(areas.gameBrief, isShown)
+    this.holdQuestions(isShown && this.game.module !== 'match')
 
     const [invite, start] = [this.part('.invite'), this.part('.startgame') as HTMLButtonElement]
     void makeVisible(invite, offersInvite)
@@ -101,6 +102,14 @@ export class Pregame implements Routes<typeof RECORDS> {
     start.classList.toggle('default', wantsStart && mayStart)
     invite.classList.toggle('default', !(wantsStart && mayStart))
     this.showCompanies(offersInvite && env.OZVENA && !info.isteaching && free >= seats.maxPlayers - 1)
+  }
+
+  /** Questions are asked in the middle of the table too: while the sheet lies there, they stand on it. */
+  private holdQuestions(on: boolean): void {
+    const { gameBrief, moveControls, dialog, inquiry } = this.game.areas
+    if (on === gameBrief.contains(dialog)) return
+    if (on) gameBrief.append(dialog, inquiry)
+    else moveControls.prepend(dialog, inquiry)
   }
 
   private part(selector: string): HTMLElement {

@@ -206,9 +206,6 @@ function footLine(): HTMLElement {
   return line
 }
 
-const signPicture = (sign: string): string =>
-  `data:image/svg+xml,${encodeURIComponent(`<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 24 24"><text x="12" y="18" font-size="17" text-anchor="middle">${sign}</text></svg>`)}`
-
 async function chooseLanguage(): Promise<void> {
   const people = await loadModule('mods/usersview')
   if (!people) return
@@ -218,11 +215,7 @@ async function chooseLanguage(): Promise<void> {
     independent: true,
     noinfo: true,
   })
-  const entryOf = (id: string) => ({
-    id,
-    name: kobrLang.langName(id),
-    picture: signPicture(languageEmo[id] ?? '🌐'),
-  })
+  const entryOf = (id: string) => ({ id, name: `${languageEmo[id] ?? '🌐'} ${kobrLang.langName(id)}` })
   if (view.count === 0) view.setUsers([...kobrLang.allLanguages].map(entryOf))
   await kobrLang.setLanguage(await window.promiseShow())
 }

@@ -62,7 +62,7 @@ const RECORDS = {
 }
 
 const OUTCOMES = new Map<number | undefined, readonly [sign: string, hint: string]>([
-  [-1, ['⚪', '{Draw}']],
+  [-1, ['⚪\uFE0F', '{Draw}']],
   [0, ['🟢', '{Grandmaster}']],
   [1, ['🔴', '{Challenger}']],
 ])
