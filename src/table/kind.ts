@@ -26,8 +26,6 @@ export interface KindHooks {
   selectBoards?(): void
   mediaChanged?(): void
   readonly nickScoreOn?: boolean
-  /** The operator may claim for the declarer. */
-  readonly canClaim?: boolean
 }
 
 /** What `mods/<kind>` exports. */

@@ -5,7 +5,7 @@ import { setContent } from '../../lang/phrases'
 import { fillPlayerHTML } from '../../runtime/badges/player'
 import { dropDownMenu } from '../../runtime/kit/dropdown'
 import { construct, hide, makeVisible } from '../../runtime/kit/elements'
-import { loadModule } from '../../runtime/modules/loader'
+import { hasModule, loadModule } from '../../runtime/modules/loader'
 import type { OperatorPanel } from '../around'
 import type { Game } from '../game'
 import { loadOptional } from '../optional'
@@ -46,11 +46,12 @@ export class Operator implements OperatorPanel, Routes {
 
   watch_opsecret(secret: OperatorSecret): void {
     if (this.game.operating.isLesson) return
-    this.secret = secret
     const { boardsavailable, nextdealno } = secret
-    this.selector.replaceChildren(
-      ...boardsavailable.map(board => new Option(board, board, false, board === nextdealno)),
-    )
+    // The secret is asked for again and again: the board that the operator has picked meanwhile stays.
+    const isSame = nextdealno === this.secret?.nextdealno && boardsavailable.includes(this.selector.value)
+    const chosen = isSame ? this.selector.value : nextdealno
+    this.secret = secret
+    this.selector.replaceChildren(...boardsavailable.map(board => new Option(board, board, false, board === chosen)))
     this.selector.hidden = boardsavailable.length === 0
     this.check()
   }
@@ -113,11 +114,12 @@ export class Operator implements OperatorPanel, Routes {
   }
 
   onclick(event: MouseEvent): void {
-    const { contracts, ext, kind, roles, item } = this.game
+    const { contracts, ext, info, roles, item } = this.game
     const target = event.target as Element
     const isOnTable = target.matches('.toppanel, .cardholder') || target.closest('.contract')
     if (!event.isTrusted || !isOnTable || !roles.canOperate) return
-    if (!contracts.contract?.level || ext.claim?.isVisible || !kind.canClaim) return
+    const canClaim = (info.isbridge || info.ispref) && hasModule('mods/claim')
+    if (!contracts.contract?.level || ext.claim?.isVisible || !canClaim) return
     event.stopPropagation()
     dropDownMenu(markup`<span data-gameaction="operator claim">{Claim}</span>`, event, { origin: item })
   }
