@@ -4,6 +4,7 @@ declare module '../runtime/modules/loader' {
   interface LazyModules {
     'cards/deckchoice': typeof import('./deck/choice')
     'mods/cards': typeof import('./tricks/cards')
+    'mods/bidbox': typeof import('./bidding/bidbox')
     'mods/card': typeof import('./deck/factory')
     'mods/layoutmodel': typeof import('./holder/layout-model')
   }
@@ -13,6 +14,7 @@ declare module '../runtime/modules/loader' {
 export const cardsModules: ModuleTable = {
   'cards/deckchoice': () => import('./deck/choice'),
   'mods/cards': () => import('./tricks/cards'),
+  'mods/bidbox': () => import('./bidding/bidbox'),
   'mods/card': () => import('./deck/factory'),
   'mods/layoutmodel': () => import('./holder/layout-model'),
 }

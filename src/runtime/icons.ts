@@ -12,6 +12,8 @@ const domino: lucide.IconNode = [
 const ICONS = {
   add: lucide.Plus,
   alert: lucide.TriangleAlert,
+  arrowBig: lucide.ArrowBigUp,
+  arrowUp: lucide.ArrowUp,
   back: lucide.ArrowLeft,
   bell: lucide.Bell,
   bellOff: lucide.BellOff,
@@ -35,6 +37,7 @@ const ICONS = {
   eyeOff: lucide.EyeOff,
   external: lucide.ExternalLink,
   flag: lucide.Flag,
+  gavel: lucide.Gavel,
   gem: lucide.Gem,
   gift: lucide.Gift,
   rooms: lucide.LayoutGrid,

@@ -17,6 +17,9 @@ export interface CenterAuction extends Extension {
   /** After every layout pass of a card table. */
   checkPosition?(): void
   toggleShow?(): void
+  hide?(): void
+  /** Puts the explanation of a seat's last bid into its bubble. */
+  setLastBidExplain?(seat: number, force: boolean): void
   contractClick?(): void
   bidClick?(bid: { plno: number; code: string | undefined }): void
 }

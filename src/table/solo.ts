@@ -9,11 +9,14 @@ export interface SoloDriver {
   readonly location?: string | undefined
   /** Cards in a hand at the start of a deal. */
   readonly startCards?: number | undefined
+  readonly ispuzzle?: boolean | undefined
   readonly canOperate?: boolean | undefined
   /** True offers the undo button, an action the one button that stands in its place. */
   readonly getUndo?: boolean | { action: string; caption: string } | undefined
   /** True when it has taken the user somewhere. */
   clickBack?(event?: Event): boolean | undefined
+  /** Hears a click on the auction before the auction does. */
+  auctionClick?(event: MouseEvent): unknown
   fillMenu?(): MarkupPart
   externalAction?(action: string, event?: Event): unknown
 }

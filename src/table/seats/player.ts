@@ -287,6 +287,7 @@ export class Player extends SeatElements {
     this.bid = code
     this.game.contracts.setContract(this.elbid, code)
     if (code) this.elbid.classList.toggle('doublefontsize', code.length === 1 || code === 'XX')
+    this.game.ext.auction_center?.setLastBidExplain?.(this.place, true)
     this.checkAvatarSize()
     return true
   }

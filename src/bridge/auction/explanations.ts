@@ -1,0 +1,151 @@
+import { log } from '../../base/log'
+import { markup } from '../../base/markup'
+import type { Change } from '../../gate/types'
+import { setChat } from '../../lang/chat-text'
+import { hide } from '../../runtime/kit/elements'
+import { collectParams } from '../../runtime/kit/fields'
+import { type BigWindow, makeBigWindow } from '../../runtime/kit/windows'
+import { puff } from '../../table/effects/motion'
+import type { Routes } from '../../table/routes'
+import type { BidEntry } from './calls'
+import { isPartner, NOTE_RECORDS, type NoteList, Notes, splitNote } from './notes'
+import type AuctionView from './view'
+
+declare module '../../table/watcher' {
+  interface TableEvents {
+    /** The user has alerted the bid of this number. */
+    firstalert: number
+  }
+}
+
+const WINDOW_ID = 'bidexplain'
+const LONG = 10
+
+/** Marks a bid as alerted or explained. The text goes into `line`, or without one into the tooltip. */
+export function setExplain(element: HTMLElement | undefined, note: string | undefined, line?: HTMLElement): void {
+  if (!element) return
+  const { isAlert, text } = splitNote(note)
+  element.classList.toggle('alert', isAlert)
+  element.classList.toggle('hasexplanation', text !== '')
+  if (line) {
+    setChat(line, text)
+    line.classList.toggle('long', text.length > LONG)
+  } else if (text) element.title = text
+  else element.removeAttribute('title')
+}
+
+export function firstAlert(element: HTMLElement | undefined): void {
+  if (!element) return
+  element.classList.add('alert')
+  puff(element)
+}
+
+/** Alerts and explanations of bridge bids: showing them, giving them and asking for them. */
+export class Explanations implements Routes<typeof NOTE_RECORDS> {
+  readonly records = NOTE_RECORDS
+  private readonly notes: Notes
+
+  constructor(private readonly view: Pick<AuctionView, 'game' | 'calls' | 'cells'>) {
+    this.notes = new Notes(view.game)
+  }
+
+  route_bidexplain(list: NoteList, _name: string, change: Change): void {
+    if (this.notes.take(list, change)) this.checkBiddingExplain()
+  }
+
+  route_onebidexplain(note: { bidno: number; text: string } | undefined): void {
+    if (!note) return
+    const { calls, cells } = this.view
+    const entry = calls.allBids[note.bidno]
+    if (!entry) return void log('Bid in auction not found')
+    if (note.text === (entry.explanation ?? '')) return
+    if (!entry.explanation) puff(cells[entry.index]!)
+    this.store(entry, note.text)
+    this.setLastBidExplain(entry.plno, true)
+  }
+
+  checkBiddingExplain(): void {
+    const { game, calls } = this.view
+    for (const [bidno, text] of this.notes.list) {
+      const entry = calls.allBids[bidno]
+      // The rest waits for the auction to catch up.
+      if (!entry) break
+      this.store(entry, !this.notes.isPrivate && isPartner(game, entry.plno) ? undefined : text)
+    }
+    for (let seat = 0; seat < calls.columns; seat++) this.setLastBidExplain(seat, true)
+  }
+
+  setLastBidExplain(seat: number, force = false): void {
+    const player = this.view.game.seats.getPlayer(seat)
+    if (!player?.bid) return
+    const last = this.view.calls.lastBids[seat]
+    const note = last?.bid === player.bid ? last.explanation : undefined
+    if (note || force) setExplain(player.elbid, note, player.bidExplain)
+  }
+
+  /** A click on a bid; false when it means nothing here. */
+  showExplain(bidno: number): boolean {
+    const { game, calls } = this.view
+    if (!game.info.isbridge) return false
+    const entry = calls.allBids[bidno]
+    if (!entry) {
+      log(`Not found bid ${bidno} for explanation`)
+      return false
+    }
+    const isOwn = game.roles.canPlayfor(entry.plno) && !game.solo?.ispuzzle
+    const { text } = splitNote(entry.explanation)
+    if (!isOwn && (entry.bid === 'pass' || (!text && isPartner(game, entry.plno)))) return false
+    if (isOwn && !entry.explanation && entry.bid !== 'pass') this.alert(entry)
+    else void this.openWindow(entry, text, isOwn)
+    return true
+  }
+
+  closeWindow(): void {
+    const window = this.view.game.areas.playZone.querySelector(`#${WINDOW_ID}`)
+    if (window) void hide(window)
+  }
+
+  private store(entry: BidEntry, note: string | undefined): void {
+    entry.explanation = note
+    setExplain(this.view.cells[entry.index], note)
+  }
+
+  private alert(entry: BidEntry): void {
+    const { game, cells } = this.view
+    const { bid, index: bidno, plno } = entry
+    const player = game.seats.getPlayer(plno)
+    entry.explanation = '!'
+    if (player?.bid === bid) firstAlert(player.elbid)
+    firstAlert(cells[bidno])
+    game.watcher.call('firstalert', bidno)
+    const data = game.isSolo ? { bid, bidno, explanation: '!' } : `bid=${bid} bidno=${bidno} explanation=!`
+    void game.commands.send('addexplain', data)
+  }
+
+  private async openWindow({ bid, index }: BidEntry, text: string, isOwn: boolean): Promise<void> {
+    const { game } = this.view
+    const canAsk = !text && game.seats.isRealPlayer && !game.isSolo
+    const prompt = text ? '{Additional}' : '{Explanation}'
+    const controls = isOwn
+      ? markup`<input name="explanation" required maxlength="200" autocomplete="off" placeholder="${prompt}"
+          aria-label="${prompt}"><button class="default" value="ok">Ok</button>`
+      : canAsk && markup`<button class="default" value="pleaseexplain">{Pleaseexplain}</button>`
+    const window: BigWindow = makeBigWindow(
+      {
+        repeatid: WINDOW_ID,
+        parent: game.areas.playZone,
+        compact: true,
+        title: markup`<span class="suitcode"></span>`,
+      },
+      markup`<form class="explainform"><input type="hidden" name="bid" value="${bid}">
+        <input type="hidden" name="bidno" value="${index}"><p class="hideempty"></p>${controls}</form>`,
+    )
+    const form = window.querySelector<HTMLFormElement>('.explainform')!
+    game.contracts.setContract(window.querySelector<HTMLElement>('.suitcode')!, bid)
+    form.querySelector('p')!.textContent = text
+    form.onsubmit = ({ submitter }) => void hide(window, (submitter as HTMLButtonElement | null)?.value)
+    const answer = await window.promiseShow()
+    const command = answer === 'ok' ? 'addexplain' : answer === 'pleaseexplain' ? answer : undefined
+    if (command) void game.commands.send(command, collectParams(form, { serverstr: true }))
+  }
+}
