@@ -54,6 +54,7 @@ export const isValidType = (kind: string): boolean => KINDS.includes(kind)
 
 const SIGN_IN_PATIENCE = 2000
 const DENIED_PAUSE = 3000
+const MOST_MISSED = 32
 
 const registry = new Map<string, Vgame>()
 const bare = (item: string) => item.replace('game_', '')
@@ -72,6 +73,8 @@ export class Vgame {
   type: string | undefined
   ready = false
   DONE = false
+  /** Told while the kind was still loading. The mirror does not keep events, so a kind that needs them looks here. */
+  readonly missedEvents: [record: string, value: unknown][] = []
   private sub: Subscription | undefined
   /** The registration that the table came from. */
   private group: string | undefined
@@ -205,9 +208,11 @@ export class Vgame {
   private async subscribe(): Promise<void> {
     if (this.item.startsWith('game_g') && !(await this.mayCome())) return
     if (this.DONE) return
-    this.sub = wsGate.subscribe(this.item, (value, record, { type }) =>
-      type === 'done' ? this.topicEnded(value) : this.parser(value, record),
-    )
+    this.sub = wsGate.subscribe(this.item, (value, record, { type }) => {
+      if (type === 'send' && record && !this.game?.moduleType) this.noteMissed(record, value)
+      if (type === 'done') this.topicEnded(value)
+      else this.parser(value, record)
+    })
     this.routes2sub()
   }
 
@@ -250,6 +255,10 @@ export class Vgame {
   /** Feeds records to the table as if the service had set them. A text has a line for each: "state play". */
   route(input: string | Readonly<Record<string, unknown>> | undefined): void {
     if (input && !this.DONE) wsGate.setLocal(this.item, typeof input === 'string' ? readLines(input) : input)
+  }
+
+  private noteMissed(record: string, value: unknown): void {
+    if (this.missedEvents.push([record, value]) > MOST_MISSED) this.missedEvents.shift()
   }
 
   private parser(value: unknown, record: string | null): void {

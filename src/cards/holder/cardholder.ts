@@ -84,6 +84,7 @@ export class Cardholder {
         if (!(card instanceof OzuCard) || this.has(card)) return
         this.appendone(card, { z, pos: 'fillspot' })
         this.changedContent('addone')
+        this.changes.applyNow()
       },
     })
     const { className, classes = '' } = options

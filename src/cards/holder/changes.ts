@@ -41,6 +41,15 @@ export class Changes {
     Bus.delay(this.applyChanges)
   }
 
+  /** What the user's own hand did does not wait for an idle page. */
+  applyNow(): void {
+    for (const step of [this.applyChanges, this.put]) {
+      if (!Bus.isdelayed(step)) return
+      Bus.undelay(step)
+      step()
+    }
+  }
+
   queuePut(): void {
     Bus.delay(this.put)
   }

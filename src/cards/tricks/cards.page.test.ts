@@ -64,6 +64,13 @@ test('the trick that a reconnection brings is not swept in place of the finished
   expect(holderOf(table, 'cj')).toBe('1move')
 })
 
+test('cards played while the table was loading lie in the trick', async () => {
+  const table = await bridge({ cardmoves: '3d9,0da,1dt' })
+  table.game.vgame.missedEvents.push(['cardmove', '2d2'], ['trickdone', 0], ['cardmove', '0ck'], ['cardmove', '1c8'])
+  table.cards.trick.catchUp()
+  expect(table.cards.holders.cardMove.map(place => place.cards[0]?.str)).toEqual(['ck', 'c8', undefined, undefined])
+})
+
 test('a refused card comes back and can be played again', async () => {
   const table = await bridge()
   await offer(table, { plno: 2, cards: 'sak' })

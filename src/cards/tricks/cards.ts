@@ -107,6 +107,7 @@ export class Cards implements CardRoutes, KindHooks {
     ]
     this.furnish()
     game.attachObject(this)
+    this.trick.catchUp()
     this.holders.cards.setDefaultSizes()
   }
 

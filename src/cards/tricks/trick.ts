@@ -8,7 +8,7 @@ import type { Cardholder } from '../holder/cardholder'
 import type { Cards } from './cards'
 import { nextMoveSerial, trickFormat } from './holders'
 import type { TrickPause } from './input/rules'
-import type { CardRoutes, TrickEnd, TrickEntry } from './records'
+import { type CardRoutes, readCardMove, readTrick, type TrickEnd, type TrickEntry } from './records'
 
 interface TrickDone {
   /** It still lies in the middle. */
@@ -54,6 +54,22 @@ export class Trick implements CardRoutes {
     this.cardMoveIndex = index
     game.watcher.delay('cardsmoved')
     premove.checkPremoveLead()
+  }
+
+  /** The service sends the running trick once, and then only single cards: some may have come before this table was made. */
+  catchUp(): void {
+    const { game } = this.view
+    const known = readTrick(game.get('cardmoves'))
+    let trick = known
+    for (const [record, value] of game.vgame.missedEvents.splice(0)) {
+      const move = record === 'cardmove' ? readCardMove(value) : undefined
+      if (record === 'trickdone' || (record === 'event' && value === 'newdeal')) trick = []
+      else if (move && !move.target) {
+        trick = trick.filter(entry => entry.place !== move.seat)
+        if (!move.isTakeBack) trick.push({ place: move.seat, cards: move.cards })
+      }
+    }
+    if (trick !== known) this.route_cardmoves(trick)
   }
 
   route_tricklast(trick: TrickEntry[]): void {

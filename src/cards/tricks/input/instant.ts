@@ -73,6 +73,7 @@ export class InstantMove implements CardRoutes {
     trick.sweepShownTrick(true)
     log(`instantmove: ${card.str} from hand ${plno}`)
     trick.put(place, [card])
+    place.changes.applyNow()
     const pending: Pending = { card, plno }
     this.pending = pending
     void game.commands.sendMove(`premoved ${card.str}`).then(reply => {
