@@ -34,7 +34,8 @@ export async function hide(element: Element, value?: unknown): Promise<boolean> 
   const { _collapseTo: target } = element as ShownHooks
   if (target && wasVisible) await hideTo(element, target)
   element.classList.remove('visible')
-  for (const animation of element.getAnimations()) if (animation.id === COLLAPSE) animation.cancel()
+  collapses.get(element)?.cancel()
+  collapses.delete(element)
   if (wasVisible) announceHidden(element, value)
   return wasVisible
 }
@@ -51,6 +52,8 @@ export function setOnlyChildVisible(parent: Element, child?: Element | null): vo
 }
 
 const COLLAPSE = 'collapse'
+/** Kept here, for asking an element for its animations recomputes the styles of the page. */
+const collapses = new WeakMap<Element, Animation>()
 const COLLAPSE_MS = 1000
 
 /** Shrinks the element onto the target, where it vanishes. Resolves false when that cannot be shown. */
@@ -68,6 +71,9 @@ export async function hideTo(element: Element, target: Element): Promise<unknown
     ],
     { id: COLLAPSE, duration: COLLAPSE_MS, fill: 'forwards' },
   )
+  collapses.get(element)?.finish()
+  collapses.get(element)?.cancel()
+  collapses.set(element, animation)
   return animation.finished
 }
 
