@@ -7,7 +7,6 @@ let house: House
 
 beforeAll(async () => {
   house = await openHouse()
-  await house.service({ hurry: true })
 })
 afterEach(async () => {
   await Promise.all(house.browser.contexts().map(context => context.close()))
