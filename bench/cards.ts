@@ -3,6 +3,7 @@ import type { Page } from 'playwright-core'
 import { DEAL, makeCall, OFFERED } from '../e2e/cards'
 import { type House, openHouse } from '../e2e/harness'
 import { openTable } from '../e2e/tables'
+import { sleep } from '../src/base/clock'
 import type { Cards } from '../src/cards/tricks/cards'
 import type { Vgame } from '../src/table/vgame'
 import { summary } from './measure'
@@ -11,6 +12,7 @@ const SEATS = ['robot', 'robot', 'visitor', 'robot'] as const
 const DEALS = 50
 const WARM_UP = 5
 const PASSES = 50
+const BURST = 1200
 
 declare const kobrVgame: typeof Vgame
 
@@ -122,29 +124,41 @@ async function framesUntilItMoves(page: Page): Promise<number> {
   return counted.evaluate(({ frames }) => frames)
 }
 
+/** The robots hurry in bursts: if they never paused, the page would find no moment to answer. */
 async function manyDeals(house: House): Promise<string[]> {
-  const setup = `${DEAL} / ${WARM_UP + DEALS + 5}`
-  const { page } = await openTable(house, { game: 'bridge', seats: ['robot', 'robot', 'robot', 'robot'], setup })
+  const seats = ['robot', 'robot', 'robot', 'robot'] as const
+  const { page } = await openTable(house, {
+    game: 'bridge',
+    seats,
+    hurry: false,
+    setup: `${DEAL} / ${WARM_UP + DEALS + 20}`,
+  })
+  await page.locator('.cardspanel').waitFor()
   const devtools = await page.context().newCDPSession(page)
+  const dealNumber = () => page.evaluate(() => kobrVgame.all()[0]?.game?.info.dealInfo.number ?? 0)
   const holdingsAt = async (deal: number) => {
-    const isReached = (deal: number) =>
-      'kobrVgame' in window && (kobrVgame.all()[0]?.game?.info.dealInfo.number ?? 0) >= deal
-    await page.waitForFunction(isReached, deal, { timeout: 600_000, polling: 50 })
-    const longest = await page.evaluate(() => Number(document.body.dataset.longest ?? 0))
+    while ((await dealNumber()) < deal) {
+      await house.service({ hurry: true })
+      await sleep(BURST)
+      await house.service({ hurry: false })
+    }
+    await page.waitForTimeout(3000)
     await devtools.send('HeapProfiler.collectGarbage')
     const elements = await page.evaluate(() => document.querySelectorAll('*').length)
-    return { longest, elements, heap: (await devtools.send('Runtime.getHeapUsage')).usedSize / 1024 }
+    return { elements, heap: (await devtools.send('Runtime.getHeapUsage')).usedSize / 1024 }
   }
   const before = await holdingsAt(WARM_UP)
-  await page.evaluate(() => {
-    const { dataset } = document.body
-    new PerformanceObserver(list => {
-      dataset.longest = String(Math.max(Number(dataset.longest ?? 0), ...list.getEntries().map(task => task.duration)))
-    }).observe({ type: 'longtask' })
+  const tasks = await page.evaluateHandle(() => {
+    const durations: number[] = []
+    new PerformanceObserver(list => durations.push(...list.getEntries().map(task => task.duration))).observe({
+      type: 'longtask',
+    })
+    return durations
   })
   const after = await holdingsAt(WARM_UP + DEALS)
+  const long = await tasks.jsonValue()
   return [
-    `${DEALS} deals at the robots' full speed: ${after.longest ? `longest task ${after.longest} ms` : 'no task over 50 ms'}`,
+    `${DEALS} deals at the robots' full speed: ${long.length} tasks over 50 ms${long.length ? `, the longest ${Math.max(...long)} ms` : ''}`,
     `They leave ${after.elements - before.elements} elements and ${Math.round(after.heap - before.heap)} KB more`,
   ]
 }

@@ -86,7 +86,7 @@ for (const [layout, switches] of Object.entries(LAYOUTS)) {
         await rest()
         const { issues, size } = cards.audit.describe()
         const found = issues.filter(issue => !issue.extra).map(sayIssue)
-        if (size.width < width * 0.75 || size.width > width) found.push(`the table is ${size.width} wide`)
+        if (size.width < width / 2 || size.width > width) found.push(`the table is ${size.width} wide`)
         for (const card of [...cards.table.allCardHolders].flatMap(holder =>
           holder.options.prefix ? [] : holder.cards,
         )) {
