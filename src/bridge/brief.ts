@@ -68,7 +68,8 @@ export function prettyBrief(row: BriefRow): string {
     .join(' ')
 }
 
-function againstContract(tricks: string, level: number): string {
+/** A number of tricks as "=", "+1" or "-2"; any other text stays. */
+export function againstContract(tricks: string, level: number): string {
   if (!/^\d+$/.test(tricks)) return tricks
   const difference = Number(tricks) - (level + 6)
   if (difference === 0) return '='

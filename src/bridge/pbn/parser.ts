@@ -22,3 +22,9 @@ export async function analyze(file: Blob): Promise<AnalyzedFile> {
   const data = parse_pbn(source)
   return data?.length ? { source, data, text: `{Brboards}: ${data.length}` } : { source, data }
 }
+
+/** Opens the export window of a solo table. The reader itself needs no page, so the window comes only now. */
+export function toPBN(solo: { readonly fullPBN: string }): void {
+  const text = solo.fullPBN
+  void import('./export-window').then(({ showExport }) => showExport(text))
+}
