@@ -29,9 +29,7 @@ type View = Pick<
 
 /** Turns the service's offer of a move into cards that can be pressed and dragged, and sends what the user chose. */
 export class Input {
-  readonly doDropButton = construct('button.fade.default.mybuttonplace.dodropbutton {Todropout}', () =>
-    this.sendSelection(),
-  )
+  readonly doDropButton = construct('button.fade.mybuttonplace.dodropbutton {Todropout}', () => this.sendSelection())
   /** The open offer. */
   onParams: Offer | undefined
   private move: MoveRecord | undefined
