@@ -89,6 +89,12 @@ const SOUNDS = {
   cash: [0.7, 0.35, [coin(0, 2350), coin(0.07, 2790), coin(0.16, 3140)]],
   appl: [2.1, 0.5, applause()],
   meou: [0.72, 0.35, [[0, cat()]]],
+  roll: [0.45, 0.5, [0, 0.06, 0.15, 0.21, 0.3].flatMap(start => knock(start, 900 + 700 * start, 1 - 2 * start))],
+  roll1: [
+    0.8,
+    0.5,
+    [...[0, 0.06, 0.15, 0.21].flatMap(start => knock(start, 950, 1 - 2 * start)), bell(0.3, 1320, 0.1)],
+  ],
 }
 
 function mix(seconds, peak, voices) {

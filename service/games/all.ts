@@ -6,6 +6,7 @@ import { chess } from './chess'
 import { draughts } from './draughts'
 import { AROUND_SHOWS } from './exhibitions/around'
 import { BOARD_SHOWS } from './exhibitions/boards'
+import { GAMMON_GAMES } from './gammon'
 import type { HostedGame } from './referee'
 import { STONE_GAMES } from './stones'
 
@@ -24,6 +25,7 @@ export const HOSTED_GAMES: readonly HostedGame[] = [
   durak,
 
   // Backgammon and domino
+  ...GAMMON_GAMES,
 
   // Poker
 ]

@@ -3,6 +3,8 @@ import type { ModuleTable } from '../runtime/modules/loader'
 declare module '../runtime/modules/loader' {
   interface LazyModules {
     'custom/boardview': typeof import('./board/view-element')
+    'mods/bg': typeof import('./gammon/gammon')
+    'mods/gammon': typeof import('./gammon/gammon')
     'mods/board': typeof import('./board/board')
   }
 }
@@ -10,5 +12,7 @@ declare module '../runtime/modules/loader' {
 /** What this folder opens by name. */
 export const boardgamesModules: ModuleTable = {
   'custom/boardview': () => import('./board/view-element'),
+  'mods/bg': () => import('./gammon/gammon'),
+  'mods/gammon': () => import('./gammon/gammon'),
   'mods/board': () => import('./board/board'),
 }

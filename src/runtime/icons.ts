@@ -17,6 +17,7 @@ const ICONS = {
   back: lucide.ArrowLeft,
   bell: lucide.Bell,
   bellOff: lucide.BellOff,
+  bolt: lucide.Zap,
   bug: lucide.Bug,
   calendar: lucide.Calendar,
   camera: lucide.Camera,

@@ -37,3 +37,19 @@ function readStack(token: string, shift: number): Stack {
 }
 
 export const other = (colour: Colour): Colour => (colour ? 0 : 1)
+
+/** The plain text of a position, as `parsePos` reads it. */
+export const writePos = (cells: readonly (readonly Colour[])[]): string => cells.map(writeStack).join('')
+
+function writeStack(stack: readonly Colour[]): string {
+  const top = stack.at(-1)
+  if (top === undefined) return '.'
+  return (stack[0] === top ? '' : '?') + String.fromCharCode((top ? 'a' : 'A').charCodeAt(0) + stack.length)
+}
+
+export const startPosition = (bgtype: string): string =>
+  START_POSITIONS[Object.hasOwn(START_POSITIONS, bgtype) ? bgtype : bgtype.includes('short') ? 'short' : 'long']!
+
+export const letterOf = (colour: Colour): 'w' | 'b' => (colour ? 'b' : 'w')
+export const barOf = (colour: Colour): number => POINT_COUNT + colour
+export const isTray = (cell: number): boolean => cell >= POINT_COUNT + 2

@@ -1,0 +1,56 @@
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { type House, openHouse } from './harness'
+import { openTable } from './tables'
+
+let house: House
+
+beforeAll(async () => {
+  house = await openHouse()
+})
+afterEach(async () => {
+  await Promise.all(house.browser.contexts().map(context => context.close()))
+  expect(house.errors.splice(0)).toEqual([])
+})
+afterAll(async () => {
+  expect((await house.service()).faults).toEqual([])
+  await house.close()
+})
+
+test('backgammon: a hit survives a reload, is taken back, and the game is played to its end', async () => {
+  const setup = '.....BbBB......c..........Mm 21'
+  const { page, sent } = await openTable(house, { game: 'backgammon', seats: ['visitor', 'robot'], setup })
+  const onBar = page.locator('.bgpip[data-cell="25"]')
+  await page.locator('.bgcell.legal[data-no="6"]').click()
+  await onBar.waitFor()
+  await expect.poll(() => sent).toContain('move movenode 5-6')
+  await page.reload()
+  await onBar.waitFor()
+  await page.locator('.rollback').click()
+  await onBar.waitFor({ state: 'detached' })
+
+  const end = page.locator('.postgamebrief.visible')
+  const next = page.locator('.inquiry.visible [data-action=agree], .bgbutton.visible:enabled:not(.rollback), .source')
+  await expect
+    .poll(
+      async () => {
+        await next
+          .last()
+          .click({ timeout: 500, force: true })
+          .catch(() => {})
+        return end.count()
+      },
+      { timeout: 90_000, interval: 20 },
+    )
+    .toBe(1)
+  expect(sent).toContain('move domove')
+  expect(await page.locator('.bgpips').allTextContents()).toContain('0')
+}, 120_000)
+
+test('backgammon: a stored game opens at its end, and steps back', async () => {
+  const page = await house.visit('/?game=bg-short&p=w31-8-5-6-5.b66-24-18-24-18-13-7-13-7')
+  const count = (cell: number) => page.locator(`.bgpip[data-cell="${cell}"]`).count()
+  await expect.poll(() => count(18), { timeout: 20_000 }).toBe(2)
+  expect([await count(7), await count(5)]).toEqual([2, 2])
+  await page.keyboard.press('Control+ArrowLeft')
+  await expect.poll(() => count(18)).toBe(1)
+})

@@ -1,0 +1,217 @@
+import type { Random } from '../../src/base/clock'
+import { courseOf, distance } from '../../src/boardgames/gammon/geometry'
+import { GammonLogic } from '../../src/boardgames/gammon/logic'
+import { type Colour, letterOf, other, parsePos, startPosition, writePos } from '../../src/boardgames/gammon/position'
+import { CELL_LETTERS } from '../../src/boardgames/gammon/server-tree'
+import { between, pick } from '../world/random'
+import type { HostedGame, Referee, Step } from './referee'
+
+interface State {
+  pos: string
+  turn: Colour
+  first: Colour
+  /** Empty until the roll. */
+  dices: string
+  mtree: string
+  /** The steps so far: "12-18-18-23". */
+  current: string
+  cube: number
+  owner?: Colour
+  isDoubling?: boolean
+  hasDropped?: boolean
+  winner?: Colour
+}
+
+/** The names of these steps would be brackets. */
+const UNNAMED = [36, 37, 38]
+
+/** All full moves of a started turn, as the text of a tree without its head. */
+function writeTree(logic: GammonLogic): string {
+  const alphabet: string[] = []
+  const known = new Map<string, string>()
+  const nameOf = (step: string) => {
+    if (!alphabet.includes(step)) {
+      while (UNNAMED.includes(alphabet.length)) alphabet.push('AA')
+      alphabet.push(step)
+    }
+    const index = alphabet.indexOf(step)
+    return String.fromCharCode(index + (index < 10 ? 48 : 55))
+  }
+  const below = (): string => {
+    const key = `${writePos(logic.cells)} ${logic.left} ${logic.restrict}`
+    const text = known.get(key) ?? (logic.complete ? '' : `[${logic.singles().map(branch).join('')}]`)
+    known.set(key, text)
+    return text
+  }
+  const branch = ({ from, to, die, kill }: ReturnType<GammonLogic['singles']>[number]): string => {
+    const name = nameOf(CELL_LETTERS[from]! + (kill ? CELL_LETTERS[to]!.toLowerCase() : CELL_LETTERS[to]))
+    logic.play(from, to, [die])
+    const text = name + below()
+    logic.undo()
+    return text
+  }
+  const tree = below() || '[]'
+  return alphabet.join('') + tree
+}
+
+const rollOf = (random: Random) =>
+  [0, 1]
+    .map(() => between(random, 1, 6))
+    .sort((a, b) => b - a)
+    .join('')
+
+/** `setup` is a position, perhaps followed by a blank and white's first roll. */
+function refereeOf(bgtype: string, rules: string, hasCube: boolean): Referee<State> {
+  const isShort = bgtype.includes('short')
+
+  /** The turn after these steps; undefined when they are not legal. */
+  function replay({ pos, turn, dices }: State, id: string): GammonLogic | undefined {
+    const logic = new GammonLogic(rules)
+    logic.start(pos, turn, dices)
+    for (const [, from, to] of id.matchAll(/(\d+)-(\d+)/g)) {
+      const step = logic.singles().find(single => single.from === Number(from) && single.to === Number(to))
+      if (!step || !logic.play(step.from, step.to, [step.die])) return undefined
+    }
+    return logic.path === id ? logic : undefined
+  }
+
+  function pipsOf(cells: readonly (readonly Colour[])[], colour: Colour): number {
+    const course = courseOf(isShort, colour)
+    const ways = cells.map((stack, cell) =>
+      cell === course.off ? 0 : stack.filter(own => own === colour).length * distance(course, cell, course.off),
+    )
+    return ways.reduce((sum, way) => sum + way)
+  }
+
+  /** Hits and points are good, lone checkers bad, checkers that are off best. */
+  function worth({ cells, wn }: GammonLogic): number {
+    const held = cells.slice(0, 24).filter(stack => stack.at(-1) === wn)
+    const lone = isShort ? held.filter(stack => stack.length === 1).length : 0
+    return pipsOf(cells, other(wn)) + 3 * held.length - 6 * lone + 20 * cells[courseOf(isShort, wn).off]!.length
+  }
+
+  const mayDouble = (state: State) => hasCube && state.cube < 64 && (state.owner ?? state.turn) === state.turn
+  const fresh = (state: State): Step<State> => ({ state, isFresh: true })
+
+  function rolled(state: State, dices: string): State {
+    const next = { ...state, dices, current: '' }
+    return { ...next, mtree: letterOf(state.turn) + dices + writeTree(replay(next, '')!) }
+  }
+
+  function endTurn(state: State): State {
+    const { cells } = replay(state, state.current)!
+    const next = { ...state, pos: writePos(cells), turn: other(state.turn), dices: '', mtree: '', current: '' }
+    return pipsOf(cells, state.turn) === 0 ? { ...next, winner: state.turn } : next
+  }
+
+  function moveRecords(state: State) {
+    const { turn: plno, dices, pos, mtree } = state
+    if (state.winner !== undefined || state.isDoubling) return { move: '', openmove: '' }
+    if (!dices) return { move: { plno, waitdrop: 1 }, openmove: '' }
+    const move = { plno, dices, pos, bgtype, nocube: 'afterdice' }
+    const all = dices[0] === dices[1] ? dices + dices : dices
+    // Each edition takes the form that it reads.
+    return { move: { ...move, mtree }, openmove: { ...move, rules, all, fromhead: 0 } }
+  }
+
+  return {
+    verbs: ['cube'],
+    // A step is no new question.
+    quiet: ['move', 'openmove'],
+    preview: setup => ({ bgpos: setup?.split(' ')[0] || startPosition(bgtype), bgfirstmove: -1 }),
+
+    start(_, random, { setup }) {
+      const [pos, dices] = setup?.split(' ') ?? []
+      const turn = setup ? 0 : pick<Colour>(random, [0, 1])
+      const state = { pos: pos || startPosition(bgtype), turn, first: turn, dices: '', mtree: '', current: '', cube: 1 }
+      let roll = dices ?? rollOf(random)
+      while (!dices && isShort && roll[0] === roll[1]) roll = rollOf(random)
+      return { state: rolled(state, roll) }
+    },
+
+    legal(state, seat) {
+      if (state.winner !== undefined || (seat === state.turn) === !!state.isDoubling) return []
+      if (state.isDoubling) return ['dialog agree', 'dialog resign']
+      if (!state.dices) return ['dropit', 'dropit notree', ...(mayDouble(state) ? ['cube'] : [])]
+      const logic = replay(state, state.current)!
+      const before = state.current && `${state.current}-`
+      return logic.complete ? ['domove'] : logic.singles().map(({ from, to }) => `movenode ${before}${from}-${to}`)
+    },
+
+    allows(state, seat, move) {
+      if (move === 'notree') return true
+      return seat === state.turn && !!state.dices && move.startsWith('movenode') && !!replay(state, move.slice(9))
+    },
+
+    apply(state, seat, move, random) {
+      if (move === 'notree') return { state }
+      if (move.startsWith('movenode')) return { state: { ...state, current: move.slice(9) } }
+      if (move.startsWith('dropit')) return fresh(rolled(state, rollOf(random)))
+      if (move === 'domove') return fresh(endTurn(state))
+      if (move === 'cube') return fresh({ ...state, isDoubling: true })
+      const answer =
+        move === 'dialog agree'
+          ? { cube: state.cube * 2, owner: seat as Colour }
+          : { winner: state.turn, hasDropped: true }
+      return fresh({ ...state, isDoubling: false, ...answer })
+    },
+
+    records(state, seat) {
+      const { pos, turn, dices, cube, owner, isDoubling } = state
+      if (seat !== undefined) {
+        const inquiry = { code: 'double', cube: cube * 2 }
+        return isDoubling && seat !== turn ? { inquiry } : {}
+      }
+      const cells = parsePos(pos)
+      return {
+        bgpos: pos,
+        bgpips: `${pipsOf(cells, 0)} ${pipsOf(cells, 1)}`,
+        bgfirstmove: state.first,
+        bgdices: dices && letterOf(turn) + dices,
+        bgcurrent: state.current,
+        ...(hasCube && { cube: isDoubling ? `${cube * 2}:${turn}:?` : `${cube}:${owner ?? -1}` }),
+        ...moveRecords(state),
+      }
+    },
+
+    outcome: ({ winner = 0, hasDropped }) => ({ winners: [winner], ...(hasDropped && { reason: '{Gammon_dropped}' }) }),
+
+    robot(state, _, random) {
+      if (state.isDoubling) return 'dialog agree'
+      const cells = parsePos(state.pos)
+      const isFarAhead = pipsOf(cells, other(state.turn)) - pipsOf(cells, state.turn) > 40
+      if (!state.dices) return mayDouble(state) && isFarAhead ? 'cube' : 'dropit'
+      if (replay(state, state.current)!.complete) return 'domove'
+      const tries = Array.from({ length: 8 }, () => {
+        const logic = replay(state, '')!
+        while (!logic.complete) {
+          const { from, to, die } = pick(random, logic.singles())
+          logic.play(from, to, [die])
+        }
+        return logic
+      })
+      return `movenode ${tries.sort((one, another) => worth(another) - worth(one))[0]!.path}`
+    },
+  }
+}
+
+function gameOf(name: string, id: string, bgtype: string, rules: string, isHidden = false): HostedGame {
+  const cube = bgtype.includes('short')
+  return {
+    name,
+    code: 'G',
+    record: { id, chainid: `bg-${bgtype}`, bgtype, cube },
+    referee: refereeOf(bgtype, rules, cube),
+    time: { total: 900, addon: 1 },
+    resignBy: 'giveup',
+    isHidden,
+  }
+}
+
+export const GAMMON_GAMES: readonly HostedGame[] = [
+  gameOf('backgammon', 'SBG', 'short', 'short'),
+  gameOf('narde', 'LBG', 'long', 'long'),
+  gameOf('nackgammon', 'NG', 'short_nack', 'nack'),
+  gameOf('hypergammon', 'HYPERBG', 'short_hyper', 'hyper'),
+  gameOf('crazynarde', 'CRAZYBG', 'long_crazy', 'crazy', true),
+]

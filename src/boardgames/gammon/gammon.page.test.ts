@@ -1,0 +1,78 @@
+import { expect, it, onTestFinished } from 'vitest'
+import { env } from '../../base/env'
+import { makeTable } from '../../table/table.fixture'
+import Gammon from './gammon'
+import { START_POSITIONS } from './position'
+import '../../styles/bg.css'
+
+const pos = START_POSITIONS.short!
+const MOVE = { plno: 0, dices: '65', pos, mtree: 'w65MSMRRXSX[0[3]1[2]]' }
+const AFTER_SIX = 'f...D.F....cB....fBd...F....'
+
+async function open(records: Record<string, unknown>) {
+  const game = { id: 'SBG', type: 'bg', group: 'bg', chainid: 'bg-short', bgtype: 'short', sides: 2, cube: true }
+  const table = await makeTable({ uid: '101', records: { game, players: '101:Me,102:Bob', state: 'play', bgpos: pos } })
+  const { surface, controls, dice } = new Gammon(table.game)
+  await table.feed(records)
+  const moves = () => table.sent.flatMap(line => /data="(.*)"/.exec(decodeURIComponent(line))?.[1] ?? [])
+  const click = async (cell: number) => {
+    surface.cells[cell]!.holder.click()
+    await table.settle()
+  }
+  return { table, surface, controls, dice, moves, click }
+}
+
+it('plays a step, takes it back, plays two at once and confirms by Enter', async () => {
+  const { table, surface, controls, dice, moves, click } = await open({ move: MOVE })
+  dice.holder.click()
+  await click(12)
+  expect(dice.dices.map(die => die.dataset.used)).toEqual(['100', '100'])
+  await table.clock.advance(400)
+  controls.rollback.click()
+  controls.rollback.click()
+  expect(surface.position).toBe(pos)
+  await click(18)
+  document.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }))
+  const ids = ['12-17', '12-17-17-23', '12-17', '', '12-18', '12-18-18-23']
+  expect(moves()).toEqual([...ids.map(id => `movenode ${id}`), 'domove'])
+})
+
+it('sends a forced move by itself; when it is refused, takes it back and waits', async () => {
+  const { table, surface, moves, click } = await open({})
+  table.reply = { ok: false }
+  await table.feed({ move: { ...MOVE, mtree: 'w65MS[0]' } })
+  expect([moves(), surface.position]).toEqual([['movenode 12-18', 'domove'], pos])
+  table.reply = { ok: true }
+  await click(12)
+  expect(surface.position).toBe(AFTER_SIX)
+})
+
+it('mirrors the steps of the other side, also told twice, until a later position comes', async () => {
+  const move = { plno: 1, dices: '65', pos, mtree: 'b65LFFA[0[1]]' }
+  const { table, surface, moves } = await open({ bgcurrent: '11-5', move })
+  const stepped = 'f...DbF....bC....f.d...F....'
+  expect(surface.position).toBe(stepped)
+  await table.feed({ move })
+  expect(surface.position).toBe(stepped)
+  await table.feed({ bgpos: stepped, bgcurrent: '' })
+  expect([moves(), surface.position]).toEqual([[], stepped])
+})
+
+it('keeps my roll button when it comes during the throw of the other side', async () => {
+  const { table, controls, moves } = await open({ move: MOVE })
+  await table.feed({ move: { plno: 1, dices: '65', pos, mtree: 'b65[]' } })
+  await table.feed({ move: { plno: 0, waitdrop: 1 } })
+  await table.clock.advance(1000)
+  expect(controls.roll.checkVisibility()).toBe(true)
+  controls.roll.click()
+  expect(moves()).toEqual(['dropit'])
+})
+
+it('finds the moves itself in the edition that asks for no trees', async () => {
+  env.KOBRINA = true
+  onTestFinished(() => void (env.KOBRINA = false))
+  const { table, surface, moves, click } = await open({ move: MOVE })
+  await table.feed({ openmove: { plno: 0, dices: '65', pos, rules: 'short', all: '65' }, move: { ...MOVE, all: '65' } })
+  await click(12)
+  expect([moves(), surface.position]).toEqual([['notree', 'movenode 12-18'], AFTER_SIX])
+})
