@@ -57,7 +57,10 @@ export class Play implements GammonRoutes {
   }
 
   route_move(record: MoveRecord | undefined): void {
-    if (!env.KOBRINA || !record) return this.handle(record)
+    if (!env.KOBRINA || !record) {
+      this.handle(record)
+      return
+    }
     const key = record.pos ? keyOf(record) : record.mtree
     if (record.mtree && record.plno === this.table.game.seats.myPlace && key !== this.notreeSaid) {
       this.notreeSaid = key
@@ -88,8 +91,8 @@ export class Play implements GammonRoutes {
   route_bgcurrent(id: string): void {
     const { walk } = this
     if (!walk || this.isOvertaken || this.unanswered > 0) return
-    if (id === walk.id) return logWarn('Hit position')
-    walk.goTo(id)
+    if (id === walk.id) logWarn('Hit position')
+    else walk.goTo(id)
     this.refresh()
   }
 
