@@ -7,6 +7,7 @@ import { draughts } from './draughts'
 import { AROUND_SHOWS } from './exhibitions/around'
 import { BOARD_SHOWS } from './exhibitions/boards'
 import { GAMMON_GAMES } from './gammon'
+import { CARD_SHOWS } from './exhibitions/cards'
 import type { HostedGame } from './referee'
 import { STONE_GAMES } from './stones'
 
@@ -23,6 +24,7 @@ export const HOSTED_GAMES: readonly HostedGame[] = [
   bridge,
   preferans,
   durak,
+  ...CARD_SHOWS,
 
   // Backgammon and domino
   ...GAMMON_GAMES,

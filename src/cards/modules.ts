@@ -5,6 +5,9 @@ declare module '../runtime/modules/loader' {
     'cards/deckchoice': typeof import('./deck/choice')
     'mods/cards': typeof import('./tricks/cards')
     'mods/bidbox': typeof import('./bidding/bidbox')
+    'mods/claim': typeof import('./claims/claim')
+    'mods/pool': typeof import('./pool/pool')
+    'mods/prefa': typeof import('./bidding/prefa')
     'mods/card': typeof import('./deck/factory')
     'mods/layoutmodel': typeof import('./holder/layout-model')
   }
@@ -15,6 +18,9 @@ export const cardsModules: ModuleTable = {
   'cards/deckchoice': () => import('./deck/choice'),
   'mods/cards': () => import('./tricks/cards'),
   'mods/bidbox': () => import('./bidding/bidbox'),
+  'mods/claim': () => import('./claims/claim'),
+  'mods/pool': () => import('./pool/pool'),
+  'mods/prefa': () => import('./bidding/prefa'),
   'mods/card': () => import('./deck/factory'),
   'mods/layoutmodel': () => import('./holder/layout-model'),
 }

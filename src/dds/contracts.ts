@@ -1,4 +1,4 @@
-import { type Scores, scoreContract } from './scores'
+import { type Scores, scoreContract } from '../cards/deal/scores'
 
 /** A contract whose results a simulation adds up. */
 export interface ScoredContract {

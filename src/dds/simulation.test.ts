@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { ManualClock, seededRandom } from '../base/clock'
+import { scoreContract } from '../cards/deal/scores'
 import type { NextPlays } from './bridge/solver'
 import { readContracts } from './contracts'
-import { scoreContract } from './scores'
 import { type Progress, Simulation, type SimulationRequest } from './simulation'
 
 test.each([

@@ -70,6 +70,7 @@ const ICONS = {
   send: lucide.Send,
   settings: lucide.Settings,
   share: lucide.Share2,
+  sheet: lucide.NotebookText,
   shield: lucide.Shield,
   shop: lucide.ShoppingBag,
   signIn: lucide.LogIn,

@@ -1,6 +1,6 @@
 import type { Random } from '../../../src/base/clock'
 import { boardVulnerability, readHand, SEATS } from '../../../src/cards/deal/cards'
-import { scoreContract } from '../../../src/dds/scores'
+import { scoreContract } from '../../../src/cards/deal/scores'
 import type { HostedGame, Records, Referee, Step, Told } from '../referee'
 import {
   type Auction,

@@ -1,0 +1,169 @@
+import { deal, dotted, publicHands } from '../cards/pack'
+import {
+  cardOffer,
+  cardToWin,
+  isPlayedOut,
+  type Play,
+  playable,
+  playCard,
+  playRecords,
+  startPlay,
+} from '../cards/tricks'
+import type { HostedGame, Records, Referee } from '../referee'
+
+/** One question of the bidding: what the box offers, and what a robot says to it. */
+interface Turn {
+  seat: number
+  box: Records
+  robot: string
+}
+
+/** A game that only shows its panels: some questions whose answers are taken as they come, then plain tricks. */
+interface Show {
+  ranks: number
+  each: number
+  turns: readonly Turn[]
+  /** The records that follow from the bids and the tricks. */
+  records?(said: readonly string[], won: readonly number[]): Records
+}
+
+interface State {
+  said: readonly string[]
+  play: Play
+}
+
+const LAST_TRICK_MS = 1500
+
+function showReferee({ ranks, each, turns, records }: Show): Referee<State> {
+  const turnOf = ({ said }: State) => turns[said.length]
+  const lastWord = ({ said }: State, seat: number) => said.findLast((_, at) => turns[at]!.seat === seat) ?? ''
+  return {
+    quiet: ['cardmoves'],
+    start: (seats, random) => ({
+      state: { said: [], play: startPlay(deal(random, ranks, seats, each).hands, 0, 'n') },
+      events: [['event', 'newdeal']],
+      isFresh: true,
+    }),
+    legal(state, seat) {
+      const turn = turnOf(state)
+      if (turn) return turn.seat === seat ? [`bid ${turn.robot}`] : []
+      return state.play.turn === seat ? playable(state.play) : []
+    },
+    allows: (state, seat, move) => turnOf(state)?.seat === seat && /^bid [\w!:]{1,16}$/.test(move),
+    apply(state, _seat, move) {
+      if (turnOf(state)) return { state: { ...state, said: [...state.said, move.replace(/^bid (order:)?/, '')] } }
+      const { play, events } = playCard(state.play, move)
+      return { state: { ...state, play }, events, ...(isPlayedOut(play) && { pause: LAST_TRICK_MS }) }
+    },
+    resume: state => ({ state }),
+    records(state, seat) {
+      const { said, play } = state
+      const turn = turnOf(state)
+      if (seat !== undefined) {
+        return {
+          [`${seat}_cardhand`]: dotted(play.hands[seat]!),
+          bidbox: turn?.seat === seat ? { ...turn.box, plno: seat } : '',
+          move: !turn && play.turn === seat && !isPlayedOut(play) ? cardOffer(play) : '',
+        }
+      }
+      return {
+        state: turn ? 'bidding' : 'cardplay',
+        deal: { number: 1 },
+        hands: publicHands(play.hands),
+        bids: play.hands.map((_, each) => (turn && turn.seat !== each ? lastWord(state, each) : '')).join(),
+        cardmoves: '',
+        ...(!turn && { ...playRecords(play), tricks: play.won.join() }),
+        ...records?.(said, play.won),
+      }
+    },
+    outcome: ({ play: { won } }) => ({ winners: [won.indexOf(Math.max(...won))] }),
+    robot(state) {
+      const turn = turnOf(state)
+      return turn ? `bid ${turn.robot}` : cardToWin(state.play, seat => seat === state.play.turn, true)
+    },
+  }
+}
+
+/** They share the belote rooms, and anybody may sit down. */
+function cardShow(name: string, seats: number, record: Records, show: Show): HostedGame {
+  return { name, code: 'RD', seats, record, referee: showReferee(show) }
+}
+
+const KING_GAMES = 'tricks hearts boys girls king last2 eralash'
+
+export const CARD_SHOWS: readonly HostedGame[] = [
+  cardShow(
+    'belote',
+    4,
+    { id: 'BAZAR', type: 'belot', chainid: 'cards-belot-bazar', pairs: 1 },
+    {
+      ranks: 8,
+      each: 8,
+      turns: ['h8', 's9', 'h10', 'pass'].map((robot, seat) => ({
+        seat,
+        robot,
+        box: { type: 'bazar', minlevel: 8 + seat, ...(seat > 0 && { double: 'X' }) },
+      })),
+      records: said => ({ auction: `0${said.join()}` }),
+    },
+  ),
+  cardShow(
+    'king',
+    4,
+    { id: 'KING', type: 'king', chainid: 'cards-king' },
+    {
+      ranks: 8,
+      each: 8,
+      turns: ['tricks', 'girls', 's', 'last2'].map((robot, seat) => ({
+        seat,
+        robot,
+        box:
+          seat === 3
+            ? { type: 'king', zakaz: 1, mayplay: 'last2 king' }
+            : { type: 'king', zakaz: 1, mayplay: `${KING_GAMES} +tricks` },
+      })),
+      records: said => ({ dealinitial: said.at(-1) }),
+    },
+  ),
+  cardShow(
+    'thousand',
+    3,
+    { id: '1000', type: 't1000', chainid: 'cards-1000' },
+    {
+      ranks: 6,
+      each: 8,
+      turns: ['100', '105', 'pass'].map((robot, seat) => ({
+        seat,
+        robot,
+        box: { type: '1000', min: 100 + 5 * seat, spec: 'pass' },
+      })),
+    },
+  ),
+  cardShow(
+    'prefa',
+    3,
+    { id: 'PREFA', type: 'pref', chainid: 'cards-prefa', prefa: 1 },
+    {
+      ranks: 8,
+      each: 10,
+      turns: [
+        { seat: 0, robot: '6S', box: { type: 'prefa', phase: 'bid', actions: ['6S', 'pass'] } },
+        {
+          seat: 1,
+          robot: 'pass',
+          box: { type: 'prefa', phase: 'bid', last: '6S', holder: 0, actions: ['6C', 'pass'] },
+        },
+        { seat: 0, robot: 'order:7H', box: { type: 'prefa', phase: 'order', min: '7H', asoi: 1, solo: 1 } },
+        { seat: 1, robot: 'play', box: { type: 'prefa', phase: 'defense', contract: '7H', actions: ['play', 'pass'] } },
+        {
+          seat: 2,
+          robot: 'mazi',
+          box: { type: 'prefa', phase: 'defense', contract: '7H', actions: ['mazi', 'monos'] },
+        },
+      ],
+      records: (_said, won) => ({
+        kitapi: { bank: 90, deals: 1, kasa: [30, 30, 30], metrita: won, result: won.map(tricks => tricks - 3) },
+      }),
+    },
+  ),
+]
