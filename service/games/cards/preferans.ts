@@ -168,6 +168,7 @@ function publicRecords(state: State): Records {
   const hasLed = !!play && (eldest !== bid?.seat || play.hands.flat().length < 30)
   const isShown = (seat: number) => isDone || (state.isOpen && hasLed && seat !== bid?.seat)
   const said = (seat: number) => (isBidding && seat === state.turn ? '' : onWire(lastCall(state, seat) ?? ''))
+  const ordered = (seat: number) => (phase === 'whist' && seat === bid?.seat ? onWire(bid.code) : '')
   const role = (seat: number) => (!bid ? 'pass' : seat === bid.seat ? onWire(bid.code) : state.answers[seat])
   return {
     state: STATES[phase] ?? phase,
@@ -180,7 +181,7 @@ function publicRecords(state: State): Records {
     talon: phase === 'talon' ? state.talon.join('') : '',
     // Seats that have passed are skipped, so every call names its seat.
     auction: calls.map(({ seat, code }) => seat + onWire(code)).join() + (isBidding && calls[0] ? ',' : ''),
-    bids: isBidding || phase === 'talon' ? [0, 1, 2].map(said).join() : ',,',
+    bids: [0, 1, 2].map(isBidding || phase === 'talon' ? said : ordered).join(),
     ...Object.fromEntries([0, 1, 2].map(seat => [`plrstate${seat}`, isDeclared ? role(seat) : ''])),
     tricks: play?.won.join(),
     score: balances(state.sheet).join(),

@@ -85,8 +85,8 @@ function showReferee({ ranks, each, turns, records }: Show): Referee<State> {
 }
 
 /** They share the belote rooms, and anybody may sit down. */
-function cardShow(name: string, seats: number, record: Records, show: Show): HostedGame {
-  return { name, code: 'RD', seats, record, referee: showReferee(show) }
+function cardShow(name: string, title: string, seats: number, record: Records, show: Show): HostedGame {
+  return { name, code: 'RD', seats, record, referee: showReferee(show), standing: { title } }
 }
 
 const KING_GAMES = 'tricks hearts boys girls king last2 eralash'
@@ -94,6 +94,7 @@ const KING_GAMES = 'tricks hearts boys girls king last2 eralash'
 export const CARD_SHOWS: readonly HostedGame[] = [
   cardShow(
     'belote',
+    '{Belot}',
     4,
     { id: 'BAZAR', type: 'belot', chainid: 'cards-belot-bazar', pairs: 1 },
     {
@@ -109,6 +110,7 @@ export const CARD_SHOWS: readonly HostedGame[] = [
   ),
   cardShow(
     'king',
+    '{King_game}',
     4,
     { id: 'KING', type: 'king', chainid: 'cards-king' },
     {
@@ -127,6 +129,7 @@ export const CARD_SHOWS: readonly HostedGame[] = [
   ),
   cardShow(
     'thousand',
+    '{Game1000}',
     3,
     { id: '1000', type: 't1000', chainid: 'cards-1000' },
     {
@@ -141,6 +144,7 @@ export const CARD_SHOWS: readonly HostedGame[] = [
   ),
   cardShow(
     'prefa',
+    '{Prefa_game}',
     3,
     { id: 'PREFA', type: 'pref', chainid: 'cards-prefa', prefa: 1 },
     {

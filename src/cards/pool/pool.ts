@@ -72,7 +72,7 @@ export default class Pool {
     for (const [seat, records] of sheet.seats) {
       const block = this.blockOf(seat)
       block.holder.toggleAttribute('data-mine', seat === seats.getMyPlace())
-      block.name.textContent = seats.getPlayer(seat)?.nick ?? ''
+      block.name.textContent = seat === seats.myPlace ? localizePlain('{You}') : (seats.getPlayer(seat)?.nick ?? '')
       for (const [number, record] of records.entries()) {
         if (drawRecord(block, number, record, records.length)) latestDeal = Math.max(latestDeal, record.lastDeal)
       }

@@ -1,0 +1,65 @@
+import { expect, test } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { type CardsTable, DEAL, makeCards } from '../../cards/tricks/cards.fixture'
+import { defineModules } from '../../runtime/modules/loader'
+import { bridgeModules } from '../modules'
+
+defineModules(bridgeModules)
+
+const BIDDING = { state: 'bidding', deal: { number: 1, dealer: 0 }, hands: `13,13,${DEAL[2]},13` }
+const sentOf = ({ sent }: CardsTable) => sent.map(line => decodeURIComponent(line.replace(/ item=\d+/, '')))
+
+async function find(table: CardsTable, selector: string): Promise<HTMLElement> {
+  const look = () => table.game.areas.playArea.querySelector<HTMLElement>(selector)
+  await expect.poll(look).not.toBeNull()
+  return look()!
+}
+
+test('an explained bid goes out whole, and comes back to be made again when refused', async () => {
+  const bidbox = { type: 'bridge', plno: 2, first: 'c1', spec: 'pass' }
+  const table = await makeCards('bridge', 4, { records: { ...BIDDING, bidbox } })
+  const me = table.game.seats.getPlayer(2)!
+  table.reply = { ok: false }
+  ;(await find(table, '.bidbox.visible [data-code=s1]')).click()
+  await userEvent.keyboard(' 5+ !s')
+  const yes = await find(table, '.bidconfirm .yes')
+  yes.click()
+  expect([me.bid, table.game.extensions.isBidboxVisible]).toEqual(['s1', false])
+  await find(table, '.bidbox.visible .bidchoices:not([hidden])')
+  expect([me.bid, sentOf(table)]).toEqual(['', ['type=move data="bid !s1 5+ ♠\uFE0F"']])
+})
+
+test('explanations: the partner is kept in the dark, a first click alerts, a second explains', async () => {
+  const records = { ...BIDDING, auction: '0c1,d1,s1,', auction_b: 'n1c1d1s', bidexplain: [0, 'strong', 1, '!<b>weak'] }
+  const table = await makeCards('bridge', 4, { records })
+  const cell = (bidno: number) => find(table, `.auction.centered [data-bidno="${bidno}"]`)
+  const [partners, theirs, mine] = [await cell(0), await cell(1), await cell(2)]
+  const onTray = await find(table, '.tray_bid[data-bidno="0"]')
+  expect([partners.title, onTray.dataset.expl, theirs.title]).toEqual(['', undefined, '<b>weak'])
+  await table.feed({ bidexplain: [0, 'strong'] }, 2)
+  expect([partners.title, onTray.dataset.expl]).toEqual(['strong', 'strong'])
+
+  mine.click()
+  await find(table, '.tray_bid.alert[data-bidno="2"]')
+  mine.click()
+  await userEvent.type(await find(table, '#bidexplain[open] [name=explanation]'), 'five{Enter}')
+  await expect
+    .poll(() => sentOf(table))
+    .toEqual([
+      'type=addexplain data="bid=s1 bidno=2 explanation=!"',
+      'type=addexplain data=" bid=`s1` bidno=`2` explanation=`five`"',
+    ])
+})
+
+test('a claim previews its score, and a word of the deal before does not stand', async () => {
+  const table = await makeCards('bridge', 4, { records: { deal: { number: 1 }, contract: '2s4', claim: 'cancel' } })
+  ;(await find(table, '.claimbox.visible .offer')).click()
+  await table.feed({ claim: '9.!?' })
+  ;(await find(table, '.claimbox .cover:not([hidden])')).click()
+  const score = await find(table, '.claimpanel[open] .claimscore')
+  expect(score.textContent).toBe('+420')
+  ;(await find(table, '.claimpanel [data-total="9"]')).click()
+  expect(score.textContent).toBe('-50')
+  ;(await find(table, '.doclaim')).click()
+  expect(sentOf(table)).toEqual(['type=claim data="cancel"', 'type=claim data="9"'])
+})
