@@ -6,6 +6,8 @@ import { Directory } from './directory'
 import { Invitations } from './invitations'
 import { Liveness } from './liveness'
 import { People } from './people'
+import { NewTables } from './play/new-tables'
+import { Queues } from './play/queues'
 import { Reports } from './reports'
 import { SignIn } from './sign-in'
 import { Tables } from './tables'
@@ -22,6 +24,8 @@ export const AREAS: readonly AreaClass[] = [
   // Before the tables: it makes those that are only shown on request.
   AroundTables,
   Tables,
+  Queues,
+  NewTables,
   Tournaments,
   TourEntries,
   TourEditing,

@@ -23,6 +23,8 @@ export interface TableWish extends Pick<HostOptions, 'hurry' | 'still' | 'setup'
   founder?: string
   /** Further fields of the `game` record: tour, reger, teacher. */
   record?: Records
+  /** In place of the game's own clock, where it has one. */
+  time?: { total: number; addon: number }
 }
 
 type Reply = object | undefined
@@ -136,7 +138,8 @@ export class Tables implements Area {
   /** Makes a table; its game starts when all seats are taken. It closes when it has been left alone for a while. */
   make(wish: TableWish): Host {
     const { world } = this.service
-    const game = findGame(wish.game)
+    const found = findGame(wish.game)
+    const game = found?.time && wish.time ? { ...found, time: wish.time } : found
     const code = game?.code ?? (wish.game as GameCode)
     if (!Object.hasOwn(GAMES, code)) throw new Error(`there is no game "${wish.game}"`)
     const room =

@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto'
 import type { ServerResponse } from 'node:http'
 import { drawFace } from './face'
 import { drawEmblem, drawIcon } from './icons'
+import { drawPlayIcon } from './play-icons'
 
 interface Picture {
   type: string
@@ -43,7 +44,7 @@ const svg = (data: string): Picture => ({ type: 'image/svg+xml', data })
 export function sendPicture(pictures: Pictures, path: string, response: ServerResponse): boolean {
   const [, face] = /^\/(?:faces\/\d+|images\/\w+(?:\/\d+)?)\/([\da-f]{32})(?:\.webp)?$/.exec(path) ?? []
   const [, name] = /^\/icons\/\w+\/([\w.]+)$/.exec(path) ?? []
-  const drawing = name && drawIcon(name)
+  const drawing = name && (drawIcon(name) ?? drawPlayIcon(name))
   const picture = face ? pictures.get(face) : drawing ? svg(drawing) : undefined
   if (!picture) return false
   response.writeHead(200, {

@@ -92,6 +92,17 @@ export function baseOf(room: Room): Room {
   return room.doors || !behind ? room : baseOf(behind)
 }
 
+const ALL_HALLS = 'pref bg belot bridge domino durak chess draughts'
+/** The play selector's halls for the rooms whose own hall it knows by no such name. */
+const PLAY_HALLS: Readonly<Record<string, string>> = {
+  home: ALL_HALLS,
+  sandbox: ALL_HALLS,
+  sandbox2: ALL_HALLS,
+  belote: 'belot',
+  board: 'draughts',
+  poker: 'chipoker',
+}
+
 /** The main record of a room's topic. */
 export const roomRecord = (room: Room): Record<string, unknown> => ({
   id: `room_${room.id}`,
@@ -100,6 +111,7 @@ export const roomRecord = (room: Room): Record<string, unknown> => ({
   hall: room.hall,
   icon: room.icon,
   game: room.hall,
+  ...(Object.hasOwn(PLAY_HALLS, room.hall) && { games: PLAY_HALLS[room.hall] }),
   kind: 'play',
   ...(room.events ? { events: room.events, noplay: 1 } : { mayplay: 1 }),
   ...(room.back && { back: room.back }),

@@ -22,6 +22,10 @@ export interface Deployment {
   regListViewer?: string
   /** Picture id in the title of the forms for vugraph events. */
   vugraphIcon?: string
+  /** Number of the one club that plays long backgammon with draws. */
+  drawGammonClub?: string
+  /** For the site's footer: the first year of operation, and the code of the operator's own language. */
+  operator?: { since?: number; language?: string }
   /** Host of the advertising network's files: errors that name it are not ours. */
   advertiserHost?: string
   /** Gate and API of a developer's own machine, for pages opened on `localhost` itself. */

@@ -64,6 +64,8 @@ export class TableTile extends HTMLElement implements AskedTable, SeatingHost {
   protected seatedFor: string | undefined
   protected parts: TableFace | undefined
   private gameTopic: Subscription | undefined
+  /** The places that are to move. */
+  private awaited: readonly string[] | undefined
   private link: HTMLAnchorElement | undefined
 
   get isbridge(): boolean {
@@ -111,6 +113,7 @@ export class TableTile extends HTMLElement implements AskedTable, SeatingHost {
     if (places > 0) this.setPlaces(places)
     this.face.seats.draw(shown, `${places} ${myplace}`)
     this.checkCaption()
+    this.checkWaiting()
   }
 
   protected setPlaces(count: number): void {
@@ -139,10 +142,14 @@ export class TableTile extends HTMLElement implements AskedTable, SeatingHost {
         this.setColor(textOf(color) ?? '')
       },
       waiting: value => {
-        const places = (textOf(value) ?? JSON.stringify(value) ?? '').split(/\D+/)
-        this.classList.toggle('waiting', places.includes(String(this.seating.myplace)))
+        this.awaited = (textOf(value) ?? JSON.stringify(value) ?? '').split(/\D+/)
+        this.checkWaiting()
       },
     })
+  }
+
+  private checkWaiting(): void {
+    if (this.awaited) this.classList.toggle('waiting', this.awaited.includes(String(this.seating.myplace)))
   }
 
   protected dropGame(): void {

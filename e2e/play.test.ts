@@ -1,0 +1,65 @@
+import type { Page } from 'playwright-core'
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { type House, openHouse } from './harness'
+
+let house: House
+
+beforeAll(async () => {
+  house = await openHouse()
+})
+afterEach(async () => {
+  await Promise.all(house.browser.contexts().map(context => context.close()))
+  expect(house.errors.splice(0)).toEqual([])
+})
+afterAll(async () => {
+  expect((await house.service()).faults).toEqual([])
+  await house.close()
+})
+
+async function openSelector(hall: string): Promise<Page> {
+  const page = await house.visit('/')
+  await page.locator('#playbutton button').click()
+  await page.locator(`#selectplay [data-hall=${hall}]`).click()
+  return page
+}
+
+test('a new visitor goes from "Play" to a seat', async () => {
+  await house.service({ queueSeconds: 600 })
+  const page = await openSelector('chess')
+  const blitz = page.locator('.reger', { hasText: 'Blitz' })
+  const state = async () => `${await blitz.getAttribute('aria-pressed')} ${await blitz.getAttribute('data-count')}`
+  await expect.poll(state).toBe('false 1')
+  await blitz.click()
+  await expect.poll(state).toBe('true 2')
+  await blitz.click()
+  await expect.poll(state).toBe('false 1')
+
+  await house.service({ queueSeconds: 1 })
+  await blitz.click()
+  await page.locator('.playarea .mainboard').waitFor()
+  await expect.poll(() => page.locator('dialog[open]').count()).toBe(0)
+})
+
+test('a table is made with its settings, stands among my games, and is offered again', async () => {
+  const page = await openSelector('chess')
+  const pickChess = async () => {
+    await page.locator('#selectplay').getByRole('button', { name: 'With friends' }).click()
+    await page.locator('dialog[open] .choice').first().waitFor()
+  }
+  await pickChess()
+  await page.locator('dialog[open] .choice').first().click()
+  await page.locator('dialog[open] [name=mtype]').selectOption('G2')
+  await page.locator('dialog[open] [name=mycolor]').selectOption('black')
+  await page.locator('dialog[open] ozu-boardview[data-pov="1"]').waitFor()
+  await page.getByRole('button', { name: 'Create' }).click()
+  await page.locator('.playarea .mainboard').waitFor()
+  expect(await page.evaluate(() => JSON.parse(localStorage.last_newgame_chess).serveraction)).toMatch(
+    /^type=friendgame data="game=CHESS room= mtype='G2' time='2' .*mycolor='black' swapcolor='1' .*minr='0'.* submit='ok'"$/,
+  )
+
+  await page.goto(new URL('/', page.url()).href)
+  await page.locator('#mygamespanel .mytable').waitFor()
+  await page.locator('#playbutton button').click()
+  await pickChess()
+  expect(await page.locator('dialog[open] .choice').first().textContent()).toContain('Chess Match/2')
+})

@@ -1,0 +1,70 @@
+import type { Area, Commands, Fields } from '../../area'
+import { refusal } from '../../games/host'
+import type { Service } from '../../service'
+import { GAMES } from '../../world/games'
+import { ROOMS } from '../../world/rooms'
+import { Tables } from '../tables'
+import { gameNamed, playable } from './offers'
+
+/** Settings as the client writes them: game=CHESS time='3+2' mtype=`G2`. */
+const readSettings = (data = ''): Fields =>
+  Object.fromEntries(
+    [...data.matchAll(/([\w.]+)=(?:'([^']*)'|`([^`]*)`|(\S*))/g)].map(([, name, ...values]) => [name, values.join('')]),
+  )
+
+/** Tables that people make themselves, and trial games. Of the settings the referees follow the clock only. */
+export class NewTables implements Area {
+  /** "<person> <game id>" of the trials that were taken. */
+  private readonly tried = new Set<string>()
+
+  constructor(private readonly service: Service) {}
+
+  readonly commands: Commands = {
+    friendgame: ({ data }, uid) => this.make(readSettings(data), uid),
+    lecture: ({ data }, uid) => this.make(readSettings(data), uid, { teacher: uid }),
+    getbetlist: ({ data }) => ({ ok: true, ...(readSettings(data).game === 'CHESS' && { bets: '1;2;5' }) }),
+    checkrent: ({ data }) => {
+      const { team, mtype = '1' } = readSettings(data)
+      const mult = Number(mtype.replace('G', '')) || 1
+      return team ? { clubtrial: 1, clubrent: '?4' } : { rent: `?${10 * mult}`, base: '?10', mult, youforfree: 1 }
+    },
+    newbie: ({ room }, uid) => {
+      const games = trialsOf(Number(room)).map(({ id, slug }) => {
+        const played = Number(this.tried.has(`${uid} ${id}`))
+        return { id, slug, played, trial: 1 - played }
+      })
+      return { ok: 1, newbie: Number(games.some(({ trial }) => trial)), games }
+    },
+    availabletoplay: () => undefined,
+  }
+
+  start(): void {
+    for (const { id } of ROOMS) if (trialsOf(id).length > 0) this.service.topics.set(`room_${id}`, 'trial', trialsOf(id))
+  }
+
+  private make(settings: Fields, uid: string, record = {}): object {
+    const game = gameNamed(settings.game ?? '')
+    if (!game) return refusal('{Noreferee}')
+    const asked = Number(settings.room?.replace('room_', ''))
+    const room = ROOMS.find(({ id, games }) => id === asked && games.includes(game.code))?.id
+    const [, minutes, addon] = /^(\d+)(?:\+(\d+))?/.exec(settings.time ?? '') ?? []
+    const host = this.service.area(Tables).make({
+      game: game.name,
+      seats: settings.mycolor === 'black' ? ['free', uid] : [uid],
+      founder: uid,
+      record,
+      ...(room && { room }),
+      ...(minutes && { time: { total: Number(minutes) * 60, addon: Number(addon ?? 0) } }),
+    })
+    if (settings.robogame === '1') host.seatRobots()
+    if (settings.trial === '1') this.tried.add(`${uid} ${settings.game}`)
+    return { ok: true, jump: host.table.item }
+  }
+}
+
+function trialsOf(room: number) {
+  return (ROOMS.find(({ id }) => id === room)?.games ?? []).flatMap(code => {
+    const game = playable(code)
+    return game ? { id: String(game.record?.id ?? GAMES[code].id), slug: game.name, short: GAMES[code].title } : []
+  })
+}

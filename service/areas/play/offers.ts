@@ -1,0 +1,85 @@
+import { findGame, HOSTED_GAMES } from '../../games/all'
+import type { HostedGame } from '../../games/referee'
+import type { GameCode } from '../../world/games'
+
+/** A quick-match queue: what the client is told of it, and what is played. */
+export interface QueueOffer {
+  id: string
+  game: HostedGame
+  time?: HostedGame['time']
+  /** How many of the world's people seem to wait. */
+  crowd: number
+  definition: Readonly<Record<string, unknown>>
+}
+
+/** The game of a code that has a referee. */
+export const playable = (code: GameCode): HostedGame | undefined =>
+  HOSTED_GAMES.find(game => game.code === code && !game.isShow && !game.isHidden)
+
+/** The client's ids of new tables that differ from the ids of our games; a list names a game by one of its names. */
+const NAMES = new Map([
+  ['DRAUGHTS-RUSSIAN', ['draughts']],
+  ['RENFREE', ['renju']],
+  ['BG-SHORT', ['SBG']],
+  ['BG-LONG', ['LBG']],
+  ['DOMINO-CLASSIC', ['DOMINO', 'domino']],
+  ['DOMINO-CLASSIC_PAIR', ['DOMINO4']],
+  ['POKER', ['POK_TEXAS', 'poker']],
+  ['CHIPOKER-PINE', ['CHIO_PINE']],
+])
+
+/** The game that a `friendgame` names, if it has a referee. */
+export function gameNamed(id: string): HostedGame | undefined {
+  const names = NAMES.get(id.toUpperCase()) ?? [id.toUpperCase()]
+  return names.map(findGame).find(game => game && !game.isShow)
+}
+
+type Row = [code: GameCode, hallid: string, title: string, more?: Record<string, unknown>, clock?: [number, number]]
+
+const WITH_ROBOTS = { icon: 'withrobot', instant: 1, timecontrol: '{nowait}' }
+const ROWS: readonly Row[] = [
+  ['XC', 'chess', '{Bullet}', { icon: 'bullet' }, [1, 0]],
+  ['XC', 'chess', '{Blitz}', { icon: 'blitz' }, [3, 2]],
+  ['XC', 'chess', '{Rapid}', { icon: 'rapid' }, [10, 5]],
+  ['XC', 'chess', '{Classical}', { icon: 'classical' }, [30, 0]],
+  ['XC', 'chess', '{Withrobot}', WITH_ROBOTS],
+  ['XC', 'chess', '{Forcrells}', { icon: 'wknight', bet: '50' }, [5, 3]],
+  ['XC', 'chess', '{Masters}', { icon: 'wknight', accessloot: 'master' }, [15, 10]],
+  ['RP', 'pref', '{Sochi}', { timecontrol: '👤3' }],
+  ['RP', 'pref', '{Premium}', { icon: 'pref_horse', fbet: '?30', timecontrol: '👤3' }],
+  ['RP', 'pref', '{Withrobots}', WITH_ROBOTS],
+  ['RB', 'bridge', '{Bridge}', { timecontrol: '8 {brboards}' }],
+  ['RB', 'bridge', '{Withrobots}', WITH_ROBOTS],
+  ['XD', 'checkers', '{Blitz}', { icon: 'wcheckers' }, [3, 2]],
+  ['XD', 'checkers', '{Rapid}', { icon: 'wcheckers' }, [10, 5]],
+  ['XD', 'checkers', '{Withrobot}', WITH_ROBOTS],
+  ['RF', 'durak', '{Podkid}'],
+  ['RF', 'durak', '{Withrobots}', WITH_ROBOTS],
+  ['G', 'bg', '{Gammon}'],
+  ['G', 'bg', '{Withrobot}', WITH_ROBOTS],
+  ['D', 'domino', '{Domino}'],
+  ['D', 'domino', '{Withrobots}', WITH_ROBOTS],
+  ['P', 'poker', '{Poker}'],
+]
+
+/** Only games with a referee have queues. Their numbers lie apart from those of tournaments. */
+export const QUEUES: readonly QueueOffer[] = ROWS.flatMap(([code, hallid, title, more, clock], at) => {
+  const game = playable(code)
+  if (!game) return []
+  const [minutes = 0, addon = 0] = clock ?? []
+  return {
+    id: String(at + 1),
+    game,
+    ...(clock && { time: { total: minutes * 60, addon } }),
+    crowd: more?.instant || more?.accessloot ? 0 : (at * 5 + 3) % 7,
+    definition: {
+      game: `${hallid}.${game.record?.id ?? game.name}`,
+      title,
+      hallid,
+      active: 1,
+      sortorder: at + 1,
+      ...(clock && { timecontrol: `${minutes}{min}${addon ? ` + ${addon}{sec}` : ''}` }),
+      ...more,
+    },
+  }
+})

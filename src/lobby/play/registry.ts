@@ -1,0 +1,58 @@
+import { Bus } from '../../base/bus'
+import { env } from '../../base/env'
+import { recordOf, textOf } from '../../gate/read'
+import { session } from '../../gate/session'
+import { wsGate } from '../../gate/ws-gate'
+import { catalogue } from './catalogue'
+import { FIXED_HALLS, hallOf } from './halls'
+import { Queue, readQueue } from './queue'
+import { TableEntry } from './table-entry'
+import { WaitingWindow } from './waiting-window'
+
+/** All halls with their games and queues, kept as the service tells of them. A queue, once known, stays. */
+export class Registry {
+  readonly queues = new Map<string, Queue>()
+  /** Hears that something of a queue has changed. */
+  onchange: (() => void) | undefined
+  private readonly waiting = new WaitingWindow(id => this.queues.get(id)?.title)
+
+  constructor() {
+    for (const id of FIXED_HALLS) hallOf(id)
+    for (const record of catalogue()) new TableEntry(record).update()
+    wsGate.addParser('reply_reg', value => this.refused(recordOf(value)))
+    wsGate.subscribePrivate('regeta', value => this.waiting.onRegEta(value))
+    Bus.on(['regerschanged', 'loggedout'], () => this.regersChanged())
+    if (!env.OZVENA) wsGate.subscribe('regerdefine', (value, id) => this.set(id, value))
+  }
+
+  private set(id: string | null, value: unknown): void {
+    const params = id && id !== 'DONE' && id !== 'NOTFOUND' && readQueue(value)
+    if (!id || !params) return
+    const known = this.queues.get(id)
+    const queue = known ?? this.create(id, params)
+    queue.update(params)
+    if (!known) queue.reg(session.isReged(id))
+  }
+
+  private create(id: string, params: Queue['params']): Queue {
+    let wasReged = false
+    const queue = new Queue(id, params, ({ isreged }) => {
+      if (wasReged && !isreged) this.waiting.removeWaitingReg(id)
+      wasReged = isreged
+      this.onchange?.()
+    })
+    this.queues.set(id, queue)
+    return queue
+  }
+
+  /** The service's list also holds the user's tournaments, which are no queues. */
+  private regersChanged(): void {
+    for (const [id, queue] of this.queues) queue.reg(session.isReged(id))
+  }
+
+  private refused({ id, count }: Readonly<Record<string, unknown>>): void {
+    const queue = this.queues.get(textOf(id) ?? '')
+    queue?.setCount(textOf(count))
+    queue?.reg(false)
+  }
+}

@@ -1,0 +1,64 @@
+import { env } from '../../base/env'
+import { coreParams } from '../../base/params'
+import { slot } from '../../base/slots'
+import { stored } from '../../base/storage'
+import { checkAuth, ensureSession } from '../../core/me/sign-in'
+import type { User } from '../../core/users/user'
+import type { EditResult } from '../../forms/schema'
+import { isGuest, session } from '../../gate/session'
+import type { EntryRecord } from './catalogue'
+import { readDefinition } from './definition'
+import { openTable } from './open-table'
+import { type PlayOptions, Reger } from './reger'
+import { askSettings, type TableSettings } from './settings-form'
+import { friendgameCommand } from './table-command'
+
+declare module '../../base/storage' {
+  interface StoredKeys {
+    /** The table last made in a club or a hall: {serveraction, picture, title, subtitle}. */
+    [key: `last_${string}_${string}`]: string
+  }
+}
+
+/** A game of which the user can open a table. It stands in its hall's pickers after `update`. */
+export class TableEntry extends Reger {
+  constructor(readonly createparams: EntryRecord) {
+    super('', readDefinition(createparams)!)
+  }
+
+  async click({ team, room_id, _extra }: PlayOptions = {}): Promise<void> {
+    if (this.locked) return
+    if (this.params.execute) {
+      if (await this.admits(team)) await this.runAction(team)
+      return
+    }
+    const settings = await askSettings(this.createparams, this.params.gamedef, team)
+    if (!settings || !(await signInToPlay(team)) || this.askFeeIfNeeded()) return
+    const { game, result } = settings
+    const { params, __recent: recentKeys, hallid } = this.createparams
+    const order = { game, room: room_id, values: result, params, extra: _extra, recentKeys, recent: session.recent }
+    const serveraction = friendgameCommand(order)
+    if (result) stored.setJson(`last_newgame_${team?.numericid ?? hallid}`, { serveraction, ...this.summary(result, settings) })
+    await openTable(serveraction)
+  }
+
+  private summary(result: EditResult, { captions }: TableSettings) {
+    const match = result.mtype && result.mtype !== '1' ? ` ${captions.mtype}` : ''
+    return {
+      picture: this.picture,
+      title: this.createparams.custom?.shortTitle?.(result, captions) ?? `${this.title}${match}`,
+      subtitle: captions.stake ?? captions.BB ?? (result.time ? `⏱️${captions.time ?? result.time}` : ''),
+    }
+  }
+}
+
+/** Whether there is somebody to make a table for. A demonstration club and the hosted sign-in make do with a guest. */
+export async function signInToPlay(team: User | undefined): Promise<boolean> {
+  if (team?.isDemoclub) {
+    if (!env.UIN) await slot('checkAuthGuest')?.({ force: true })
+    return true
+  }
+  if (env.OZVENA && coreParams().supa?.auth && isGuest() && (await ensureSession())) return true
+  await checkAuth()
+  return !!env.UIN
+}

@@ -1,0 +1,62 @@
+import { markup } from '../../base/markup'
+import { sendPlay } from '../../core/commands/commands'
+import { numberOf, recordOf, textOf } from '../../gate/read'
+import { serviceContent } from '../../lang/clean'
+import { setContent } from '../../lang/phrases'
+import { construct, hide } from '../../runtime/kit/elements'
+import { type BigWindow, closeBigWindows, makeBigWindow } from '../../runtime/kit/windows'
+import { cssInject } from '../../runtime/styles'
+
+const FIRM_REASONS = ['pool', 'fast', 'pp']
+const DELAYS = new Map([
+  ['settings', '{Regeta_settings}'],
+  ['thin', '{Regeta_thin}'],
+])
+const SOON_SECONDS = 10
+
+/** The queues in which the user waits, each with the service's estimate. It comes up when a seat is near. */
+export class WaitingWindow {
+  private readonly cards = new Map<string, HTMLElement>()
+  private window: BigWindow | undefined
+
+  constructor(private readonly titleOf: (queue: string) => string | undefined) {}
+
+  /** Takes a `regeta` record: {"reger":"5","eta":40,"why":"pool"}. */
+  onRegEta(value: unknown): void {
+    const record = recordOf(value)
+    const [id, eta = -1, why = ''] = [textOf(record.reger), numberOf(record.eta), textOf(record.why)]
+    if (!id) return
+    const window = (this.window ??= makeWindow())
+    const card = this.cards.get(id) ?? construct('.waitcard', window.querySelector('.waitcards'))
+    this.cards.set(id, card)
+    const isFirm = eta >= 0 && FIRM_REASONS.includes(why)
+    const isSoon = isFirm && eta <= SOON_SECONDS
+    const ring = markup`<ozu-timer data-ring="1" data-visibility="always" data-to="+${eta}" data-mark="${why === 'pp' ? 'no' : ''}"></ozu-timer>`
+    setContent(
+      card,
+      markup`${isFirm && !isSoon && ring}<span class="about"><b>${serviceContent(this.titleOf(id) || id)}</b><span class="status" role="status">${
+        isSoon ? '{nowait}' : !isFirm && DELAYS.get(why)
+      }</span></span>`,
+    )
+    construct('button {Cancel}', card, () => this.cancel(id))
+    if (!isSoon || eta < 1 || window.open) return
+    closeBigWindows()
+    void window.show()
+  }
+
+  removeWaitingReg(id: string): void {
+    this.cards.get(id)?.remove()
+    if (this.cards.delete(id) && this.cards.size === 0 && this.window) void hide(this.window)
+  }
+
+  private cancel(id: string): void {
+    this.removeWaitingReg(id)
+    void sendPlay(`type=reg reger=${id} on=0`, false, { quiet: true })
+  }
+}
+
+function makeWindow(): BigWindow {
+  void cssInject('reger')
+  const options = { id: 'regetawindow', title: '{Waitingforseat}', closeonclick: 'empty', compact: true }
+  return makeBigWindow(options, markup`<div class="waitcards"></div>`)
+}
