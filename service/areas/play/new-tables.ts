@@ -39,7 +39,8 @@ export class NewTables implements Area {
   }
 
   start(): void {
-    for (const { id } of ROOMS) if (trialsOf(id).length > 0) this.service.topics.set(`room_${id}`, 'trial', trialsOf(id))
+    for (const { id } of ROOMS)
+      if (trialsOf(id).length > 0) this.service.topics.set(`room_${id}`, 'trial', trialsOf(id))
   }
 
   private make(settings: Fields, uid: string, record = {}): object {
@@ -57,6 +58,7 @@ export class NewTables implements Area {
       ...(minutes && { time: { total: Number(minutes) * 60, addon: Number(addon ?? 0) } }),
     })
     if (settings.robogame === '1') host.seatRobots()
+    this.service.publishPlays(uid)
     if (settings.trial === '1') this.tried.add(`${uid} ${settings.game}`)
     return { ok: true, jump: host.table.item }
   }

@@ -110,8 +110,11 @@ export class Queues implements Area {
   }
 
   private makeTable({ id, game, time }: QueueOffer, seats: string[]) {
-    const host = this.service.area(Tables).make({ game: game.name, seats, record: { reger: id }, ...(time && { time }) })
+    const host = this.service
+      .area(Tables)
+      .make({ game: game.name, seats, record: { reger: id }, ...(time && { time }) })
     host.seatRobots()
+    for (const uid of seats) this.service.publishPlays(uid)
     return host.table
   }
 

@@ -39,6 +39,7 @@ export class MyGames {
   private readonly directed = new Map<string, { remove?(): void }>()
   /** The last records, for whoever finishes loading a feature for an earlier one. */
   private plays: Readonly<Record<string, unknown>> = {}
+  private viewedRoom: string | undefined
 
   constructor(private readonly lobby: HTMLElement) {
     wsGate.subscribePrivate('plays', value => void this.take(recordOf(value)))
@@ -46,11 +47,17 @@ export class MyGames {
       wsGate.subscribePrivate(record, value => value instanceof Map && void this.direct(mapOf(value)))
     }
     Bus.dispatch('checkmygame', () => this.check())
+    Bus.dispatch('roomviewed', id => {
+      this.viewedRoom = id.slice(id.indexOf('_') + 1)
+      this.check()
+    })
     Bus.dispatch('loggedout', () => this.empty())
   }
 
   private check(): void {
-    const hasGames = this.element.childElementCount > 0
+    // The room in view lists its own tables.
+    for (const { holder } of this.tables.values()) holder.hidden = holder.dataset.room === this.viewedRoom
+    const hasGames = this.element.querySelector(':scope > :not([hidden])') !== null
     void makeVisible(this.element, hasGames)
     this.lobby.classList.toggle('mygames', hasGames)
   }

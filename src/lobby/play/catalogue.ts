@@ -44,7 +44,10 @@ const bridgeTable = (title: string, more: Partial<EntryRecord>): EntryRecord => 
 })
 
 /** The table that a recent company continues at. */
-export const COMPANY_ENTRY = bridgeTable('{Bridge}', { players: 4, __recent: { dealset: 'server.bridge.dealset_next' } })
+export const COMPANY_ENTRY = bridgeTable('{Bridge}', {
+  players: 4,
+  __recent: { dealset: 'server.bridge.dealset_next' },
+})
 export const ROBOTS_ENTRY = bridgeTable('{Withrobots}', { params: 'robogame=1' })
 export const TEACHING_ENTRY = bridgeTable('{Studytable}', { params: 'goal=teaching' })
 export const MATCH_ENTRY = entry('bridge', 'bridge.bridge', '{Bridge}, {match}', 'swords', forms.bridgeMatch)

@@ -12,7 +12,7 @@ import { TableEntry } from './table-entry'
 
 declare global {
   /** Services of the page that embeds the client: it may seat robots, and invite a company, in its own way. */
-  var ozuRobots: { play(options: PlayOptions): unknown } | undefined
+  var ozuRobots: { play(options?: PlayOptions): unknown } | undefined
   var ozuTableInvite: unknown
   var ozuPendingCompany: { company: unknown; at: number } | undefined
 }

@@ -167,7 +167,8 @@ export const bridgeMatch: TableForm = {
 /** Where the dealer chooses the game, the dealer chooses its limit too, and ten hands would run out of cards. */
 const followPokerRule: FieldHandler = ({ pokerrule }, _line, _name, form) => {
   const isChoice = pokerrule === 'DEALERCHOICE'
-  for (const name of ['limit', 'twoflops']) form.getLabel(name)!.querySelector<HTMLInputElement>('[name]')!.disabled = isChoice
+  for (const name of ['limit', 'twoflops'])
+    form.getLabel(name)!.querySelector<HTMLInputElement>('[name]')!.disabled = isChoice
   const seats = form.getLabel('mp')!.querySelector('select')!
   seats.querySelector<HTMLOptionElement>('[value="10"]')!.disabled = isChoice
   if (isChoice && seats.value === '10') seats.value = '8'

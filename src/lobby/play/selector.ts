@@ -107,7 +107,9 @@ export class SelectorWindow {
 
   private draw(): void {
     this.drawHalls()
-    const shown = [...(this.current?.members ?? [])].filter(reger => this.shows(reger)).sort((a, b) => a.order - b.order)
+    const shown = [...(this.current?.members ?? [])]
+      .filter(reger => this.shows(reger))
+      .sort((a, b) => a.order - b.order)
     const holders = shown.map(reger => {
       const tile = this.tiles.get(reger) ?? new RegerTile(reger)
       this.tiles.set(reger, tile)
@@ -146,7 +148,7 @@ export class SelectorWindow {
       this.draw()
     })
     button.dataset.hall = hall.id
-    setContent(button, markup`<img src="${getHiresIcon(hall.icon, 128)}" alt="" loading="lazy">${hall.title}`)
+    setContent(button, markup`<img class="sign" src="${getHiresIcon(hall.icon, 128)}" alt="" loading="lazy">${hall.title}`)
     this.buttons.set(hall, button)
     return button
   }

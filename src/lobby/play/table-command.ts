@@ -22,7 +22,15 @@ export interface Resume {
   sets: string | undefined
 }
 
-export function friendgameCommand({ game, room = '', values = {}, params, extra, recentKeys, recent }: TableOrder): string {
+export function friendgameCommand({
+  game,
+  room = '',
+  values = {},
+  params,
+  extra,
+  recentKeys,
+  recent,
+}: TableOrder): string {
   const resume = !extra && recentKeys?.dealset ? replayResume(bridgeOf(recent)) : undefined
   const remembered = Object.entries(recentKeys ?? {})
     .filter(([key]) => key !== 'dealset' || !(resume || extra))

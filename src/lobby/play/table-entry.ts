@@ -38,7 +38,8 @@ export class TableEntry extends Reger {
     const { params, __recent: recentKeys, hallid } = this.createparams
     const order = { game, room: room_id, values: result, params, extra: _extra, recentKeys, recent: session.recent }
     const serveraction = friendgameCommand(order)
-    if (result) stored.setJson(`last_newgame_${team?.numericid ?? hallid}`, { serveraction, ...this.summary(result, settings) })
+    if (result)
+      stored.setJson(`last_newgame_${team?.numericid ?? hallid}`, { serveraction, ...this.summary(result, settings) })
     await openTable(serveraction)
   }
 

@@ -62,7 +62,10 @@ export class RegerTile {
     holder.classList.toggle('registered', isreged)
     holder.ariaPressed = params.instant || params.creategame ? null : String(isreged)
     this.put(this.counter, count && markup`${icon('person')}${count}`)
-    this.put(this.estimate, waitest ? waitEstimate(waitest, isPremium() ? 'premium' : isClubPayer() ? 'club' : 'all') : '')
+    this.put(
+      this.estimate,
+      waitest ? waitEstimate(waitest, isPremium() ? 'premium' : isClubPayer() ? 'club' : 'all') : '',
+    )
     holder.classList.toggle('timed', !!timestart)
     if (timestart) (this.timer ??= this.addTimer()).dataset.to = timestart
     else {

@@ -51,7 +51,10 @@ export async function renderTrial(hall: HTMLElement, offers: readonly unknown[],
 }
 
 /** Offers a trial before the first rated game; true when the rated one must not start. */
-export async function offerBeforeRated(game: { id: string; slug?: string } | undefined, room: string): Promise<boolean> {
+export async function offerBeforeRated(
+  game: { id: string; slug?: string } | undefined,
+  room: string,
+): Promise<boolean> {
   if (!allowed() || !game || !room) return false
   if ((await hallInfo(room))?.guest && !isGuest()) newcomers.delete(room)
   const known = (await hallInfo(room))?.games.find(

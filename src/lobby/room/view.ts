@@ -37,6 +37,8 @@ declare module '../../base/bus' {
     /** The header shows this; undefined: what it showed before. */
     settitle: RoomRecord | string | undefined
     hallchanged: string
+    /** This room has come into view: "room_9". */
+    roomviewed: string
     /** A step back from the room. */
     roomback: undefined
     /** The room in view is to be asked for anew. */
@@ -194,6 +196,7 @@ export class RoomView implements RoomListener {
     this.viewRoom = room
     this.tourLine.setEasyReg(undefined)
     this.tellHall(hall)
+    Bus.fire('roomviewed', room.id)
     this.holder.scrollTop = 0
     Object.assign(this.holder.dataset, { noad: noad ? '1' : '', roomid: room.id })
     delete this.holder.dataset.backpath
