@@ -67,6 +67,7 @@ export class NewTables implements Area {
 function trialsOf(room: number) {
   return (ROOMS.find(({ id }) => id === room)?.games ?? []).flatMap(code => {
     const game = playable(code)
-    return game ? { id: String(game.record?.id ?? GAMES[code].id), slug: game.name, short: GAMES[code].title } : []
+    const id = String(game?.record?.id ?? GAMES[code].id)
+    return game ? { id, slug: game.name, short: `{?_${id.toLowerCase()}}`, title: GAMES[code].title } : []
   })
 }

@@ -123,7 +123,7 @@ function cardGames(): Row[] {
 const boards = (): Row[] => [
   entry('draughts', 'board.DRAUGHTSGAME.DRAUGHTS-RUSSIAN', '{Draughts}', 'wcheckers', forms.draughts8),
   entry('draughts', 'board.DRAUGHTSGAME.BRASIL', '{Brasil}', 'wcheckers', forms.draughts8),
-  entry('draughts', 'board.DRAUGHTSGAME.CH100', '{Draughts} 100', 'wcheckers', forms.draughts10),
+  entry('draughts', 'board.DRAUGHTSGAME.CH100', '{Checkers} 100', 'wcheckers', forms.draughts10),
   entry('draughts', 'board.DRAUGHTSGAME.PODDAVKI', '{Poddavki_}', 'wcheckers', forms.draughts8),
   entry('chess', 'board.CHESSGAME.CHESS', '{Chess}', 'wknight', forms.chess),
   entry('chess', 'board.CHESSGAME.CHESSGIVE', '{Giveaway}', 'wknight', forms.chess),

@@ -242,8 +242,8 @@ const BOARD_GAME: EditSchema = {
   mtype: GAME_OR_MATCH,
   time,
   mycolor: [
-    ['white', '⚪'],
-    ['black', '⚫'],
+    ['white', '⚪ {White}'],
+    ['black', '⚫ {Black}'],
   ],
   swapcolor: true,
 }

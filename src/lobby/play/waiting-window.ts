@@ -38,7 +38,7 @@ export class WaitingWindow {
         isSoon ? '{nowait}' : !isFirm && DELAYS.get(why)
       }</span></span>`,
     )
-    construct('button {Cancel}', card, () => this.cancel(id))
+    construct('button[type=button] {Cancel}', card, () => this.cancel(id))
     if (!isSoon || eta < 1 || window.open) return
     closeBigWindows()
     void window.show()

@@ -1,0 +1,131 @@
+import { afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { Bus } from '../../base/bus'
+import { env } from '../../base/env'
+import { fillSlot } from '../../base/slots'
+import type { User } from '../../core/users/user'
+import { session } from '../../gate/session'
+import { wsGate } from '../../gate/ws-gate'
+import { CounterElement } from '../counter'
+import type { EntryRecord } from './catalogue'
+import { playHall } from './play'
+import * as forms from './schemas'
+import { askSettings } from './settings-form'
+import { offerBeforeRated, renderTrial } from './trial'
+
+const play = vi.spyOn(wsGate, 'play')
+const subscribe = vi.spyOn(wsGate, 'subscribe')
+const $ = <E extends HTMLElement = HTMLSelectElement>(selector: string) =>
+  document.querySelector<E>(`dialog[open] ${selector}`)!
+const shown = (selector: string) => expect.poll(() => $(selector)).toBeTruthy()
+const tile = () => document.querySelector<HTMLElement>('[data-reger="5"]')!
+const state = () => expect.poll(() => `${tile().ariaPressed} ${tile().dataset.count}`)
+
+function choose(name: string, value: string): void {
+  $(`[name=${name}]`).value = value
+  $(`[name=${name}]`).dispatchEvent(new Event('change', { bubbles: true }))
+}
+
+async function openForm(custom: forms.TableForm, game: string, club?: User) {
+  const entry: EntryRecord = { game, title: game, hallid: game.split('-')[0]!, custom }
+  const settings = askSettings(entry, game.split('.'), club)
+  await shown('button[default]')
+  return async () => {
+    document.querySelector<HTMLDialogElement>('dialog[open]')!.close('ok')
+    return (await settings)?.result
+  }
+}
+
+beforeAll(() => {
+  env.UIN = session.uid = '17'
+  fillSlot('gateConnect', () => {})
+})
+afterEach(() => {
+  for (const window of document.querySelectorAll<HTMLDialogElement>('dialog[open]')) window.close('cancel')
+  play.mockReset()
+  localStorage.clear()
+})
+
+test('a queue shows a click at once, takes it back unanswered, and follows the service', async () => {
+  await playHall('chess')
+  wsGate.setLocal('regerdefine', { 5: { game: 'chess', title: 'Blitz', active: 1 } })
+  await shown('[data-reger="5"]')
+  wsGate.setLocal('reger_5', { c: '3' })
+  await state().toBe('false 3')
+
+  play.mockReturnValue(new Promise(() => {}))
+  tile().click()
+  await state().toBe('true 3+1')
+  await state().toBe('false 3')
+  wsGate.setLocal('reger_5', { c: '+4' })
+  await state().toBe('true 4')
+
+  // Leaving is refused: the user still waits. The tournament in the list is no queue.
+  session.dynamic.regers = new Map([['5', ''], ['77', '']])
+  Bus.fire('regerschanged', undefined)
+  play.mockResolvedValue({ ok: false, error: 'Too late', count: '2' })
+  tile().click()
+  await state().toBe('true 2')
+  expect(subscribe.mock.calls.map(([topic]) => topic).filter(topic => topic.startsWith('reger_'))).toEqual(['reger_5'])
+
+  wsGate.setLocal('_me', { regeta: { reger: '5', eta: 5, why: 'fast' } })
+  await shown('.waitcard')
+  expect($('.reger')).toBeNull()
+  $('.waitcard button').click()
+  expect(play.mock.lastCall?.[0]).toBe('type=reg reger=5 on=0')
+  await expect.poll(() => document.querySelector('dialog[open]')).toBeNull()
+})
+
+test("a club's form has stakes first and no access limits, whatever was opened before", async () => {
+  const club = { id: 'team_12', numericid: '12', itemid: 'team_12', currency: 'USD' } as User
+  play.mockResolvedValue({ ok: true })
+  expect(await (await openForm(forms.shortPreferans, 'cards.PREFGAME.PREF'))()).toMatchObject({
+    localid: 'prefmini',
+    game: 'PREF',
+    minr: '0',
+  })
+  const complete = await openForm(forms.shortPreferans, 'cards.PREFGAME.PREF', club)
+  expect($('select').name).toBe('stake')
+  expect($('[value=demo]')).toBeNull()
+  choose('stake', '100')
+  const result = await complete()
+  expect(result).toMatchObject({ team: '12', stake: '100' })
+  expect(result).not.toHaveProperty('minr')
+})
+
+test('the rent line tells of the last change, whichever answer comes last', async () => {
+  const answers: ((reply: object) => void)[] = []
+  play.mockImplementation(() => new Promise(resolve => answers.push(resolve)))
+  await openForm(forms.shortGammon, 'bg-short')
+  choose('mtype', '5')
+  expect(decodeURIComponent(play.mock.lastCall![0])).toContain(' mtype=`5`')
+  answers.pop()!({ rent: '50' })
+  for (const late of answers) late({ rent: '10' })
+  await shown('[data-labelfor=payforeveryone].visible')
+  expect($('.crells').textContent).toBe('50')
+})
+
+test("dealer's choice seats eight at most", async () => {
+  const complete = await openForm(forms.cashGame, 'poker')
+  choose('pokerrule', 'DEALERCHOICE')
+  expect($('[name=limit]').disabled).toBe(true)
+  expect(await complete()).toMatchObject({ mp: '8', pokermoney: 'cash' })
+})
+
+test('only the last list of trial games gets a bar, and a game that was played is not offered', async () => {
+  env.KOBRINA = true
+  play.mockResolvedValue({ ok: 1, newbie: 1, games: [{ id: 'PREF', played: 1, trial: 1 }] })
+  const hall = document.body.appendChild(document.createElement('div'))
+  await Promise.all([renderTrial(hall, [{ id: 'SKAK' }], '20'), renderTrial(hall, [{ id: 'PREF' }], '20')])
+  expect(document.querySelectorAll('.trialbar')).toHaveLength(1)
+  expect(await offerBeforeRated({ id: 'PREF' }, '20')).toBe(false)
+  await renderTrial(hall, [], '20')
+  expect(document.querySelector('.trialbar')).toBeNull()
+  env.KOBRINA = false
+})
+
+test('a counter that changes while it slides shows the last value alone', () => {
+  const counter = document.body.appendChild(new CounterElement())
+  counter.setContent(9)
+  counter.setContent(10)
+  expect(counter.textContent).toBe('10')
+})
