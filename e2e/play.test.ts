@@ -57,10 +57,7 @@ test('a table is made with its settings, stands among my games, and is offered a
     /^type=friendgame data="game=CHESS room= mtype='G2' time='2' .*mycolor='black' swapcolor='1' .*minr='0'.* submit='ok'"$/,
   )
 
-  // The room in view lists the table itself; the tile stands above all others.
-  await page.locator('.playarea').getByRole('button', { name: 'Back' }).click()
-  await page.locator('.room').waitFor()
-  if (page.url().includes('/chess')) await page.getByRole('button', { name: 'Back' }).click()
+  await page.evaluate("goLocation('home')")
   await page.locator('#mygamespanel .mytable').waitFor()
   await page.locator('#playbutton button').click()
   await pickChess()

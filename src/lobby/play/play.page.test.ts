@@ -60,7 +60,10 @@ test('a queue shows a click at once, takes it back unanswered, and follows the s
   await state().toBe('true 4')
 
   // Leaving is refused: the user still waits. The tournament in the list is no queue.
-  session.dynamic.regers = new Map([['5', ''], ['77', '']])
+  session.dynamic.regers = new Map([
+    ['5', ''],
+    ['77', ''],
+  ])
   Bus.fire('regerschanged', undefined)
   play.mockResolvedValue({ ok: false, error: 'Too late', count: '2' })
   tile().click()

@@ -148,7 +148,10 @@ export class SelectorWindow {
       this.draw()
     })
     button.dataset.hall = hall.id
-    setContent(button, markup`<img class="sign" src="${getHiresIcon(hall.icon, 128)}" alt="" loading="lazy">${hall.title}`)
+    setContent(
+      button,
+      markup`<img class="sign" src="${getHiresIcon(hall.icon, 128)}" alt="" loading="lazy">${hall.title}`,
+    )
     this.buttons.set(hall, button)
     return button
   }

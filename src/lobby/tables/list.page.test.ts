@@ -31,7 +31,8 @@ function open(data: Record<string, string> = {}): void {
     ...data,
   })
   const page = document.createElement('main')
-  page.style.cssText = 'height: 100vh; overflow: auto'
+  // The browser's own pointer may rest in the corner, and would hold the list still.
+  page.style.cssText = 'height: 100vh; overflow: auto; pointer-events: none'
   page.append(list)
   document.body.append(page)
 }
