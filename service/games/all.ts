@@ -1,6 +1,7 @@
 import type { GameCode } from '../world/games'
 import { bridge } from './cards/bridge'
 import { durak } from './cards/durak'
+import { HOLDEM_GAMES } from './cards/holdem'
 import { preferans } from './cards/preferans'
 import { chess } from './chess'
 import { draughts } from './draughts'
@@ -30,6 +31,7 @@ export const HOSTED_GAMES: readonly HostedGame[] = [
   ...GAMMON_GAMES,
 
   // Poker
+  ...HOLDEM_GAMES,
 ]
 
 /** A game by its name ("chess") or by the id of its record ("CHESS"); one with a referee before an exhibition. */

@@ -143,7 +143,8 @@ export class Host implements MatchTable {
     this.table.isPlaying = true
     this.world.publishTable(this.table)
     this.match = new Match(game, this)
-    this.match.begin({ round: this.round++, setup: this.setup })
+    const names = this.table.seats.map(sitter => sitter?.person?.name ?? '')
+    this.match.begin({ names, players: this.table.players, round: this.round++, setup: this.setup })
     this.setup = undefined
     return true
   }

@@ -47,6 +47,12 @@ export class Match {
   /** Makes a move; undefined when it is not legal, else the reply. */
   move(seat: number, move: string): object | undefined {
     const { referee } = this.game
+    const aside = this.outcome ? undefined : referee.aside?.(this.state, seat, move)
+    if (aside) {
+      this.state = aside.state
+      this.table.changed({})
+      return aside.reply ?? { ok: true }
+    }
     if (this.outcome || this.isPaused) return undefined
     if (!referee.legal(this.state, seat).includes(move) && !referee.allows?.(this.state, seat, move)) return undefined
     const step = referee.apply(this.state, seat, move, this.table.random)
@@ -125,7 +131,7 @@ export class Match {
     this.clocks.run(this.waiting, mover)
     if (step.pause !== undefined) {
       this.turn.after(clock, this.table.paced(step.pause), () =>
-        this.take(referee.resume?.(step.state, random) ?? { state: step.state }),
+        this.take(referee.resume?.(this.state, random) ?? { state: this.state }),
       )
     } else if (this.waiting.length === 0) this.outcome = referee.outcome(step.state)
     this.awaitMoves()

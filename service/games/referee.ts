@@ -24,6 +24,9 @@ export interface Opening {
   round: number
   /** What the founder has set up, or a test asks for: a position, a deal. Its form is the referee's own. */
   setup?: string | undefined
+  /** For logs and stored games: the names by seat, and the record `players`. */
+  names?: readonly string[]
+  players?: string
 }
 
 export interface Outcome {
@@ -42,6 +45,8 @@ export interface Referee<State = unknown> {
   /** For moves too many to list, or made out of turn: a raise, a discard, a claim. */
   allows?(state: State, seat: number, move: string): boolean
   apply(state: State, seat: number, move: string, random: Random): Step<State>
+  /** A wish beside the play, also in a pause: turns and clocks go on as they were. Undefined for any other move. */
+  aside?(state: State, seat: number, move: string): Pick<Step<State>, 'state' | 'reply'> | undefined
   /** What follows a pause. */
   resume?(state: State, random: Random): Step<State>
   /**

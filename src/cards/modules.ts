@@ -8,6 +8,7 @@ declare module '../runtime/modules/loader' {
     'mods/claim': typeof import('./claims/claim')
     'mods/pool': typeof import('./pool/pool')
     'mods/prefa': typeof import('./bidding/prefa')
+    'mods/poker': typeof import('./poker/poker')
     'mods/card': typeof import('./deck/factory')
     'mods/layoutmodel': typeof import('./holder/layout-model')
   }
@@ -21,6 +22,7 @@ export const cardsModules: ModuleTable = {
   'mods/claim': () => import('./claims/claim'),
   'mods/pool': () => import('./pool/pool'),
   'mods/prefa': () => import('./bidding/prefa'),
+  'mods/poker': () => import('./poker/poker'),
   'mods/card': () => import('./deck/factory'),
   'mods/layoutmodel': () => import('./holder/layout-model'),
 }

@@ -95,7 +95,8 @@ function topOffset({ position, isHand, maxPlayers }: BodyQuery, free: number): n
 /** A hand shows at least the index of every card, and no more than it needs to be read. */
 function stepLimits(q: BodyQuery): { least: number; largest?: number | undefined; minstepline?: number } {
   const { width, height } = q.card
-  if (!q.isHand || !q.iscards || q.deck === 'backcolor') return { least: (q.options.mincardstep ?? 0) * width }
+  if (!q.isHand || !q.iscards || q.deck === 'backcolor' || q.options.mincardstep)
+    return { least: (q.options.mincardstep ?? 0) * width }
   let largest = q.rows ? width / 2 : undefined
   if (q.pointerFine) largest = 0.75 * width
   if (q.rows && q.side && q.hasSideRoom) largest = width

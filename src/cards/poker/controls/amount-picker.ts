@@ -1,0 +1,71 @@
+import { construct } from '../../../runtime/kit/elements'
+import { amountOf, type Scale, shownNumber } from '../amounts'
+import type { AmountRange } from '../records'
+
+/** A slider and a field for one amount. The amount is kept in the table's currency; they only show it. */
+export class AmountPicker {
+  /** The picker rounds by itself: a slider's own steps count from its minimum, and would miss its maximum. */
+  readonly slider = construct('input[type=range][step=any][aria-label={Poker_amount}]')
+  readonly field = construct('input[type=number][inputmode=decimal][step=0.01][required][aria-label={Poker_amount}]')
+  amount = 0
+  private range: AmountRange | undefined
+
+  constructor(
+    kind: 'bet' | 'buy',
+    private readonly scale: Scale,
+    private readonly hooks: { onchange(): void; onenter(): void },
+  ) {
+    const { slider, field } = this
+    slider.name = `${kind}_slider`
+    field.name = `${kind}_amount`
+    slider.oninput = () => this.take(slider)
+    field.oninput = () => this.isEntryGood && this.take(field)
+    field.onblur = () => this.set(this.amount)
+    field.onkeydown = ({ key }) => void (key === 'Enter' && this.isEntryGood && hooks.onenter())
+    slider.onkeydown = ({ key }) => void (key === 'Enter' && hooks.onenter())
+  }
+
+  /** The amount as a button says it: exact in the currency. */
+  get text(): string {
+    return `${shownNumber(this.amount, this.scale)}${this.scale.blindScale ? ' BB' : ''}`
+  }
+
+  offer(range: AmountRange | undefined, amount: number): void {
+    this.range = range
+    this.slider.hidden = this.field.hidden = !range
+    this.set(amount)
+  }
+
+  set(amount: number, source?: HTMLInputElement): void {
+    const { range, scale, slider, field } = this
+    this.amount = range ? Math.min(range.max, Math.max(range.min, amount)) : amount
+    if (range) {
+      const [min, max, shown] = [
+        shownNumber(range.min, scale),
+        shownNumber(range.max, scale),
+        shownNumber(this.amount, scale),
+      ]
+      field.min = slider.min = String(min)
+      slider.max = String(max)
+      for (const input of [slider, field]) if (input !== source) input.value = String(shown)
+      slider.ariaValueText = this.text
+      slider.style.setProperty('--filled', `${(100 * (slider.valueAsNumber - min)) / (max - min || 1)}%`)
+    }
+    this.hooks.onchange()
+  }
+
+  /** Moves the slider by so many thousandths of its length. */
+  nudge(thousandths: number): void {
+    const { slider } = this
+    slider.valueAsNumber += ((Number(slider.max) - Number(slider.min)) / 1000) * thousandths
+    this.take(slider)
+  }
+
+  private get isEntryGood(): boolean {
+    return this.field.validity.valid
+  }
+
+  private take(source: HTMLInputElement): void {
+    if (this.range) this.set(amountOf(source.valueAsNumber, this.range, this.scale, source === this.slider), source)
+  }
+}

@@ -1,0 +1,100 @@
+import { flagOf, numberOf } from '../../../gate/read'
+import { setContent } from '../../../lang/phrases'
+import { currency } from '../../../runtime/badges/amounts'
+import { icon } from '../../../runtime/icons'
+import { construct, hide, isVisible, makeVisible, show } from '../../../runtime/kit/elements'
+import { readText } from '../../../table/records'
+import type { Poker } from '../poker'
+import { type PokerRoutes, readRange } from '../records'
+import { AmountPicker } from './amount-picker'
+
+const ASK_PATIENCE_MS = 2000
+const AUTO_BUY_MS = 1000
+const LOCK_MS = 1000
+
+/** Buying chips at a cash table. */
+export class BuyIn implements PokerRoutes {
+  readonly panel = construct('.poker-buy.display_none')
+  private readonly enough = construct('.poker-enough.display_none', this.panel)
+  private readonly nomoney = construct('button.display_none[name=nomoney] {Poker_nomoney}', this.panel)
+  private readonly available = construct('span.poker-available')
+  private readonly go = construct('button[name=buy_go][pokercolor=call]', () => void this.buyNow())
+  private readonly picker: AmountPicker
+  /** When the ask that has no answer yet was sent. */
+  private askedAt: number | undefined
+  private autoBuyUntil = 0
+  private lastOwnCash = 0
+
+  constructor(private readonly poker: Pick<Poker, 'game' | 'money' | 'seats' | 'isCash'>) {
+    this.picker = new AmountPicker('buy', poker.money, {
+      onchange: () => this.drawAmount(),
+      onenter: () => void this.buyNow(),
+    })
+    construct('.poker-sizes', this.enough).append(this.picker.slider, this.picker.field)
+    construct('.poker-go', this.enough).append(this.available, this.go)
+    const close = construct('button[name=closebuy][aria-label={Close}]', this.panel, () => this.hideBuy())
+    setContent(close, icon('close'))
+  }
+
+  route_cash(): void {
+    const { mycash } = this.poker.seats
+    const hasChanged = mycash !== this.lastOwnCash
+    this.lastOwnCash = mycash
+    void this.checkBuy(hasChanged && isVisible(this.panel))
+  }
+
+  onplacechanged(): void {
+    void this.checkBuy()
+  }
+
+  watch_moneyscale(): void {
+    this.picker.set(this.picker.amount)
+  }
+
+  /** An offer that comes at once is taken without a question. */
+  buyAtOnce(): void {
+    this.autoBuyUntil = this.poker.game.clock.now() + AUTO_BUY_MS
+  }
+
+  async checkBuy(force = false): Promise<void> {
+    const { game, seats, isCash } = this.poker
+    if (!game.seats.isRealPlayer || !isCash) return this.hideBuy()
+    const now = game.clock.now()
+    const isAsking = this.askedAt !== undefined && now - this.askedAt < ASK_PATIENCE_MS
+    if ((seats.mycash > 0 && !force) || isAsking) return
+    this.askedAt = now
+    const offer = await game.commands.sendMove('webaskbuy')
+    this.askedAt = undefined
+    const range = readRange(offer)
+    // The stack may have been told after the seat.
+    if (!offer || !range || (seats.mycash > 0 && !force)) return this.hideBuy()
+    const avail = numberOf(offer.avail) ?? 0
+    const canBuy = avail > 0 && range.max > 0
+    const precision = range.precision === 0.5 ? 1 : range.precision
+    this.picker.offer({ ...range, precision }, this.picker.amount || range.value)
+    setContent(this.available, `{Available}: ${avail} ${currency(readText(offer.currsymbol))}`)
+    void makeVisible(this.enough, canBuy)
+    void makeVisible(this.nomoney, avail === 0)
+    void show(this.panel)
+    if (canBuy && game.clock.now() < this.autoBuyUntil) await this.buyNow()
+  }
+
+  hideBuy(): void {
+    void hide(this.panel)
+  }
+
+  private drawAmount(): void {
+    const { game, money } = this.poker
+    setContent(this.go, `{Buy} ${this.picker.text} ${money.blindScale ? '' : game.stakes.currency}`)
+  }
+
+  private async buyNow(): Promise<void> {
+    const { scope, clock, commands } = this.poker.game
+    if (this.go.disabled) return
+    this.autoBuyUntil = 0
+    this.go.disabled = true
+    scope.after(clock, LOCK_MS, () => (this.go.disabled = false))
+    const reply = await commands.sendMove(`webbuy ${this.picker.amount}`)
+    if (flagOf(reply?.ok)) this.hideBuy()
+  }
+}

@@ -1,0 +1,48 @@
+import { setContent } from '../../../lang/phrases'
+import { construct, makeVisible } from '../../../runtime/kit/elements'
+import { isRefusal } from '../../../table/parts/commands'
+import type { Poker } from '../poker'
+import type { PokerRoutes } from '../records'
+import { checkBox } from './check-box'
+
+/** The letters that offer a box; their capitals tick it. */
+const BOXES = [
+  { action: 'check', letters: 'kf', colour: 'fold', text: '{Poker_fold}' },
+  { action: 'call', letters: 'cb', colour: 'call', text: '{Poker_call}' },
+  { action: 'bet', letters: 'p', colour: 'raise', text: '{Poker_betpot}' },
+]
+
+/** Decisions made ahead of one's turn. */
+export class PreActions implements PokerRoutes {
+  readonly panel = construct('.poker-pre.display_none')
+  private readonly boxes = BOXES.map(({ action, letters, colour, text }) => {
+    const box = checkBox(`pre_${action}`, text, isOn => void this.send(`pre.${action}.${Number(isOn)}`))
+    box.label.setAttribute('pokercolor', colour)
+    this.panel.append(box.label)
+    return { ...box, letters: [...letters] }
+  })
+  private offer = ''
+
+  constructor(private readonly poker: Pick<Poker, 'game' | 'seats'>) {}
+
+  route_prebuttons(text: string): void {
+    this.offer = text
+    this.checkShown()
+    for (const { input, letters } of this.boxes) {
+      input.disabled = !letters.some(letter => text.toLowerCase().includes(letter))
+      input.checked = letters.some(letter => text.includes(letter.toUpperCase()))
+    }
+    setContent(this.boxes[0]!.caption, /k/i.test(text) ? '{Poker_checkfold}' : '{Poker_fold}')
+  }
+
+  route_indeal = () => this.checkShown()
+  onplacechanged = () => this.checkShown()
+
+  private checkShown(): void {
+    void makeVisible(this.panel, this.offer && this.poker.seats.iamindeal)
+  }
+
+  private async send(move: string): Promise<void> {
+    if (isRefusal(await this.poker.game.commands.sendMove(move))) this.route_prebuttons(this.offer)
+  }
+}

@@ -1,0 +1,85 @@
+import { expect, it, onTestFinished } from 'vitest'
+import { stored } from '../../base/storage'
+import { isVisible } from '../../runtime/kit/elements'
+import { makeTable, type TestTableOptions } from '../../table/table.fixture'
+import { Poker } from './poker'
+import '../../styles/cards.css'
+import '../../styles/poker.css'
+
+const GAME = { id: 'POK_TEXAS', type: 'poker', group: 'poker', sides: 6, pokermoney: 'cash', currsymbol: 'DEMO' }
+const SEATED = { game: GAME, players: '101:Ann,*,103:Me,*,*,*', blinds: { big: 20 }, cash: '1000,,1500', indeal: 5 }
+const SLIDER = { min: 333, max: 1234, value: 333, precision: 1 }
+
+async function makePoker(options: TestTableOptions = {}) {
+  const t = await makeTable({ uid: '103', records: SEATED, ...options })
+  const poker = new Poker(t.game)
+  onTestFinished(() => stored.remove('pokershowingmode'))
+  await t.settle()
+  const find = <E extends HTMLElement = HTMLInputElement>(selector: string) => poker.panel.querySelector<E>(selector)!
+  const press = async (selector: string) => {
+    find(selector).click()
+    await t.settle()
+  }
+  const moves = () => t.sent.flatMap(line => /type=move .*data="(.*)"/.exec(line)?.[1] ?? []).map(decodeURIComponent)
+  return { t, poker, find, press, moves }
+}
+
+it('sends exact amounts while it shows big blinds, and takes the wheel only over the table', async () => {
+  const { t, poker, find, press, moves } = await makePoker()
+  await t.feed({ move: { fold: 1, callcheck: 20, raise: 333, slider: SLIDER } }, 2)
+  await press('[plno="2"].play_cash')
+  expect([find('[plno="2"].play_cash').textContent, find('[name=bet_amount]').value]).toEqual(['75 BB', '17'])
+  await press('[name=bet_go]')
+  const turn = (target: Element) => target.dispatchEvent(new WheelEvent('wheel', { deltaY: 5000, bubbles: true }))
+  turn(document.body)
+  await press('[name=bet_go]')
+  turn(poker.viewPanel)
+  await press('[name=bet_go]')
+  expect(moves()).toEqual(['bet 333', 'bet 333', 'bet 1234'])
+})
+
+it('offers chips to an empty stack until a buy succeeds, and takes a refused tick back', async () => {
+  const { t, find, press, moves } = await makePoker()
+  t.reply = { min: 400, max: 2000, value: 1000, precision: 0.5, avail: 5000 }
+  await t.feed({ cash: '1000,,0', prebuttons: 'kCp' })
+  expect(find('[plno="2"].play_cash').textContent).toBe('All-In')
+  t.reply = { ok: false }
+  await press('[name=buy_go]')
+  await press('[name=pre_bet]')
+  expect([isVisible(find('.poker-buy')), find('[name=pre_bet]').checked, find('[name=pre_call]').checked]).toEqual([
+    true,
+    false,
+    true,
+  ])
+  t.reply = { ok: true }
+  await t.clock.advance(1000)
+  await press('[name=buy_go]')
+  expect(isVisible(find('.poker-buy'))).toBe(false)
+  expect(moves()).toEqual(['webaskbuy', 'webbuy 1000', 'pre.bet.1', 'webbuy 1000'])
+})
+
+it('shows my own cards from my view alone, and keeps only harmless markup in the log', async () => {
+  const { t, poker, find } = await makePoker()
+  await t.feed({ '0_cardhand': '2', '2_cardhand': '?2', deallog: '<img src=x onerror=1><a href=x>Ann</a> <b>60</b>' })
+  const hands = () => [0, 2].map(seat => poker.seats.boxes[seat]!.hand.str)
+  expect(hands()).toEqual(['2', '0'])
+  await t.feed({ '2_cardhand': 'sahk' }, 2)
+  expect(hands()).toEqual(['2', 'sahk'])
+  expect([find('.poker-log').textContent, find('.poker-log :is(img, a)')]).toEqual(['Ann 60', null])
+})
+
+it('replays a deal forwards and backwards', async () => {
+  const { t, poker } = await makePoker({ records: { ...SEATED, bets: '' } })
+  await poker.parseProto('GNLNH-0B60-0B60-2C120-P240-Fsakhd2-2H-Fc3', {})
+  const at = (frame: number) => {
+    t.game.replay.protocol!.goFrame(frame, 'no')
+    return [poker.seats.arrbets[0], t.game.stakes.cash[0], poker.centre.flop[0]!.count]
+  }
+  expect([3, 8, 6, 2, 0].map(at)).toEqual([
+    ['raise 120', '880', 0],
+    [undefined, '880', 4],
+    [undefined, '880', 3],
+    ['raise 60', '940', 0],
+    [undefined, '1000', 0],
+  ])
+})
