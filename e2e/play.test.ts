@@ -23,7 +23,7 @@ async function openSelector(hall: string): Promise<Page> {
   return page
 }
 
-test('a new visitor goes from "Play" to a seat', async () => {
+test('a new visitor goes from "Play" to a seat, through a lost connection', async () => {
   await house.service({ queueSeconds: 600 })
   const page = await openSelector('chess')
   const blitz = page.locator('.reger', { hasText: 'Blitz' })
@@ -34,8 +34,10 @@ test('a new visitor goes from "Play" to a seat', async () => {
   await blitz.click()
   await expect.poll(state).toBe('false 1')
 
-  await house.service({ queueSeconds: 1 })
+  await house.service({ queueSeconds: 2 })
   await blitz.click()
+  await page.locator('.waitcard').or(page.locator('.playarea')).first().waitFor({ state: 'attached' })
+  await house.service({ drop: true })
   await page.locator('.playarea .mainboard').waitFor()
   await expect.poll(() => page.locator('dialog[open]').count()).toBe(0)
 })

@@ -16,15 +16,18 @@ export interface QueueOffer {
 export const playable = (code: GameCode): HostedGame | undefined =>
   HOSTED_GAMES.find(game => game.code === code && !game.isShow && !game.isHidden)
 
-/** The client's ids of new tables that differ from the ids of our games; a list names a game by one of its names. */
+/** The client's ids of new tables that differ from ours, each with the games that may serve it. */
 const NAMES = new Map([
   ['DRAUGHTS-RUSSIAN', ['draughts']],
   ['RENFREE', ['renju']],
   ['BG-SHORT', ['SBG']],
   ['BG-LONG', ['LBG']],
+  ['BG-SHORT_NACK', ['NG']],
+  ['BG-SHORT_HYPER', ['HYPERBG']],
+  ['BG-LONG_CRAZY', ['CRAZYBG']],
   ['DOMINO-CLASSIC', ['DOMINO', 'domino']],
   ['DOMINO-CLASSIC_PAIR', ['DOMINO4']],
-  ['POKER', ['POK_TEXAS', 'poker']],
+  ['POKER', ['POK_TEXAS', 'poker', 'holdem']],
   ['CHIPOKER-PINE', ['CHIO_PINE']],
 ])
 

@@ -1,6 +1,7 @@
 import type { Account } from '../../accounts'
 import { type Area, type Commands, type Controls, NOT_FOUND } from '../../area'
 import type { Service } from '../../service'
+import { GAMES } from '../../world/games'
 import { Tables } from '../tables'
 import { QUEUES, type QueueOffer } from './offers'
 
@@ -69,7 +70,7 @@ export class Queues implements Area {
     round.waiting.add(uid)
     this.publish(queue)
     this.publishRegers(uid)
-    if (round.waiting.size === (queue.game.seats ?? 2)) this.fill(queue, round)
+    if (round.waiting.size === (queue.game.seats ?? GAMES[queue.game.code].seats)) this.fill(queue, round)
     else this.estimate(queue, uid, Math.ceil((round.ends - this.service.clock.now()) / 1000))
   }
 
