@@ -1,0 +1,66 @@
+/** The restrictions that lie on the user, in the own account window. */
+import { asWritten, markup } from '../../../base/markup'
+import type { End } from '../../../base/scope'
+import { sendPlay } from '../../../core/commands/commands'
+import { fillMine } from '../../../core/me/owner'
+import { readLoots } from '../../../core/me/read'
+import { core, type Loot } from '../../../core/state'
+import { flagOf, listOf, numberOf, recordOf, textOf } from '../../../gate/read'
+import { fillMagicIMG } from '../../../runtime/pictures/images'
+import { put } from '../../drawing'
+import { commandLine } from '../../topic/calls'
+
+function announce(loots: readonly Loot[], detail?: { gone: string[] }): void {
+  fillMine('myloots', loots)
+  dispatchEvent(new CustomEvent('myloots', { detail }))
+}
+
+export async function refreshMyLoots(): Promise<void> {
+  const { ok, loots } = recordOf(await sendPlay('type=myloots', false, { quiet: true }))
+  if (ok && Array.isArray(loots)) announce(readLoots(loots))
+}
+
+export function followMyLoots(window: Element): End {
+  const redraw = (event: Event) => renderMyLoots(window, listOf(recordOf((event as CustomEvent).detail).gone))
+  addEventListener('myloots', redraw)
+  return () => removeEventListener('myloots', redraw)
+}
+
+export async function renderMyLoots(window: Element, gone: readonly unknown[] = []): Promise<void> {
+  const holder = window.querySelector<HTMLElement>('.loots')
+  if (!holder) return
+  const rows = [...holder.querySelectorAll<HTMLElement>('.loot')]
+  const leaving = rows.filter(row => gone.some(id => String(id) === row.dataset.id))
+  if (leaving.length > 0) {
+    const { dust } = await import('../../../table/effects/dust')
+    await Promise.all(leaving.map(row => dust(row)))
+    // A refused annulment brings back the same list, which must be drawn all the same.
+    put(holder, '')
+  }
+  const isInForce = ({ validtill }: Loot) => (numberOf(validtill) || Number.POSITIVE_INFINITY) >= Date.now() / 1000
+  const loots = (core.myloots ?? []).filter(loot => !flagOf(loot.positive) && isInForce(loot))
+  holder.hidden = loots.length === 0
+  put(holder, markup`${loots.map(lootRow)}`)
+}
+
+function lootRow({ id, picture, title, name, subtitle, validtill, annulate_fee }: Loot) {
+  const [till, fee = 0] = [numberOf(validtill), numberOf(annulate_fee)]
+  return markup`<div class="loot" data-id="${id}">
+    <div class="picture">${fillMagicIMG(textOf(picture), { size: 64, nozoom: true })}${
+      Boolean(till) && markup`<ozu-timer data-coarse="1" data-to="${till}"></ozu-timer>`
+    }</div>
+    <div class="words"><b>${asWritten(textOf(title) || textOf(name) || '')}</b><span class="soft small">${asWritten(textOf(subtitle) ?? '')}</span></div>
+    ${fee > 0 && markup`<button type="button" data-action="annulate" data-itemid="${id}" data-fee="${fee}">{Annul} <span class="crells">${fee}</span></button>`}
+  </div>`
+}
+
+/** The row goes at once, and comes back when the service does not agree. */
+export async function annul(button: HTMLButtonElement): Promise<void> {
+  const { itemid = '', fee = '' } = button.dataset
+  const command = commandLine({ type: 'annulate', item: itemid, fee })
+  if (!command) return
+  button.disabled = true
+  const rest = (core.myloots ?? []).filter(({ id }) => String(id) !== itemid)
+  announce(rest, { gone: [itemid] })
+  if (!recordOf(await sendPlay(command)).ok) await refreshMyLoots()
+}

@@ -1,0 +1,116 @@
+/** The small editors of a club: name and picture, currency, debt limit. */
+import { asWritten, markup } from '../../../base/markup'
+import { API } from '../../../core/commands/api'
+import type { User } from '../../../core/users/user'
+import { numberOf } from '../../../gate/read'
+import { setContent } from '../../../lang/phrases'
+import { icon } from '../../../runtime/icons'
+import { hide } from '../../../runtime/kit/elements'
+import { type BigWindow, toast } from '../../../runtime/kit/windows'
+import { loadModule } from '../../../runtime/modules/loader'
+import { fillMagicIMG } from '../../../runtime/pictures/images'
+import { askOnce, showRefusal } from '../../asking'
+import { amountField, checkAmount, fieldOf } from '../amount-field'
+import {
+  actionButton,
+  buttonOf,
+  clubOf,
+  clubWindow,
+  nameOf,
+  onActions,
+  partOf,
+  refreshHints,
+  styled,
+  symbolArgument,
+  symbolOf,
+} from '../club'
+
+const SYMBOLS = ['$', '€', '₴', '₺', '₩', '₽']
+
+/** Shows an editor. It stays, with what was typed, until the service has taken its fields. */
+function edit(window: BigWindow, club: User, path: string, fields: () => object, stored: () => unknown): Promise<void> {
+  onActions(window, {
+    async store(button) {
+      if (![...window.querySelectorAll('input')].every(input => input.reportValidity())) return
+      const release = () => (button.disabled = false)
+      button.disabled = true
+      const outcome = await askOnce(path, { team_id: club.numericid, ...fields() }, { overdue: release })
+      release()
+      if (outcome.is === 'done') await Promise.all([hide(window), stored()])
+    },
+  })
+  return window.show()
+}
+
+export async function baseTeamOptions(given: unknown): Promise<void> {
+  const club = clubOf(given)
+  if (!club) return
+  await styled()
+  const logo = fillMagicIMG(club.picture, { size: 128, type: 'logo', editable: 'always', nozoom: true })
+  const window = clubWindow(
+    `teamstakes_${club.id}`,
+    '{Editing}',
+    undefined,
+    markup`<div class="clublogo">${logo}${icon('camera')}</div>
+      <input name="name" required pattern=".*\\S.*" autocomplete="off" aria-label="{Clubname}" value="${nameOf(club)}">
+      ${actionButton('store', '{Store}', 'default')}`,
+  )
+  const fields = () => ({ picture: partOf(window, '.clublogo img').dataset.value, name: fieldOf(window, 'name').value.trim() })
+  await edit(window, club, '/teamadmin_setbaseoptions', fields, () => club.fetch())
+}
+
+export async function renameCurrency(given: unknown): Promise<void> {
+  const club = clubOf(given)
+  if (!club) return
+  if (!club.isCaptain) return void toast('{Onlymanagerrenamescurrency}')
+  await styled()
+  const symbol = club.currsymbol === 'DEMO' ? '' : asWritten(club.currency ?? '')
+  const window = clubWindow(
+    'changecurrency',
+    markup`${nameOf(club)}. {Currency}`,
+    club,
+    markup`<input name="currsymbol" required size="6" maxlength="3" list="currencies" autocomplete="off" aria-label="{Currency}" value="${symbol}">
+      <datalist id="currencies">${SYMBOLS.map(each => markup`<option>${each}</option>`)}</datalist>
+      ${actionButton('store', '{Change}', 'default')}`,
+  )
+  const fields = () => ({ currsymbol: fieldOf(window, 'currsymbol').value.trim() })
+  await edit(window, club, '/teamadmin_renamecurrency', fields, () => {
+    club.setFieldValue('currsymbol', fields().currsymbol)
+    toast('{Success}')
+    return refreshHints()
+  })
+}
+
+/** How far below zero the members' accounts may go. */
+export async function checkMaxLimit(given: unknown): Promise<void> {
+  const club = clubOf(given)
+  if (!club) return
+  const [reply] = await Promise.all([API('/teamadmin_getmaxlimit', { team_id: club.numericid }, 'internal'), styled()])
+  if (!reply || reply.error) return showRefusal(reply)
+  const loaded = numberOf(reply.maxlimit) ?? 0
+  const window = clubWindow(
+    'checkmaxlimit',
+    markup`${nameOf(club)}. {Maximumminus}`,
+    club,
+    markup`<p>{Zt_setmaxlimit_before}</p>${amountField('maxlimit', loaded, symbolOf(club), '{Maximumminus}')}
+      <p class="explanation soft"></p>${actionButton('store', '', 'default')}`,
+  )
+  const [field, button] = [fieldOf(window, 'maxlimit'), buttonOf(window, 'store')]
+  const check = () => {
+    if (Number(field.value) < 0) field.value = '0'
+    const limit = checkAmount(field)
+    const meaning = limit ? `{Zt_maximumminus_positive,-${limit}${symbolArgument(club)}}` : '{Zt_maximumminus_0}'
+    setContent(partOf(window, '.explanation'), meaning)
+    setContent(button, limit === loaded ? 'OK' : '{Change}')
+    button.disabled = limit === undefined
+  }
+  window.oninput = check
+  check()
+  const fields = () => ({ maxlimit: checkAmount(field) })
+  await edit(window, club, '/teamadmin_setmaxlimit', fields, async () => {
+    club.options = { ...club.options, 'accounts.maxlimit': fields().maxlimit }
+    const hints = await loadModule('mods/hints')
+    hints?.Hint.done(`club_maximumminus_cap${club.isFreetrial ? '_trial' : ''}`)
+    hints?.Hint.update()
+  })
+}

@@ -1,0 +1,42 @@
+import { env } from '../../../base/env'
+import { slot } from '../../../base/slots'
+import { API } from '../../../core/commands/api'
+import { prepareData } from '../../../forms/model'
+import { listOf, recordOf, textOf } from '../../../gate/read'
+import { toast } from '../../../runtime/kit/windows'
+import { loadModule } from '../../../runtime/modules/loader'
+import { askOnce, showRefusal } from '../../asking'
+import { clubOf, isClub, nameOf, oneAtATime } from '../club'
+import { moneySettings, PLAIN_SETTINGS } from './settings-schema'
+
+/** The club's settings form, opened at its first sheet or at a group's. */
+export async function teamSettings(given: unknown, startsheet?: string): Promise<void> {
+  const club = clubOf(given)
+  if (!club) return
+  if (!isClub(club)) return void slot('bugReport')?.(`teamsettings check: settings for non-club ${club.id}`)
+  const team_id = club.numericid
+  await oneAtATime(`settings ${club.id}`, async () => {
+    const [tools, reply] = await Promise.all([loadModule('mods/tools'), API('/teamadmin_startedit', { team_id }, 'internal')])
+    if (!reply?.ok) return showRefusal(reply)
+    const isStored = typeof reply.result === 'object' && reply.result !== null
+    const { currsymbol: _, ...stored } = isStored ? prepareData(reply.result) : ({ games: 'pref poker' } as Record<string, unknown>)
+    const host = textOf(recordOf(reply.domain_data).host) || textOf(stored['domain.host'])
+    const currency = club.currency || textOf(reply.currsymbol) || ''
+    const schema = env.ZENTOLA
+      ? moneySettings({ currency, isDemo: club.isDemoclub, domainData: reply.domain_data, host })
+      : PLAIN_SETTINGS
+    const noteditable = listOf(reply.noteditable).map(String)
+    const look = { title: nameOf(club), picture: club.getPicture, okbutton: '{Store}', startsheet, noteditable }
+    let values: object = { ...stored, 'domain.host': host }
+    // A refused form comes back as it was filled in.
+    for (;;) {
+      const result = await tools?.edit(schema, { ...look, values })
+      if (!result) return
+      const { submit: _submit, ...params } = result
+      const outcome = await askOnce('/teamadmin_edit', { team_id, params })
+      if (outcome.is === 'done') toast('{Success}')
+      if (outcome.is !== 'refused') return
+      values = { ...values, ...params }
+    }
+  })
+}

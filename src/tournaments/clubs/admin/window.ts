@@ -1,0 +1,143 @@
+import { env } from '../../../base/env'
+import { type Markup, markup } from '../../../base/markup'
+import { checkMS } from '../../../base/time'
+import { API, type ApiReply } from '../../../core/commands/api'
+import type { User } from '../../../core/users/user'
+import { flagOf, numberOf, recordOf, textOf } from '../../../gate/read'
+import { phrases } from '../../../lang/active'
+import { setContent } from '../../../lang/phrases'
+import { showBalance } from '../../../runtime/badges/amounts'
+import { fillPlayerHTML } from '../../../runtime/badges/player'
+import { goLocation } from '../../../runtime/history'
+import { icon } from '../../../runtime/icons'
+import { hide } from '../../../runtime/kit/elements'
+import { askConfirm, type BigWindow, toast } from '../../../runtime/kit/windows'
+import { askOnce, showRefusal } from '../../asking'
+import {
+  actionButton,
+  buttonOf,
+  clubOf,
+  clubWindow,
+  isClub,
+  menuLine,
+  nameOf,
+  onActions,
+  oneAtATime,
+  partOf,
+  styled,
+} from '../club'
+import { deposit } from '../deposit'
+import { takeClubInfo } from '../line'
+import { baseTeamOptions } from './editors'
+import { teamRakeAdmin } from './income'
+import { teamInvite, teamMembers } from './members'
+import { teamSettings } from './settings'
+
+const DAY = 86_400_000
+/** Below so many crells the deposit is the first thing to do. */
+const LOW_BALANCE = 10
+
+/** The administration window of a club, or of a team. */
+export async function teamAdmin(given: unknown): Promise<void> {
+  const club = clubOf(given)
+  if (!club) return
+  await styled()
+  const title = isClub(club) ? '{Club} {information}' : '{Team}'
+  const window = clubWindow(`baseteamoptions_${club.numericid}`, title, undefined, content(club))
+  for (const action of ['resetaccounts', 'remove']) buttonOf(window, action).hidden = true
+  const closing = (open: (club: User) => unknown) => () => Promise.all([hide(window), open(club)])
+  onActions(window, {
+    edit: () => baseTeamOptions(club),
+    invite: () => teamInvite(club),
+    refill: () => deposit(club),
+    rake: closing(teamRakeAdmin),
+    settings: closing(teamSettings),
+    players: closing(teamMembers),
+    resetaccounts: button => oneAtATime(`reset ${club.id}`, () => resetAccounts(club, button)),
+    remove: () => oneAtATime(`remove ${club.id}`, () => (club.isDemoclub ? removeDemo(window) : remove(club, window))),
+  })
+  await window.show()
+  const reply = await API('/teamadmin_getinfo', { team_id: club.numericid }, 'internal')
+  const allowed = recordOf(reply?.allowed_actions)
+  buttonOf(window, 'resetaccounts').hidden = !flagOf(allowed.resetaccounts)
+  buttonOf(window, 'remove').hidden = !flagOf(allowed.remove) && !club.isDemoclub
+  if (reply?.ok) takeClubInfo(club, reply)
+  else showRefusal(reply)
+  setContent(partOf(window, '.rent'), reply?.ok ? rentBlock(club, reply) : '')
+}
+
+function content(club: User): Markup {
+  const imgoptions = club.isCaptain ? ({ editable: 'always' } as const) : {}
+  const hasRent = isClub(club) && !club.isDemoclub
+  return markup`<div class="accounthead">${fillPlayerHTML(club, { size: 64, noinfo: true, imgoptions })}${actionButton('edit', '{Edit}')}</div>
+    ${actionButton('invite', markup`${icon('personAdd')}{Invite}`, 'primary')}
+    ${hasRent && club.isFreetrial && trialLine(club)}
+    <div class="rent hideempty">${hasRent && markup`<div class="balancecard skeleton"></div>`}</div>
+    <div class="menu">${[
+      menuLine('players', '😎', '{Players}'),
+      env.ZENTOLA && isClub(club) && menuLine('rake', '🎁', '{Income}'),
+      isClub(club) && menuLine('settings', '⚙️', '{Settings}'),
+      menuLine('resetaccounts', '🔥', '{Resetaccounts}'),
+      menuLine('remove', '❌', '{Deleteclub}'),
+    ]}</div>`
+}
+
+function trialLine(club: User): Markup {
+  const left = (numberOf(club.freetrial) ?? numberOf(recordOf(club.trial).free) ?? 0) * 1000 - Date.now()
+  return markup`<p>🟢 {Trialperiod}${left > 0 && `, {daysleft}: ${Math.round(left / DAY)}`}</p>`
+}
+
+/** Without a date of its own, a credit runs until noon of the first day of next month. */
+export function creditEnd(till: string | undefined, now: Date): Date {
+  if (!till || till === '1') return new Date(now.getFullYear(), now.getMonth() + 1, 1, 12)
+  return new Date(/^\d+$/.test(till) ? checkMS(till) : till)
+}
+
+function rentBlock(club: User, reply: ApiReply): Markup | '' {
+  const paysInTrial = textOf(club.options?.games)?.includes('pref')
+  if (!isClub(club) || club.isDemoclub || (club.isFreetrial && !paysInTrial)) return ''
+  const { value, till } = recordOf(recordOf(reply.crell).limit)
+  const [balance, credit] = [club.crell_balance ?? 0, numberOf(value) ?? 0]
+  const end = creditEnd(textOf(till), new Date()).toLocaleDateString(phrases.language || undefined)
+  const details = encodeURIComponent(`{${env.projectID}_biginfo_clubrentdetails}`)
+  return markup`${club.isFreetrial && markup`<b>{Zt_prefpays_only}.</b>`}
+    <div class="balancecard">
+      <div><span class="soft small">{Clubrent}. {Balance}</span>
+        <div class="sum"><span data-name="${club.id}.crell_balance">${showBalance(balance)}</span> 💰</div>
+        <span class="small">${credit > 0 ? `({credit} ${credit}💰 {till} ${end})` : balance < 0 && '🔴 {Needtotopupaccount}'}</span></div>
+      ${actionButton('refill', '{Deposit}', balance < LOW_BALANCE ? 'default' : '')}
+    </div>
+    <p class="soft small">{Zt_clubcrellbalancefor}. <button type="button" class="control blue" data-popupinfo="${details}">{Details}</button></p>`
+}
+
+const headcount = (club: User) => markup`${nameOf(club)}. {Players}: ${textOf(club.members)}.`
+
+async function resetAccounts(club: User, button: HTMLElement): Promise<void> {
+  if (!(await askConfirm(markup`${headcount(club)} {Resetaccounts}?`))) return
+  if ((await askOnce('/teamadmin_resetaccounts', { team_id: club.numericid })).is !== 'done') return
+  toast('{Done}: {resetaccounts}')
+  button.hidden = true
+}
+
+async function remove(club: User, window: BigWindow): Promise<void> {
+  if (!(await askConfirm(markup`${headcount(club)} {Delete}?`))) return
+  const loss = markup`${nameOf(club)}<br>${showBalance(club.crell_balance)}💰 {balancelostifdeletion}. {Continue}?`
+  if (club.crell_balance && !(await askConfirm(loss))) return
+  if ((await askOnce('/teamadmin_remove', { team_id: club.numericid })).is !== 'done') return
+  toast(markup`${nameOf(club)} {deleted}.`)
+  leave(window)
+}
+
+/** The demo club is everybody's: it goes from this page only. */
+async function removeDemo(window: BigWindow): Promise<void> {
+  if (!(await askConfirm('{Confirmremovedemoclub}?'))) return
+  toast('{Iobey}...')
+  env.DEMOCLUBDELETED = true
+  leave(window)
+  for (const door of document.querySelectorAll<HTMLElement>('[data-execute="golocation.demo"]')) door.hidden = true
+}
+
+function leave(window: BigWindow): void {
+  void hide(window)
+  goLocation('')
+}

@@ -1,0 +1,218 @@
+/** Moving club money from member to member. */
+import { type Clock, systemClock } from '../../base/clock'
+import { generateUUID } from '../../base/identity'
+import { markup } from '../../base/markup'
+import { Scope } from '../../base/scope'
+import { API } from '../../core/commands/api'
+import { User } from '../../core/users/user'
+import { numberOf } from '../../gate/read'
+import { setContent } from '../../lang/phrases'
+import { selectUser } from '../../people/select-window'
+import { fillPlayerHTML } from '../../runtime/badges/player'
+import { hide } from '../../runtime/kit/elements'
+import { type BigWindow, toast } from '../../runtime/kit/windows'
+import { askOnce, PATIENCE, refusalOf } from '../asking'
+import { readAmount, tidyAmount } from './amount'
+import { amountField, checkAmount, fieldOf, showProblem } from './amount-field'
+import { actionButton, buttonOf, clubMoney, clubWindow, nameOf, onActions, partOf, styled, symbolOf } from './club'
+
+export interface TransferOptions {
+  user: User | string | null | undefined
+  team: User | string | null | undefined
+  /** Whose money moves, when it is not the user's own. */
+  from?: User | string | undefined
+  /** "request" asks the source to pay; "pulloff" and "transfer" take the money. */
+  mode?: string | undefined
+  amount?: number | string | undefined
+  comment?: string | undefined
+  /** The money has moved, or was called back. */
+  onMoved?(isMoved: boolean): void
+}
+
+const CANCEL_TIME = 10_000
+/** A manager may send a mere note, if it is longer than this. */
+const SHORT_COMMENT = 5
+
+/** Asks to whom, then how much. */
+export async function teamTransfer(club: User): Promise<void> {
+  const invite = markup`<button type="button" data-execute="teamadmin.teamInvite" data-objectid="${club.id}">{Invite}</button>`
+  const chosen = await selectUser({
+    api: 'getuserlist_moneytransfer',
+    team_id: club.numericid,
+    picture: club.getPicture,
+    title: markup`${nameOf(club)}. {Intraclub} {transfer}`,
+    onemptylist: club.isHelper ? invite : '{Noplayers}',
+  })
+  await teamTransferTo({ user: chosen?.[0], team: club })
+}
+
+/** A helper moves a member's money, or asks the member to. */
+export async function transferRequest(club: User, { from, mode }: { from: User; mode: string }): Promise<void> {
+  if (!club.isHelper && !club.isCaptain) return
+  const chosen = await selectUser({
+    api: 'teamadmin_getuserlist',
+    team_id: club.numericid,
+    picture: club.getPicture,
+    title: markup`${nameOf(club)}. ${nameOf(from)} ⟶ ?`,
+    withme: true,
+    exclude: [from.id],
+  })
+  const user = chosen?.find(id => Number(id) > 0)
+  await teamTransferTo({ user, team: club, ...(!from.isMe && { from, mode }) })
+}
+
+let isOpen = false
+
+/** The transfer dialog; there is one at a time. */
+export async function teamTransferTo(options: TransferOptions, clock: Clock = systemClock): Promise<void> {
+  const [receiver, club] = [User.get(options.user), User.get(options.team)]
+  if (!receiver || !club || isOpen) return
+  isOpen = true
+  await styled()
+  const dialog = new TransferDialog(club, receiver, options, clock)
+  const window = dialog.window
+  window.onHide = () => {
+    isOpen = false
+    dialog.scope.end()
+    // A late answer must not reach the next dialog, which has the same id.
+    window.id = ''
+    clock.after(1000, () => window.remove())
+  }
+  await window.show()
+  fieldOf(window, 'amount').focus()
+  fieldOf(window, 'amount').select()
+}
+
+class TransferDialog {
+  readonly window: BigWindow
+  readonly scope = new Scope()
+  private readonly source: User | undefined
+  private readonly isRequest: boolean
+  private readonly amount: HTMLInputElement
+  private readonly comment: HTMLInputElement
+  /** Makes a repeated request harmless. It names one transfer, so a cancelled one gets a successor. */
+  private idemp = generateUUID()
+  /** "unsure": no answer came, so only the very same transfer may be sent again. */
+  private state: 'editing' | 'sending' | 'unsure' | 'done' = 'editing'
+  private transactionId: unknown
+  private stopCancelTime = () => {}
+
+  constructor(
+    private readonly club: User,
+    private readonly receiver: User,
+    private readonly options: TransferOptions,
+    private readonly clock: Clock,
+  ) {
+    this.source = User.get(options.from)
+    this.isRequest = options.mode?.startsWith('request') === true
+    this.window = clubWindow('transfer', this.title(), club, this.content())
+    this.amount = fieldOf(this.window, 'amount')
+    this.comment = fieldOf(this.window, 'comment')
+    this.comment.value = options.comment ?? ''
+    this.window.oninput = ({ target }) => this.typed(target)
+    onActions(this.window, { send: () => this.send(), cancel: () => this.cancel(), done: () => hide(this.window) })
+    this.enter('editing')
+  }
+
+  private title() {
+    if (!this.source) return '{Transfer}'
+    const kind = this.isRequest ? '{Transferrequest}' : this.options.mode === 'pulloff' ? '{Pullof}' : '{Transfer}'
+    return markup`${kind} {from} ${nameOf(this.source)}`
+  }
+
+  private content() {
+    const { club } = this
+    const balance = !this.source && markup`<p class="soft small">{Balance}: ${clubMoney(club.mybalance ?? 0, club)}</p>`
+    return markup`<div class="pane sendpane">
+        ${fillPlayerHTML(this.receiver, { size: 48, noinfo: true })}${balance}
+        ${amountField('amount', numberOf(this.options.amount) ?? 0, symbolOf(club))}
+        <input name="comment" size="20" autocomplete="off" placeholder="{Comment}" aria-label="{Comment}">
+        ${actionButton('send', this.isRequest ? '{Dorequest}' : '{Send}', 'default')}
+      </div>
+      <div class="pane donepane" role="status">
+        <span class="bigsign" aria-hidden="true">👌</span><b>{Transfersent}</b><p class="sent"></p>
+        ${actionButton('cancel', '{Canceltransfer}', 'control blue')}${actionButton('done', '{Done}', 'primary')}
+      </div>`
+  }
+
+  /** The amount, when it may be sent. */
+  private get sendable(): number | undefined {
+    const { value } = readAmount(this.amount.value)
+    return value || (this.club.isCaptain && this.comment.value.length > SHORT_COMMENT) ? value : undefined
+  }
+
+  private typed(field: unknown): void {
+    const tidy = tidyAmount(this.amount.value)
+    if (field === this.amount && tidy !== this.amount.value) this.amount.value = tidy
+    checkAmount(this.amount)
+    this.enter(this.state)
+  }
+
+  private enter(state: TransferDialog['state']): void {
+    this.state = state
+    partOf(this.window, '.sendpane').hidden = state === 'done'
+    partOf(this.window, '.donepane').hidden = state !== 'done'
+    this.amount.readOnly = this.comment.readOnly = state !== 'editing'
+    const button = buttonOf(this.window, 'send')
+    button.disabled = state === 'sending' || state === 'done' || this.sendable === undefined
+    button.ariaBusy = String(state === 'sending')
+  }
+
+  private async send(): Promise<void> {
+    const amount = this.sendable
+    if (amount === undefined) return
+    const { idemp, club, source, receiver } = this
+    const common = { idemp, team_id: club.numericid, amount, comment: this.comment.value }
+    if (this.isRequest) return this.request(common)
+    showProblem(this.amount, '')
+    this.enter('sending')
+    const isAwaited = () => this.idemp === idemp && this.state !== 'done'
+    const stopWaiting = this.clock.after(PATIENCE, () => isAwaited() && this.fail('unsure'))
+    const reply = await API('/moneytransfer', { ...common, from_id: source?.id, to_id: receiver.id }, 'internal')
+    stopWaiting()
+    if (!isAwaited()) return
+    if (!reply) this.fail('unsure')
+    else if (reply.error || !reply.ok) this.fail('editing', reply)
+    else this.succeed(amount, reply.transaction_id, Boolean(reply.cancelable))
+  }
+
+  private async request(common: object): Promise<void> {
+    const [payer, payee] = [this.source?.id, this.receiver.id]
+    void hide(this.window)
+    const fields = { ...common, user_id: payer, sender: payer, to: payee, receiver: payee }
+    if ((await askOnce('/club_transferrequest', fields)).is === 'done') toast('{Requestsent}')
+  }
+
+  private fail(state: 'editing' | 'unsure', reply?: { error?: unknown }): void {
+    this.enter(state)
+    if (this.window.open) showProblem(this.amount, reply ? refusalOf(reply) : '{Transfer_unsure}')
+    else toast(reply ? refusalOf(reply) : '{Outcomeunknown}', 'long')
+  }
+
+  private succeed(amount: number, id: unknown, isCancelable: boolean): void {
+    this.transactionId = id
+    this.enter('done')
+    this.options.onMoved?.(true)
+    if (!this.window.open) return void toast('{Transfersent}')
+    setContent(partOf(this.window, '.sent'), markup`${clubMoney(amount, this.club)} 🏹 ${nameOf(this.receiver)}`)
+    const link = buttonOf(this.window, 'cancel')
+    link.hidden = !isCancelable
+    this.stopCancelTime = this.scope.after(this.clock, CANCEL_TIME, () => (link.hidden = true))
+    buttonOf(this.window, 'done').focus()
+  }
+
+  private async cancel(): Promise<void> {
+    const done = buttonOf(this.window, 'done')
+    if (done.disabled) return
+    this.stopCancelTime()
+    buttonOf(this.window, 'cancel').hidden = done.disabled = true
+    const overdue = () => (done.disabled = false)
+    const outcome = await askOnce('/moneytransfer_cancel', { transaction_id: this.transactionId }, { overdue })
+    done.disabled = false
+    if (outcome.is !== 'done') return
+    this.idemp = generateUUID()
+    this.options.onMoved?.(false)
+    this.enter('editing')
+    this.amount.focus()
+  }
+}

@@ -1,0 +1,114 @@
+/** One payment by card, from the empty form to the service's answer: the same in the window and on the page. */
+import { env } from '../../base/env'
+import { messageOf } from '../../base/failure'
+import { log } from '../../base/log'
+import { type Markup, markup } from '../../base/markup'
+import { coreParams } from '../../base/params'
+import { type Content, setContent } from '../../lang/phrases'
+import { askOnce } from '../asking'
+import { partOf } from '../clubs/club'
+import { type CardForm, loadGateway } from './gateway'
+import type { Entry, Showcase } from './showcase'
+
+export interface Order {
+  showcase: Showcase
+  entry: Entry
+  /** The entry's price, else the deposit. */
+  amount: number | undefined
+  /** Without the bank's check of the payer. */
+  no3d?: boolean
+  withApplePay?: boolean
+  /** Further fields of the report. */
+  more?: object
+  onPaid(): void
+  onRefused?(): void
+}
+
+export const paymentMarkup = (label: Content): Markup =>
+  markup`<div class="payment"><div class="cardform"></div><p class="status soft" role="status">{Pleasewait}...</p>
+    <button type="button" class="default pay" hidden>${label}</button></div>`
+
+export class Payment {
+  private form: CardForm | undefined
+  private readonly button: HTMLButtonElement
+  private readonly isSecured: boolean
+  /** Money may be on its way: until the service refuses it, nothing more is sent. */
+  private isLocked = false
+  private isOver = false
+
+  /** `holder` holds the payment's markup. */
+  constructor(
+    private readonly holder: HTMLElement,
+    private readonly order: Order,
+  ) {
+    this.button = partOf(holder, 'button.pay')
+    this.button.onclick = () => this.submit()
+    this.isSecured = !order.no3d && order.showcase.clientToken !== undefined && !env.LOCALTEST
+  }
+
+  /** Builds the gateway's form; false when that fails. */
+  async start(): Promise<boolean> {
+    const { showcase, entry, amount, withApplePay } = this.order
+    const total = { label: env.DOMAIN, amount: String(amount) }
+    const paymentRequest = { currencyCode: entry.currency ?? showcase.currency ?? 'USD', total }
+    try {
+      this.form = await (await loadGateway()).create({
+        authorization: showcase.clientToken ?? coreParams().braintreeTokenization ?? '',
+        container: partOf(this.holder, '.cardform'),
+        threeDSecure: this.isSecured,
+        ...(withApplePay && { applePay: { displayName: env.DOMAIN, paymentRequest } }),
+      })
+    } catch (failure) {
+      log(`pay: dropin failed ${messageOf(failure)}`)
+      this.say('{Paymentnotready}')
+      return false
+    }
+    if (this.isOver) this.end()
+    this.form?.on('paymentMethodRequestable', () => this.offer(true))
+    this.form?.on('noPaymentMethodRequestable', () => this.offer(false))
+    this.offer(this.form?.isPaymentMethodRequestable() === true)
+    this.button.hidden = false
+    this.say('')
+    return true
+  }
+
+  end(): void {
+    this.isOver = true
+    this.form?.teardown().catch(failure => log(`pay: teardown failed ${messageOf(failure)}`))
+    this.form = undefined
+  }
+
+  private say(text: Content): void {
+    const status = this.holder.querySelector('.status')
+    if (status) setContent(status, text)
+  }
+
+  private offer(canPay: boolean): void {
+    this.button.disabled = this.isLocked || !canPay
+  }
+
+  private lock(on: boolean, status: Content): void {
+    this.isLocked = on
+    this.offer(true)
+    this.say(status)
+  }
+
+  private async submit(): Promise<void> {
+    if (this.isLocked || !this.form) return
+    const { showcase, entry, amount, more, onPaid, onRefused } = this.order
+    this.lock(true, '{Pleasewait}...')
+    const check = this.isSecured ? { threeDSecure: { amount: String(amount), ...showcase.payer } } : {}
+    const method = await this.form.requestPaymentMethod(check).catch(failure => log(`pay: no method: ${messageOf(failure)}`))
+    // Whoever has closed the form meanwhile does not want to pay.
+    if (!method || this.isOver) return this.lock(false, '')
+    log(`pay: try pay method${this.isSecured ? ' (3d)' : ''} ${method.type}`)
+    const { paysystem = 'braintree', currency, crell_amount } = showcase
+    const report = { paysystem, method, currency, crell_amount, selector: entry.selector, price: entry.price, ...more }
+    const outcome = await askOnce('/pay_dopayment', report, { overdue: () => this.say('{Outcomeunknown}') })
+    log(`pay: ${outcome.is}`)
+    if (outcome.is === 'done') return onPaid()
+    if (outcome.is === 'unknown') return this.say('{Outcomeunknown}')
+    this.lock(false, '{Paymentfailed}')
+    onRefused?.()
+  }
+}
