@@ -2,6 +2,10 @@ import type { AreaClass } from '../area'
 import { AroundTables } from './around-tables'
 import { Assistant } from './assistant'
 import { Chats } from './chats'
+import { Clubs } from './clubs/clubs'
+import { ClubMoney } from './clubs/money'
+import { Shop } from './clubs/shop'
+import { Uploads } from './clubs/uploads'
 import { Directory } from './directory'
 import { Invitations } from './invitations'
 import { Liveness } from './liveness'
@@ -29,6 +33,10 @@ export const AREAS: readonly AreaClass[] = [
   Tournaments,
   TourEntries,
   TourEditing,
+  Clubs,
+  ClubMoney,
+  Shop,
+  Uploads,
   Chats,
   Assistant,
   Reports,

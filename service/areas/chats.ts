@@ -4,7 +4,6 @@ import { NOT_FOUND } from '../area'
 import { ANSWERS, EARLIER, REMARKS } from '../chat/small-talk'
 import { dmKey, type Said, Thread } from '../chat/threads'
 import type { Service } from '../service'
-import { CLUBS } from '../world/clubs'
 import { Tables } from './tables'
 
 const PAGE = 50
@@ -119,6 +118,14 @@ export class Chats implements Area {
     return kind ? kind === 'game' || this.membersOf(this.thread(`team:${id}`)).includes(uid) : undefined
   }
 
+  /** A private message that another area writes in somebody's name. */
+  write(from: string, to: string, text: string, more: object = {}): void {
+    const thread = this.thread(dmKey(from, to))
+    const line = thread.add(this.lineOf(from, text, more))
+    read(thread, from, line.no)
+    this.publish(thread, line)
+  }
+
   private thread(key: string): Thread {
     let thread = this.threads.get(key)
     if (!thread) this.threads.set(key, (thread = new Thread(key)))
@@ -158,7 +165,9 @@ export class Chats implements Area {
 
   private membersOf({ kind, id }: Thread): string[] {
     if (kind === 'dm') return [...new Set(id.split(':'))]
-    return kind === 'team' ? (CLUBS.find(club => String(club.id) === id)?.members.map(String) ?? []) : []
+    return kind === 'team'
+      ? (this.service.world.clubs.find(club => String(club.id) === id)?.members.map(String) ?? [])
+      : []
   }
 
   private headsOf(uid: string) {

@@ -1,6 +1,5 @@
 import type { Answers, Area } from '../area'
 import type { Service } from '../service'
-import { CLUBS } from '../world/clubs'
 import { ROOMS } from '../world/rooms'
 import { ASSISTANT } from './assistant'
 
@@ -12,7 +11,7 @@ export class Directory implements Area {
     '/get_head': ({ fields }) => {
       const { world } = this.service
       const ids = Array.isArray(fields.ids) ? fields.ids.map(String) : []
-      const heads = new Map(ids.map(id => [id, headOf(world.people, id)]))
+      const heads = new Map(ids.map(id => [id, headOf(world, id)]))
       return { ok: true, result: [...heads.values()].filter(Boolean), notfound: ids.filter(id => !heads.get(id)) }
     },
     '/resolve': ({ fields }) => {
@@ -22,20 +21,16 @@ export class Directory implements Area {
       return item ? { ok: true, item } : {}
     },
     '/getdomaininfo': () => ({ ok: true, root: 'C12' }),
-    '/team_getuserlist': ({ fields }) => {
-      const club = CLUBS.find(({ id }) => id === Number(String(fields.team_id).replace('team_', '')))
-      return club ? { ok: true, result: { users: club.members } } : { error: '{Notfound}' }
-    },
   }
 }
 
 /** What is known of a person or a club, in short. */
-function headOf(people: Service['world']['people'], id: string): object | undefined {
+function headOf({ people, clubs }: Service['world'], id: string): object | undefined {
   if (id === ASSISTANT.id) return ASSISTANT
-  const club = CLUBS.find(club => id === `team_${club.id}`)
+  const club = clubs.find(club => id === `team_${club.id}`)
   if (club) {
-    const { name, members, currency, emblem } = club
-    return { id, name, members: members.length, currsymbol: currency, avatarid: emblem }
+    const { name, members, admins, currency, emblem } = club
+    return { id, name, members: members.length, admins: admins.join(' '), currsymbol: currency, avatarid: emblem }
   }
   const person = people.get(id)
   if (!person) return undefined

@@ -10,6 +10,8 @@ export class Reports implements Area {
     '/magicstorage/upload': ({ fields }) => {
       const { pictures } = this.service
       const stored = pictures.store(String(fields.image))
+      if (stored && ['avatar', 'logo'].includes(String(fields.type)))
+        return { ...stored, preview: [`images/preview/256/${stored.id}`] }
       return stored ?? { error: '{Unknownimageformat}' }
     },
     '/petition': () => ({ ok: true, pid: 42 }),

@@ -3,15 +3,24 @@ import type { Topics } from '../topics'
 export interface Club {
   id: number
   name: string
-  members: readonly number[]
+  members: number[]
+  /** The manager, then the helpers. */
+  admins: number[]
   currency: string
   /** Picture id. */
   emblem: string
 }
 
 export const CLUBS: readonly Club[] = [
-  { id: 12, name: 'Vilnius Card Club', members: [5, 6, 17, 19, 21, 33], currency: 'USD', emblem: 'c2'.padEnd(32, '0') },
-  { id: 14, name: 'Четыре туза', members: [17, 18, 20], currency: '', emblem: 'c01'.padEnd(32, '0') },
+  {
+    id: 12,
+    name: 'Vilnius Card Club',
+    members: [5, 6, 17, 19, 21, 33],
+    admins: [17, 19],
+    currency: 'USD',
+    emblem: 'c2'.padEnd(32, '0'),
+  },
+  { id: 14, name: 'Четыре туза', members: [17, 18, 20], admins: [18, 17], currency: '', emblem: 'c01'.padEnd(32, '0') },
 ]
 
 export function publishClub(topics: Topics, { id, name, members, currency }: Club): void {

@@ -10,6 +10,7 @@ const HOME = 9
 /** Rooms, people and tables, and their records: whatever changes here is published at once. */
 export class World {
   readonly people: Map<string, Person> = makePeople()
+  readonly clubs = structuredClone([...CLUBS])
   readonly tables = new Map<number, Table>()
   /** Who plays where; nobody but robots sits at two tables. */
   private readonly places = new Map<string, Table>()
@@ -21,7 +22,7 @@ export class World {
     readonly random: Random,
   ) {
     for (const room of ROOMS) this.publishRoom(room)
-    for (const club of CLUBS) publishClub(topics, club)
+    for (const club of this.clubs) publishClub(topics, club)
   }
 
   tablesOf(room: Room): Table[] {

@@ -7,7 +7,7 @@ import { dropWaitAuth, forceWaitAuth } from '../core/me/sign-in'
 import { core } from '../core/state'
 import { User } from '../core/users/user'
 import { isGuest } from '../gate/session'
-import { importTry } from '../runtime/modules/loader'
+import { importTry, loadModule } from '../runtime/modules/loader'
 import { cssInject } from '../runtime/styles'
 import { signInChain } from './live'
 import type { LoginWindow } from './login/window'
@@ -21,7 +21,7 @@ declare module '../base/slots' {
 }
 
 const loadWindow = () => import('./login/window')
-const loadAccount = () => import('./account')
+const loadAuthBox = () => import('./auth-box')
 const loadCompletion = () => import('./complete')
 
 /** By then the first screen is complete. */
@@ -60,8 +60,8 @@ export async function offerAuthBox(reason: 'check' | 'info'): Promise<void> {
   dropWaitAuth()
   const isSettled = User.getNick(env.UIN) && (!isDeviceGuest(core.auth) || tabStored.get('authoffered'))
   if ((reason === 'check' && isSettled) || (await completeAccount())) return
-  const { showAccount } = await importTry(loadAccount, 'account window')
-  await showAccount(reason)
+  const { showAuthBox } = await importTry(loadAuthBox, 'who is here')
+  await showAuthBox(reason)
 }
 
 /** Has the window at hand before a guest wants it: the first press then waits for no network. */
@@ -94,8 +94,7 @@ export async function clickMyself(): Promise<void> {
   if (isGuest() && (form?.isSigningUp || stored.get('signingUP'))) return offerSignIn('person')
   if (!core.auth.server) return offerSignIn('complete')
   if (await completeAccount(true)) return
-  const { showAccount } = await importTry(loadAccount, 'account window')
-  await showAccount()
+  await (await loadModule('mods/team'))?.teamMember()
 }
 
 /** A page that was opened to sign up does so once it is known that nobody with a name is signed in. */

@@ -28,9 +28,25 @@ export interface Deployment {
   operator?: { since?: number; language?: string }
   /** Host of the advertising network's files: errors that name it are not ours. */
   advertiserHost?: string
+  /** Purchases are paid by card in the client's own window, not on the shop page of the client host. */
+  easypay?: boolean
+  /** The card gateway's public key, for payments that the service gives no token for. */
+  braintreeTokenization?: string
+  /** A form that takes no card stands in for the gateway's. */
+  cardStandIn?: boolean
+  /** In Zentola, people whose id is below a bound may refill their own crells, but for one. */
+  siteDeposit?: { below?: number; except?: string }
+  /** Without a network there are no advertisements. */
+  ads?: AdNetwork
   /** Gate and API of a developer's own machine, for pages opened on `localhost` itself. */
   developerGate?: string
   bridgeAPI?: string
+}
+
+export interface AdNetwork {
+  /** The address of its loader. */
+  script: string
+  blockId: string
 }
 
 export const deployment = settings as Deployment

@@ -47,6 +47,8 @@ export const edition: CoreParams = {
   tableviewstart: 'room_9',
   roomAlias,
   useRightPanel: true,
+  easypay: deployment.easypay === true,
+  ...(deployment.braintreeTokenization && { braintreeTokenization: deployment.braintreeTokenization }),
   promo: { createclub: false },
   // Sign-in and the phone shell each read the provider's client ids from a field of their own.
   ...(deployment.google && {

@@ -1,3 +1,4 @@
+import { type AdNetwork, deployment } from '../base/deployment'
 import { env } from '../base/env'
 import { type Markup, markup } from '../base/markup'
 import { bridge } from '../base/phone-app'
@@ -5,12 +6,12 @@ import { loadModule } from './modules/loader'
 
 declare module './modules/loader' {
   interface LazyModules {
-    /** Full-screen advertisements; loading it is enough. */
-    'mods/yandex_ad': unknown
+    /** Full-screen advertisements. */
+    'mods/yandex_ad': { start(network: AdNetwork): void }
   }
 }
 
-interface HouseAd {
+export interface HouseAd {
   id: string
   /** What it shows; "$name" stands for one of the texts that `random` has under that name. */
   html: Markup
@@ -34,6 +35,7 @@ export const allAds: HouseAd[] = [
 
 /** Advertisements come once the page has loaded, and never where they would stand in the way. */
 export function startAds(): void {
-  if (env.INFRAME || env.ADMIN || bridge() || env.LOCALTEST) return
-  void loadModule('mods/yandex_ad')
+  const { ads, domains } = deployment
+  if (!ads || env.DOMAIN !== domains.main || env.INFRAME || env.ADMIN || bridge() || env.LOCALTEST) return
+  void loadModule('mods/yandex_ad').then(banners => banners?.start(ads))
 }

@@ -45,18 +45,26 @@ export function localBrowser(address: string, fresh = false): void {
   })
   log(`showURL: ${url}`)
   const window = fresh ? makeBrowserWindow() : (shared ??= makeBrowserWindow())
-  const frame = window.querySelector('iframe')
-  if (frame) frame.src = url
+  showInFrame(window, url)
   window.show()
+}
+
+/** A frame that goes to another address leaves it, with the authorization, in the browser's history; a new one does not. */
+function showInFrame(window: BigWindow, url?: string): void {
+  const old = window.querySelector('iframe')!
+  const frame = old.cloneNode() as HTMLIFrameElement
+  if (url) frame.src = url
+  else frame.removeAttribute('src')
+  old.replaceWith(frame)
 }
 
 function makeBrowserWindow(): BigWindow {
   log('Creating local browser')
   const window = makeBigWindow(
     { closebutton: true, fullsize: true, compact: false },
-    markup`<iframe class="browser" title="${localizePlain('{Page}')}"></iframe>`,
+    markup`<iframe class="browser" referrerpolicy="no-referrer" title="${localizePlain('{Page}')}"></iframe>`,
   )
-  window.onHide = () => window.querySelector('iframe')?.removeAttribute('src')
+  window.onHide = () => showInFrame(window)
   return window
 }
 

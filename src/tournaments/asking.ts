@@ -1,6 +1,7 @@
 import { type Clock, systemClock } from '../base/clock'
 import { API, type ApiOptions, type ApiReply } from '../core/commands/api'
 import { serviceContent } from '../lang/clean'
+import type { Content } from '../lang/phrases'
 import { toast } from '../runtime/kit/windows'
 import { wordOf } from './topic/records'
 
@@ -18,7 +19,8 @@ export interface AskOptions extends Pick<ApiOptions, 'needcrells_title'> {
   clock?: Clock
 }
 
-const PATIENCE = 20_000
+/** After so long without a reply the user is told that the outcome is unknown. */
+export const PATIENCE = 20_000
 
 /** Sends a request that must not be repeated blindly, and tells the user of every end but success. */
 export async function askOnce(path: string, fields: object, options: AskOptions = {}): Promise<Outcome> {
@@ -40,8 +42,12 @@ export async function askOnce(path: string, fields: object, options: AskOptions 
   return { is: 'refused' }
 }
 
-/** Tells why something was not done. Errors that are codes ("#nodeal") are not for people. */
-export function showRefusal(reply: { error?: unknown } | null | undefined): void {
+type Refusal = { error?: unknown } | null | undefined
+
+export const showRefusal = (reply: Refusal): void => void toast(refusalOf(reply), 'long')
+
+/** Why something was not done. Errors that are codes ("#nodeal") are not for people. */
+export function refusalOf(reply: Refusal): Content {
   const error = wordOf(reply?.error)
-  toast(error && !error.startsWith('#') && error !== 'notauthorized' ? serviceContent(error) : '{Error}', 'long')
+  return error && !error.startsWith('#') && error !== 'notauthorized' ? serviceContent(error) : '{Error}'
 }

@@ -4,7 +4,6 @@ import type { Account } from '../../accounts'
 import type { Answers, Area, Controls } from '../../area'
 import { readHost } from '../../hosts'
 import type { Service } from '../../service'
-import { CLUBS } from '../../world/clubs'
 import { tourPage } from './page'
 import { fullRecord, publishTour, results } from './records'
 import { archivedTour, sampleTours } from './samples'
@@ -113,7 +112,7 @@ export class Tournaments implements Area {
     const account = this.service.accounts.get(uid)
     if (!account || crells === 0) return undefined
     if (account.crells < crells) return { ok: false, needcrells: crells, crells_available: account.crells }
-    account.crells -= crells
+    account.crells = Math.round((account.crells - crells) * 100) / 100
     this.service.topics.set(`user#${uid}`, 'crells', account.crells)
     return undefined
   }
@@ -126,7 +125,7 @@ export class Tournaments implements Area {
     const brief = ({ plan, phase }: Tour) =>
       `t=${plan.game.split('-')[0]},p=${phase},w=${Math.floor(plan.start / 1000)}`
     topics.setMap('tournaments', 'list', Object.fromEntries(all.map(each => [each.plan.id, brief(each)])))
-    for (const { id } of CLUBS)
+    for (const { id } of this.service.world.clubs)
       topics.set(
         `roomdoors_${id}`,
         'doors',

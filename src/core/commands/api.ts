@@ -62,7 +62,7 @@ export async function API(
   if (!env.AUTH && !internal && !isOpen(endpoint)) return undefined
 
   const request = { ...fields, ...commonFields() }
-  log(`API: ${endpoint}/${JSON.stringify(request, endpoint === '/signup' ? withoutCode : undefined)}`)
+  log(`API: ${endpoint}/${JSON.stringify(request, endpoint === '/signup' ? withoutCode : withoutCard)}`)
   const reply = await post(endpoint, request, mode instanceof FormData ? mode : undefined)
   if (!reply) return undefined
 
@@ -78,6 +78,9 @@ export async function API(
 
 /** The code of a confirmation letter signs in like a password; elsewhere codes are no secrets. */
 const withoutCode = (name: string, value: unknown) => (name === 'code' ? '[redacted]' : value)
+
+/** A payment method's nonce pays like the card. */
+const withoutCard = (name: string, value: unknown) => (name === 'nonce' ? '[redacted]' : value)
 
 /** Editions with the hosted sign-in have no such API; a feature that still calls it is told on. */
 function isRefusedHere(endpoint: string): boolean {
@@ -128,7 +131,7 @@ async function post(endpoint: string, request: object, form?: FormData): Promise
     const reply: unknown = await answer.json()
     return reply !== null && typeof reply === 'object' ? (reply as ApiReply) : undefined
   } catch {
-    log(`Failed fetch ${endpoint}/ { ${json} }`)
+    log(`Failed fetch ${endpoint}/ { ${JSON.stringify(request, withoutCard)} }`)
     return undefined
   }
 }

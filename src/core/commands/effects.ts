@@ -4,9 +4,8 @@ import { slot } from '../../base/slots'
 import { cleanMarkup, serviceContent } from '../../lang/clean'
 import { goLocation } from '../../runtime/history'
 import { askConfirm, makeBigWindow, toast } from '../../runtime/kit/windows'
-import { hasModule, loadModule } from '../../runtime/modules/loader'
+import { loadModule } from '../../runtime/modules/loader'
 import { type Purchase, shopping } from '../../runtime/shopping'
-import { needTitle } from '../me/read'
 import { User } from '../users/user'
 
 /** One thing that a reply asks of the page. Replies are read into a list of these, which is then carried out. */
@@ -79,14 +78,11 @@ async function perform(effect: Effect, send: Send): Promise<unknown> {
     case 'jump':
       return goLocation(effect.to)
     case 'shop':
-      // Without a shop the user at least hears what is missing.
-      return hasModule('mods/shopping')
-        ? shopping(effect.request)
-        : toast(effect.request.title ?? effect.request.reason)
+      return shopping(effect.request)
     case 'deposit': {
       const { club, options } = effect
       const clubs = await loadModule('mods/team')
-      return clubs ? clubs.deposit(User.setTeam(club) ?? User.myself, options) : toast(needTitle(options.value))
+      return clubs?.deposit(User.setTeam(club) ?? User.myself, options)
     }
     case 'charge': {
       const club = User.setTeam(effect.club)

@@ -48,7 +48,6 @@ export class User extends UserRecord {
   static readonly acceptId = acceptId
   static readonly getNumericid = getNumericid
 
-  private cap: User | undefined
   private mine: clubs.MyPlace | undefined
 
   // ---- Finding records
@@ -178,10 +177,9 @@ export class User extends UserRecord {
 
   // ---- Clubs
 
-  /** The captain's record, found once. */
   get captain(): User | undefined {
     const id = this.capuin ?? clubs.adminsOf(this)[0]
-    return (this.cap ??= (id && User.set(id)) || undefined)
+    return (id && User.set(id)) || undefined
   }
   get isDemoclub(): boolean {
     return clubs.isDemoclub(this)

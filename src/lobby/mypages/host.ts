@@ -14,7 +14,7 @@ declare module '../../runtime/modules/loader' {
   interface LazyModules {
     'mods/messages': typeof import('./messages')
     /** The shop as a page, with the products of these ids ("12,13"), or all. */
-    'mods/shoppage': { render(element: HTMLElement, ids: string): unknown }
+    'mods/shoppage': { render(element: HTMLElement, ids: string): unknown; leave(): void }
   }
 }
 
@@ -47,6 +47,7 @@ const PAGES: Readonly<Record<string, MyPage>> = {
       const shop = await loadModule('mods/shoppage')
       if (stillShown()) await shop?.render(element, ids)
     },
+    leave: () => void loadModule('mods/shoppage').then(shop => shop?.leave()),
   },
   messages: {
     title: '{Chats}',

@@ -65,7 +65,10 @@ export async function chargeClubAccount(club: User, { need }: { need?: unknown }
       }`,
   )
   const checkOrder = () => {
-    const amount = checkAmount(fieldOf(window, 'ask_amount'), { min: numberOf(reply.min) || 0.01, max: numberOf(reply.max) })
+    const amount = checkAmount(fieldOf(window, 'ask_amount'), {
+      min: numberOf(reply.min) || 0.01,
+      max: numberOf(reply.max),
+    })
     const button = buttonOf(window, 'askcap')
     button.disabled = amount === undefined
     setContent(button, amount === undefined ? '{Order}' : markup`{Doorder} ${clubMoney(amount, club)}`)
@@ -78,7 +81,8 @@ export async function chargeClubAccount(club: User, { need }: { need?: unknown }
   }
   checkOrder()
   if (rate) convert(window, rate, 'pay_amount')
-  for (const field of window.querySelectorAll('input')) field.onfocus = () => markDefault(window, field.name.slice(0, 3))
+  for (const field of window.querySelectorAll('input'))
+    field.onfocus = () => markDefault(window, field.name.slice(0, 3))
   onActions(window, {
     chatwithmanager: () => Promise.all([hide(window), manager && openChat(manager.id)]),
     askcap: () =>
@@ -88,7 +92,9 @@ export async function chargeClubAccount(club: User, { need }: { need?: unknown }
         await hide(window)
       }),
     pay() {
-      const [amount, crells] = ['pay_amount', 'pay_crell_amount'].map(name => readAmount(fieldOf(window, name).value).value)
+      const [amount, crells] = ['pay_amount', 'pay_crell_amount'].map(
+        name => readAmount(fieldOf(window, name).value).value,
+      )
       if (!rate || !amount || !crells) return undefined
       void hide(window)
       const exchange = { amount: String(amount), crell_amount: String(crells), rate: String(rate.rate) }

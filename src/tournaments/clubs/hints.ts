@@ -53,10 +53,19 @@ function managerHints(club: User): (HintRecord | false)[] {
   const { numericid: n, getShowNameEnc: name, isDemoclub } = club
   const hasPlayers = (numberOf(club.members) ?? 0) > 1
   const isZentolaClub = env.ZENTOLA && !isDemoclub
-  const upload = (origin: string, type: string) => ({ text: '{Upload}', data: { execute: 'upload.doupload', origin, type } })
+  const upload = (origin: string, type: string) => ({
+    text: '{Upload}',
+    data: { execute: 'upload.doupload', origin, type },
+  })
   const daily = { priority: 'normal', frequency: 'day' } as const
   return [
-    isDemoclub && { ...daily, id: 'biginfo_democlubinfo', type: 'big', title: '{Demo} {club}', biginfo: '{Biginfo_democlub}' },
+    isDemoclub && {
+      ...daily,
+      id: 'biginfo_democlubinfo',
+      type: 'big',
+      title: '{Demo} {club}',
+      biginfo: '{Biginfo_democlub}',
+    },
     !isStoredId(club.picture ?? '') && {
       id: `setclubpicture_${n}`,
       type: 'action',

@@ -25,7 +25,10 @@ declare module '../../core/users/user' {
 
 /** The club's part of the header: the trial, the user's balance, the way to manage it. It lives as long as the view. */
 export class TeamLine {
+  private title: unknown = env.pendingHeaderTitle
+
   constructor(private readonly view: ClubView) {
+    Bus.dispatch('settitle', title => (this.title = title))
     Bus.dispatch(['checkmyteams', 'loggedin', 'loggedout', 'hintsloaded', 'settitle'], () => this.update())
     Bus.dispatch('headclick', click => this.headClicked(click))
     provideHints(view)
@@ -45,7 +48,7 @@ export class TeamLine {
   private draw(): void {
     const [club, place] = [this.view.team, document.querySelector<HTMLElement>('#myself .clubmine')]
     if (!place) return
-    const isInView = club !== undefined && env.pendingHeaderTitle?.type === 'team'
+    const isInView = club !== undefined && recordOf(this.title).type === 'team'
     void makeVisible(place, isInView)
     if (!isInView) return
     place.dataset.tid = club.id

@@ -1,8 +1,7 @@
 import { markup } from '../../base/markup'
 import { core } from '../../core/state'
 import { numberWithCommas } from '../../runtime/badges/amounts'
-import { askConfirm, makeBigWindow, toast } from '../../runtime/kit/windows'
-import { hasModule } from '../../runtime/modules/loader'
+import { askConfirm, makeBigWindow } from '../../runtime/kit/windows'
 import { shopping } from '../../runtime/shopping'
 import { cssInject } from '../../runtime/styles'
 import { explanationOf, type PayModel, paymodelStr, upgradesOf } from './pay-models'
@@ -73,8 +72,6 @@ export async function confirmPrice(price: number): Promise<boolean> {
   }`
   if (!(await askConfirm(question))) return false
   if (!isShort) return true
-  if (hasModule('mods/shopping'))
-    void shopping({ ids: 'crells', reason: 'tourcreate', title: '{New} {tournament}', needcrells: price })
-  else toast('{Notenoughcrells}')
+  void shopping({ ids: 'crells', reason: 'tourcreate', title: '{New} {tournament}', needcrells: price })
   return false
 }

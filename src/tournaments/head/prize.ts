@@ -7,7 +7,6 @@ import { numberWithCommas } from '../../runtime/badges/amounts'
 import { icon } from '../../runtime/icons'
 import { construct, hide } from '../../runtime/kit/elements'
 import { type BigWindow, makeBigWindow, toast } from '../../runtime/kit/windows'
-import { hasModule } from '../../runtime/modules/loader'
 import { shopping } from '../../runtime/shopping'
 import { playSound } from '../../runtime/sounds'
 import { askOnce } from '../asking'
@@ -114,7 +113,7 @@ export class PrizeLine {
 
   private async send(amount: number) {
     if (core.mycrells.value < amount) {
-      return hasModule('mods/shopping') ? shopping({ ids: 'crells', needcrells: amount }) : toast('{Notenoughcrells}')
+      return shopping({ ids: 'crells', needcrells: amount })
     }
     return (await askOnce('/addtourprize', { tourid: wireId(this.tour.id), amount, showedpercent: GOES_TO_FUND })).is
   }

@@ -52,7 +52,7 @@ export class OwnAds {
 
   constructor(private readonly all: HouseAd[]) {}
 
-  next(now: number, language: string, country: string | undefined): Markup | undefined {
+  next(now: number, language: string | undefined, country: string | undefined): Markup | undefined {
     if (this.left.length === 0 && now >= this.refillAt) {
       this.left = [...this.all]
       this.refillAt = now + REFILL

@@ -72,7 +72,7 @@ function tableInFront(): AdTable | undefined {
   const timer = seats.getPlayer(seats.myPlace)?.timer
   return {
     isAdFree: game.isSolo || info.isteaching || info.isvugraph || flagOf(noads) || (numberOf(rent) ?? 0) > 0,
-    timeLeft: INPROGRESS && timer && !timer.addonSec ? timer.getValue() : undefined,
+    timeLeft: game.phase.inprogress && timer && !timer.addonSec ? timer.getValue() : undefined,
     chainid: info.gameInfo.chainid,
   }
 }
@@ -170,6 +170,8 @@ export class Banners {
   private askNetwork(): void {
     loadNetwork(this.network)
     const onError = (error: unknown) => log(`yaerror ${JSON.stringify(error)}`)
-    page.yaContextCb?.push(() => page.Ya?.Context.AdvManager.render({ renderTo: 'ad_render', blockId: this.network.blockId, onError }))
+    page.yaContextCb?.push(() =>
+      page.Ya?.Context.AdvManager.render({ renderTo: 'ad_render', blockId: this.network.blockId, onError }),
+    )
   }
 }

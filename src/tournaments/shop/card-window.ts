@@ -33,7 +33,10 @@ export async function pay(request: Purchase): Promise<void> {
   await cssInject('shop')
   const title = request.title || textOf(request.name) || '{Shop}'
   const picture = textOf(request.picture)
-  const window = makeBigWindow({ repeatid: 'payframe', title, simple: true, ...(picture && { picture }) }, paymentMarkup(''))
+  const window = makeBigWindow(
+    { repeatid: 'payframe', title, simple: true, ...(picture && { picture }) },
+    paymentMarkup(''),
+  )
   let payment: Payment | undefined
   let isClosed = false
   window.onHide = () => {

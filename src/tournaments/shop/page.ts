@@ -32,7 +32,10 @@ export async function render(element: HTMLElement, ids = ''): Promise<void> {
   leave()
   await cssInject('shop')
   if (!env.AUTH) {
-    const signIn = () => checkAuth().then(() => env.AUTH && render(element, ids))
+    const signIn = async () => {
+      await checkAuth()
+      if (env.AUTH) await render(element, ids)
+    }
     return showcase(element, readShowcase(PREVIEW_SHOWCASE), signIn)
   }
   setContent(element, markup`<p class="soft">{Pleasewait}...</p>`)
@@ -72,7 +75,10 @@ function itemCard(item: Entry, { currency }: Showcase, buy: (entry: Entry) => un
 function checkout(element: HTMLElement, offer: Showcase, entry: Entry): void {
   const price = priceText(entry.price, offer.currency)
   const show = (content: ReturnType<typeof markup>) => {
-    setContent(element, markup`<section class="checkout">${content}<button type="button" class="control" data-action="back">{Back}</button></section>`)
+    setContent(
+      element,
+      markup`<section class="checkout">${content}<button type="button" class="control" data-action="back">{Back}</button></section>`,
+    )
     buttonOf(element, 'back').onclick = () => showcase(element, offer)
   }
   show(markup`<p class="bought">${entry.name} — ${price}</p>${paymentMarkup(`{Buy} ${price}`)}`)

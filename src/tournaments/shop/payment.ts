@@ -98,7 +98,9 @@ export class Payment {
     const { showcase, entry, amount, more, onPaid, onRefused } = this.order
     this.lock(true, '{Pleasewait}...')
     const check = this.isSecured ? { threeDSecure: { amount: String(amount), ...showcase.payer } } : {}
-    const method = await this.form.requestPaymentMethod(check).catch(failure => log(`pay: no method: ${messageOf(failure)}`))
+    const method = await this.form
+      .requestPaymentMethod(check)
+      .catch(failure => log(`pay: no method: ${messageOf(failure)}`))
     // Whoever has closed the form meanwhile does not want to pay.
     if (!method || this.isOver) return this.lock(false, '')
     log(`pay: try pay method${this.isSecured ? ' (3d)' : ''} ${method.type}`)

@@ -41,7 +41,9 @@ export function shopPath(request: Purchase): string {
     ...{ needcrells, min2buy, code, deposit, payfor },
     exchange: exchange && JSON.stringify(exchange),
   }
-  const query = new URLSearchParams(Object.entries(values).flatMap(([name, value]) => (value ? [[name, String(value)]] : [])))
+  const query = new URLSearchParams(
+    Object.entries(values).flatMap(([name, value]) => (value ? [[name, String(value)]] : [])),
+  )
   for (const [name, value] of new URLSearchParams(textOf(addstr))) query.append(name, value)
   return `/shop/${ids === 'crells' ? 'crells' : ''}?${query}&use_widget=1`
 }

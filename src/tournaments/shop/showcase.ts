@@ -66,7 +66,11 @@ export const PREVIEW_SHOWCASE = {
       id: 'premium',
       name: '{Premium}',
       note: '{shop_premiumnote}',
-      selectors: choices(['premium_1m', '{shop_1month}', 10], ['premium_6m', '{shop_6months}', 50], ['premium_12m', '{shop_1year}', 95]),
+      selectors: choices(
+        ['premium_1m', '{shop_1month}', 10],
+        ['premium_6m', '{shop_6months}', 50],
+        ['premium_12m', '{shop_1year}', 95],
+      ),
     },
     {
       id: 'base',

@@ -49,7 +49,10 @@ async function startUpload(origin: string | undefined, type: string, clicked?: H
 }
 
 /** Asks the picture storage; undefined when it does not answer. */
-async function askStorage(path: string, body?: FormData | string): Promise<Readonly<Record<string, unknown>> | undefined> {
+async function askStorage(
+  path: string,
+  body?: FormData | string,
+): Promise<Readonly<Record<string, unknown>> | undefined> {
   const address = `${webAddress(`api.${env.MAGICDOMAIN}`)}/magicstorage/${path}`
   const answer = await fetch(address, body ? { method: 'POST', body } : {}).catch(() => undefined)
   return answer?.ok ? recordOf(await answer.json().catch(() => undefined)) : undefined
@@ -85,7 +88,7 @@ class Upload {
     const title = !bridge() && (this.isPicture ? '{Dragpicturehere}' : '{Draghere}')
     const subtitle = this.isPicture ? 'min 512x512' : this.extension && '{Uploadboards}'
     return markup`<div class="uploadarea">
-      <div class="choice">${icon('up')}<b>${title}</b>${actionButton('pick', '{Orselectfile}', 'primary')}<span class="soft small">${subtitle}</span>
+      <div class="choosing">${icon('up')}<b>${title}</b>${actionButton('pick', '{Orselectfile}', 'primary')}<span class="soft small">${subtitle}</span>
         <input type="file" hidden accept="${this.isPicture ? 'image/*' : this.extension}"></div>
       <div class="approval"><div class="previews"></div>
         <div class="buttons">${actionButton('cancel', '{Cancel}')}${actionButton('approve', '✓OK', 'primary')}</div></div>
@@ -170,7 +173,10 @@ class Upload {
     const { origin, type, clicked } = this
     const { id } = this.stored
     if (preview) {
-      const reply = await askStorage(`approve/${encodeURIComponent(id)}`, JSON.stringify({ id, preview, authorization: env.AUTH }))
+      const reply = await askStorage(
+        `approve/${encodeURIComponent(id)}`,
+        JSON.stringify({ id, preview, authorization: env.AUTH }),
+      )
       if (!reply || reply.error) return showRefusal(reply)
     }
     if (origin) {
@@ -194,7 +200,11 @@ function replacePictures(origin: string, id: string): void {
     for (const source of old ? copy.children : [])
       for (const name of ['src', 'srcset']) {
         const address = source.getAttribute(name)
-        if (address) source.setAttribute(name, address.replaceAll(old!, () => id))
+        if (address)
+          source.setAttribute(
+            name,
+            address.replaceAll(old!, () => id),
+          )
       }
     copy.dataset.magicid = id
   }

@@ -25,7 +25,8 @@ const ROLES = new Map([
 
 const isMuted = (record: ClubMemberRecord) => record.mute * 1000 > Date.now()
 
-const group = (look: string, ...parts: MarkupPart[]) => parts.some(Boolean) && markup`<div class="${look}">${parts}</div>`
+const group = (look: string, ...parts: MarkupPart[]) =>
+  parts.some(Boolean) && markup`<div class="${look}">${parts}</div>`
 
 export function accountMarkup(viewing: Viewing, record: ClubMemberRecord, hasMyPages: boolean): Markup {
   const { club, person, admin } = viewing
@@ -48,7 +49,8 @@ export function accountMarkup(viewing: Viewing, record: ClubMemberRecord, hasMyP
 
 function head({ club, person }: Viewing, record: ClubMemberRecord): Markup {
   const undername = markup`${ROLES.get(record.state ?? '')}${
-    isMuted(record) && markup` <span class="muted">${icon('soundOff')}<ozu-timer data-to="${record.mute}"></ozu-timer></span>`
+    isMuted(record) &&
+    markup` <span class="muted">${icon('soundOff')}<ozu-timer data-to="${record.mute}"></ozu-timer></span>`
   }`
   const badge = fillPlayerHTML(person, {
     size: 64,
@@ -58,7 +60,8 @@ function head({ club, person }: Viewing, record: ClubMemberRecord): Markup {
     imgoptions: person.isMe ? { editable: 'always', title: '{Upload}' } : {},
   })
   const chat =
-    !person.isMe && markup`<button type="button" class="control" data-action="chat" aria-label="{Chat}">${icon('chat')}</button>`
+    !person.isMe &&
+    markup`<button type="button" class="control" data-action="chat" aria-label="{Chat}">${icon('chat')}</button>`
   const binding = club
     ? { name: `${person.itemid}_${club.id}.balance` }
     : { name: `${person.itemid}.balance`, origin: person.itemid, field: 'crell_balance', noinfo: '1' }
@@ -152,7 +155,10 @@ function siteMenu(record: ClubMemberRecord, hasMyPages: boolean): Markup {
   const isExpertOffered = !env.ZENTOLA && env.DEBUG && env.UIN && hasModule('mods/expert')
   return markup`${[
     env.ZENTOLA && menuLine('createclub', '🎩', '{Createclub}'),
-    hasMyPages && [page('/my/teams', '👥', teams ? `{Myteams} (${teams})` : '{Myteams}'), page('/my/games', '📈', '{Mygames}')],
+    hasMyPages && [
+      page('/my/teams', '👥', teams ? `{Myteams} (${teams})` : '{Myteams}'),
+      page('/my/games', '📈', '{Mygames}'),
+    ],
     record.may('showgames') && menuLine('archive', '📜', '{Games}'),
     env.L_LEGACY && menuLine('browsercard', '👤', '{Myprofile}'),
     menuLine('options', '⚙️', '{Settings}'),

@@ -21,7 +21,17 @@ import { askOnce, showRefusal } from '../../asking'
 import { readAmount } from '../amount'
 import { checkAmount } from '../amount-field'
 import { chargeClubAccount } from '../charge'
-import { type Actions, clubWindow, defaultClub, loadAdmin, nameOf, onActions, oneAtATime, openChat, styled } from '../club'
+import {
+  type Actions,
+  clubWindow,
+  defaultClub,
+  loadAdmin,
+  nameOf,
+  onActions,
+  oneAtATime,
+  openChat,
+  styled,
+} from '../club'
 import { createClub } from '../create'
 import { deposit } from '../deposit'
 import { teamTransactions } from '../transactions'
@@ -236,7 +246,11 @@ class AccountWindow {
     return oneAtATime(`manage ${club.id} ${person.id}`, async () => {
       if (question && !(await askConfirm(question))) return
       lock(true)
-      const outcome = await askOnce('/team_managemember', { team_id: club.numericid, user_id: person.numericid, action })
+      const outcome = await askOnce('/team_managemember', {
+        team_id: club.numericid,
+        user_id: person.numericid,
+        action,
+      })
       if (outcome.is === 'done') {
         club.fetch()
         // Somebody who has left has no account to read any more.

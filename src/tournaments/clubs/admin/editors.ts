@@ -55,7 +55,10 @@ export async function baseTeamOptions(given: unknown): Promise<void> {
       <input name="name" required pattern=".*\\S.*" autocomplete="off" aria-label="{Clubname}" value="${nameOf(club)}">
       ${actionButton('store', '{Store}', 'default')}`,
   )
-  const fields = () => ({ picture: partOf(window, '.clublogo img').dataset.value, name: fieldOf(window, 'name').value.trim() })
+  const fields = () => ({
+    picture: partOf(window, '.clublogo img').dataset.value,
+    name: fieldOf(window, 'name').value.trim(),
+  })
   await edit(window, club, '/teamadmin_setbaseoptions', fields, () => club.fetch())
 }
 

@@ -38,7 +38,8 @@ export async function teamRakeAdmin(given: unknown): Promise<void> {
     async withdraw(button) {
       button.disabled = true
       const outcome = await askOnce('/team_withdrawrake', { team_id })
-      if (outcome.is === 'done') setContent(partOf(window, '.sum'), clubMoney(numberOf(outcome.reply.balance) ?? 0, club))
+      if (outcome.is === 'done')
+        setContent(partOf(window, '.sum'), clubMoney(numberOf(outcome.reply.balance) ?? 0, club))
       else button.disabled = false
     },
   })
@@ -65,7 +66,9 @@ function rows(period: unknown, club: User): Markup[] {
   return all.flatMap(({ category, rake, fee, expected }, index) => {
     const before = all[index - 1]
     if (category === 'total' && before?.rake === rake && before.fee === fee) return []
-    const expense = (fee || expected) !== 0 && markup`<span class="${fee ? 'paid' : 'expected'}">${showBalance(fee || expected)}💰</span>`
+    const expense =
+      (fee || expected) !== 0 &&
+      markup`<span class="${fee ? 'paid' : 'expected'}">${showBalance(fee || expected)}💰</span>`
     return markup`<tr><th scope="row">{${capitalize(category)}}</th><td>${rake !== 0 && clubMoney(rake, club)}</td><td>${expense}</td></tr>`
   })
 }

@@ -60,9 +60,10 @@ export async function teamInvite(given: unknown): Promise<void> {
     if (!reply?.ok) return showRefusal(reply)
     const chosen = await flows?.invite({
       // The window may be opened from anywhere, so the link names the club itself.
-      url: textOf(reply.url) || `${location.origin}/c/${team_id}?${encodeURIComponent(textOf(reply.invitationcode) ?? '')}`,
+      url:
+        textOf(reply.url) ||
+        `${location.origin}/c/${team_id}?${encodeURIComponent(textOf(reply.invitationcode) ?? '')}`,
       title: markup`{Invitation}: ${nameOf(club)}`,
-      hint: `team_invite_${team_id}`,
       multiselect: true,
       apiOptions: { type: 'clubinvite', origin: `team.${team_id}`, team_id, listhint: ['notmembers'] },
     })

@@ -62,7 +62,11 @@ function games(__postfix: string): EditField {
   }
   return group('{Games}', {
     prefgroup: group('{Pref}', preferans, 'pref'),
-    poker: group('{Poker}', { 'rake.poker': rake(POKER), 'stakes.poker': stakes(0.5, 100, { __caption: 'BB' }) }, 'poker'),
+    poker: group(
+      '{Poker}',
+      { 'rake.poker': rake(POKER), 'stakes.poker': stakes(0.5, 100, { __caption: 'BB' }) },
+      'poker',
+    ),
     bg: group('{Gammongame}', backgammon, 'bg'),
     chio: group('{Chipoker}', { 'stakes.chipoker': stakes(0.1, 100), 'rake.chipoker': rake(PERCENT) }, 'chipoker'),
     belot: group('{Belot}', belot, 'belot'),
@@ -95,7 +99,11 @@ export function moneySettings({ currency, isDemo, domainData, host }: MoneyClub)
     games: { __datatype: 'gameset', disabled: 'poker' },
     gamesetting: games(currency),
     accounts: group('{Accounts}', {
-      'accounts.transparency': { type: 'checkbox', __caption: '{Transparency}', __info: '{Zt_biginfo_transparentaccounts}' },
+      'accounts.transparency': {
+        type: 'checkbox',
+        __caption: '{Transparency}',
+        __info: '{Zt_biginfo_transparentaccounts}',
+      },
       'accounts.maxlimit': {
         type: 'numeric',
         size: 6,

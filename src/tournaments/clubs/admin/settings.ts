@@ -16,10 +16,15 @@ export async function teamSettings(given: unknown, startsheet?: string): Promise
   if (!isClub(club)) return void slot('bugReport')?.(`teamsettings check: settings for non-club ${club.id}`)
   const team_id = club.numericid
   await oneAtATime(`settings ${club.id}`, async () => {
-    const [tools, reply] = await Promise.all([loadModule('mods/tools'), API('/teamadmin_startedit', { team_id }, 'internal')])
+    const [tools, reply] = await Promise.all([
+      loadModule('mods/tools'),
+      API('/teamadmin_startedit', { team_id }, 'internal'),
+    ])
     if (!reply?.ok) return showRefusal(reply)
     const isStored = typeof reply.result === 'object' && reply.result !== null
-    const { currsymbol: _, ...stored } = isStored ? prepareData(reply.result) : ({ games: 'pref poker' } as Record<string, unknown>)
+    const { currsymbol: _, ...stored } = isStored
+      ? prepareData(reply.result)
+      : ({ games: 'pref poker' } as Record<string, unknown>)
     const host = textOf(recordOf(reply.domain_data).host) || textOf(stored['domain.host'])
     const currency = club.currency || textOf(reply.currsymbol) || ''
     const schema = env.ZENTOLA

@@ -20,8 +20,8 @@ declare module '../base/storage' {
   }
 }
 
-/** Who the user is here, and what can be done about it. The clubs will show more of the account in a window of theirs. */
-export async function showAccount(reason?: 'check' | 'info'): Promise<void> {
+/** Lets the user go on as whoever is here, or become somebody else. */
+export async function showAuthBox(reason: 'check' | 'info'): Promise<void> {
   await cssInject('login')
   const guest = isGuest()
   const { id, info } = core.auth

@@ -1,0 +1,210 @@
+import type { BrowserContext, Locator, Page, Route } from 'playwright-core'
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { type House, openHouse } from './harness'
+
+const browsers = new Map<string, Awaited<ReturnType<BrowserContext['storageState']>>>()
+let house: House
+
+beforeAll(async () => {
+  house = await openHouse()
+  await Promise.all(['anna', 'boris', 'oksana'].map(signIn))
+})
+afterEach(async () => {
+  await Promise.all(house.browser.contexts().map(context => context.close()))
+  expect(house.errors.splice(0)).toEqual([])
+})
+afterAll(async () => {
+  expect((await house.service()).faults).toEqual([])
+  await house.close()
+})
+
+const me = (page: Page) => page.locator('#myself .signed ozu-person[data-id]:not([data-id^="-"])')
+const button = (within: Page | Locator, name: string | RegExp) => within.getByRole('button', { name }).last()
+const toast = (page: Page, text: string | RegExp) => page.locator('.toast').getByText(text).first().waitFor()
+const balance = (page: Page) => page.locator('.clubmine .mybalance')
+
+async function signIn(name: string): Promise<void> {
+  const page = await house.visit('/sandbox')
+  await page.locator('#myself .signin').click()
+  await page.getByLabel('Email', { exact: true }).fill(`${name}@site.example`)
+  await page.getByLabel('Password', { exact: true }).fill(name)
+  await page.keyboard.press('Enter')
+  await me(page).waitFor()
+  browsers.set(name, await page.context().storageState())
+}
+
+async function visitAs(name: string, path: string): Promise<Page> {
+  const page = await house.visit(path, { storageState: browsers.get(name)!, reducedMotion: 'reduce' })
+  await me(page).waitFor({ state: 'attached' })
+  return page
+}
+
+/** Runs an action as a button of the page would. */
+const execute = (page: Page, action: string) => page.evaluate(`void execute('${action}')`)
+
+async function startTransfer(page: Page, to: string, amount: string): Promise<Locator> {
+  await balance(page).click()
+  await button(page, /Send/).click()
+  await page.locator('.selectwindow[open]').getByText(to).click()
+  await page.locator('#transfer [name=amount]').fill(amount)
+  return page.locator('#transfer')
+}
+
+test('money goes to another member, is called back, and goes again with another amount', async () => {
+  const [anna, boris] = [await visitAs('anna', '/c/12'), await visitAs('boris', '/c/12')]
+  const dialog = await startTransfer(boris, 'Anna', '1.234')
+  await dialog.getByText('At most two decimal places').waitFor()
+  await dialog.getByLabel('Amount').fill('41')
+  await boris.keyboard.press('Enter')
+  await dialog.getByText('not enough money').waitFor()
+  await dialog.getByLabel('Amount').fill('30')
+  await dialog.getByLabel('Comment').fill('<b>{Home}</b>')
+  await boris.keyboard.press('Enter')
+  await button(dialog, /cancel the transfer/i).click()
+  await dialog.getByLabel('Amount').fill('15,5')
+  await button(dialog, 'Send').click()
+  await button(dialog, 'Done').click()
+  await expect.poll(() => boris.locator('.balancecard .sum').innerText()).toBe('24.50 USD')
+  await expect.poll(() => balance(anna).textContent()).toBe('3USD')
+  await balance(anna).click()
+  await anna.getByText('<b>{Home}</b>').first().waitFor()
+})
+
+/** Each brings the page to the button that pays or creates. */
+const PAYING: Record<string, { path: string; success: RegExp; prepare(page: Page): Promise<Locator> }> = {
+  transfer: {
+    path: 'moneytransfer',
+    success: /Transfer sent/,
+    prepare: async page => button(await startTransfer(page, 'Борис', '1'), 'Send'),
+  },
+  deposit: {
+    path: 'team_deposit',
+    success: /Success/,
+    async prepare(page) {
+      await button(page, /Manage the club/).click()
+      await button(page, 'Deposit').click()
+      await button(page, /From my account/).click()
+      return button(page, 'Yes')
+    },
+  },
+  payment: {
+    path: 'pay_dopayment',
+    success: /Success/,
+    async prepare(page) {
+      await page.evaluate("void shopping('premium')")
+      await button(page, '6 months').click()
+      return button(page, 'Pay 50 EUR')
+    },
+  },
+  creation: {
+    path: 'club_create',
+    success: /^$/,
+    async prepare(page) {
+      await execute(page, 'team.createClub')
+      await page.getByLabel('Club name').fill('Owls')
+      return button(page, 'Create')
+    },
+  },
+}
+const reply = (route: Route, json: object) => route.fulfill({ json, headers: { 'Access-Control-Allow-Origin': '*' } })
+const ENDS: [string, (route: Route) => Promise<void>, RegExp | undefined][] = [
+  ['refused', route => reply(route, { error: 'Not today' }), /Not today/],
+  ['never answered', route => route.abort(), /No answer|not known|unknown|whether/i],
+  ['answered late', route => reply(route, { ok: true, tid: 14 }), undefined],
+]
+
+test.each(Object.entries(PAYING))(
+  'a %s is sent once, and its end is told truly',
+  async (name, { path, success, prepare }) => {
+    for (const [, end, told] of ENDS) {
+      const page = await visitAs('anna', '/c/12')
+      const held: Route[] = []
+      await page.route(`**/${path}`, route => void held.push(route))
+      const pays = await prepare(page)
+      await pays.click({ trial: true })
+      await pays.evaluate((each: HTMLElement) => {
+        each.click()
+        each.click()
+      })
+      await expect.poll(() => held.length).toBe(1)
+      await end(held[0]!)
+      const says = (text: RegExp) => page.locator('.toast, dialog[open]').getByText(text).locator('visible=true')
+      if (told) await says(told).first().waitFor()
+      else if (name === 'creation') await page.waitForURL(/14/)
+      else await says(success).first().waitFor()
+      if (told && name !== 'creation') expect(await says(success).count()).toBe(0)
+      if (name === 'payment' && told) expect(await pays.isDisabled()).toBe(!told.test('Not today'))
+      expect(held).toHaveLength(1)
+      await page.context().close()
+    }
+  },
+)
+
+test('a club is created, gets a picture, and is joined by its link', async () => {
+  const boris = await visitAs('boris', '/')
+  await execute(boris, 'team.createClub')
+  await boris.getByLabel('Club name').fill('<i>Night</i> & Co')
+  await boris.keyboard.press('Enter')
+  await button(boris, /Manage the club/).click()
+  const logo = boris.locator('.accounthead img')
+  await logo.click()
+  await boris
+    .locator('#upload input')
+    .setInputFiles({ name: 'a.png', mimeType: 'image/png', buffer: await logo.screenshot() })
+  await button(boris, '✓OK').click()
+  await expect.poll(() => logo.getAttribute('data-magicid')).toHaveLength(32)
+
+  const asked = boris.waitForResponse('**/teamadmin_getinvitationcode')
+  await button(boris.locator('.clubwindow[open]'), 'Invite').click()
+  const { invitationcode } = await (await asked).json()
+  const oksana = await visitAs('oksana', `${new URL(boris.url()).pathname}?${invitationcode}`)
+  await button(oksana, /Accept|Join/).click()
+  await balance(oksana).waitFor()
+})
+
+test('a note on a member outlives an action and is stored; a request is done only when the money has moved', async () => {
+  const anna = await visitAs('anna', '/c/12')
+  await button(anna, /Manage the club/).click()
+  await button(anna.locator('.clubwindow[open]'), 'Players').click()
+  await anna.locator('.selectwindow[open]').getByText('Борис').click()
+  const account = anna.locator('#user_team')
+  await button(account, 'Manage').click()
+  await account.getByLabel('Comment').fill('pays on Fridays')
+  await button(account, /Stop chat/).click()
+  await button(account, /Allow chat/).click()
+  await button(account, /Transfer request/).click()
+  await anna.locator('.selectwindow[open]').last().getByText('Anna').click()
+  await anna.locator('#transfer [name=amount]').fill('2')
+  await anna.keyboard.press('Enter')
+  await toast(anna, 'Request sent')
+  await button(account, 'Close').click()
+  await anna.getByText('pays on Fridays').locator('visible=true').waitFor()
+
+  const boris = await visitAs('boris', '/c/12')
+  const marks: unknown[] = []
+  boris.on(
+    'request',
+    request => request.url().endsWith('setmessagestate') && marks.push(request.postDataJSON()?.newstate),
+  )
+  await button(boris.locator('#transferrequestconirm'), 'Send').click()
+  await boris.locator('#transfer[open]').waitFor()
+  expect(marks).toEqual([])
+  await button(boris.locator('#transfer'), 'Send').click()
+  await expect.poll(() => marks).toEqual(['accept'])
+})
+
+test('crells are bought by card, after a declined one', async () => {
+  const page = await visitAs('oksana', '/')
+  await me(page).click()
+  await button(page, 'Shop').click()
+  await button(page, 'Coins').click()
+  await button(page, '23 000').click()
+  await page.getByLabel('declines').check()
+  await button(page, 'Pay 3 EUR').click()
+  await toast(page, 'declined')
+  await page.getByLabel('A good card').check()
+  await button(page, 'Pay 3 EUR').click()
+  await toast(page, 'Success')
+  await me(page).click()
+  await expect.poll(() => page.locator('.balancecard .sum').innerText()).toMatch(/23.?000/)
+})
