@@ -38,7 +38,9 @@ export default defineConfig({
           ...patience,
           environment: 'node',
           include: ['e2e/**/*.test.ts'],
-          fileParallelism: false,
+          // Each file has a service and a browser of its own, which keep two cores busy.
+          maxWorkers: '50%',
+          sequence: { groupOrder: 1 },
         },
       },
     ],
