@@ -78,4 +78,8 @@ export const SHOWCASES: Readonly<Record<number, Showcase>> = {
     role: 'director',
   },
   7010: { wish: { game: 'chess', title: 'A penalty is in the way', seats: ['robot'] }, hasPenalty: true },
+  7091: { wish: { game: 'belote', seats: ['visitor', ...ROBOTS.slice(1)] } },
+  7092: { wish: { game: 'king', seats: ['visitor', ...ROBOTS.slice(1)] } },
+  7093: { wish: { game: 'thousand', seats: ['visitor', ...ROBOTS.slice(2)] } },
+  7094: { wish: { game: 'prefa', seats: ['visitor', ...ROBOTS.slice(2)] } },
 }
