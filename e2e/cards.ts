@@ -1,5 +1,4 @@
 import type { Page } from 'playwright-core'
-import type { Game } from '../src/table/game'
 
 /** North, East, South, West: North and South take every trick. */
 export const DEAL = 't98.akq.a53.kq42 765.j76.qjt.jt98 akqj2.t98.k42.a3 43.5432.9876.765'
@@ -15,14 +14,13 @@ export const cardsIn = (page: Page, selector: string): Promise<string[]> =>
     selector,
   )
 
-/** Calls through the table's own command, where a test is not about the bidding box. */
+/** Presses a button of the bidding box; a higher bid of bridge is unfolded first. */
 export async function makeCall(page: Page, call: string): Promise<void> {
-  const mayCall = () => {
-    const game = document.querySelector<HTMLElement & { classGame?: Game }>('.playarea')?.classGame
-    return game?.phase.gameState === 'bidding' && game.turn.waitAction && game
-  }
-  const game = await page.waitForFunction(mayCall)
-  await game.evaluate((game, call) => (game as Game).commands.sendMove(`bid ${call}`), call)
+  const box = page.locator('.bidbox.visible')
+  const [button, more] = [box.locator(`button[data-code="${call}"]`), box.locator('.morelines')]
+  await button.or(more).first().waitFor()
+  if ((await button.count()) === 0) await more.click()
+  await button.click()
 }
 
 /** Waits for the user's turn, and plays the first card on offer; without one, presses the button for "no card". */

@@ -68,8 +68,9 @@ export class Center {
     return this.isTray && this.tray !== undefined
   }
 
-  private get hasCardInTrick(): boolean {
-    return tableCards(this.game)?.holders.cardMove.some(spot => spot.count > 0) ?? false
+  private get hasPlayBegun(): boolean {
+    const spots = tableCards(this.game)?.holders.cardMove ?? []
+    return spots.some(spot => spot.count > 0) || (this.game.turn.tricks?.some(Number) ?? false)
   }
 
   readonly checkShow = (): void => {
@@ -89,7 +90,7 @@ export class Center {
       bids: view.cells.length,
       rounds: calls.rounds,
       isSecondCallDue: calls.waitBid && calls.lastBids[calls.bidPlr] !== undefined,
-      hasPlayBegun: this.hasCardInTrick || (game.turn.tricks?.some(Number) ?? false),
+      hasPlayBegun: this.hasPlayBegun,
       isAuctionDone: phase.lastEvent === 'auctiondone',
       openHands: hands.visibleHands?.total ?? 0,
       mostCards: Math.max(0, ...hands.all.map(({ count }) => count)),
@@ -175,7 +176,7 @@ export class Center {
     if (!cards || !(info.isbridge || info.ispref || info.isbazar)) return undefined
     const asking = extensions.isBidboxVisible ? extensions.bidbox?.container : dialogs.getVisibleDialog
     const open = game.hands.visibleHands
-    const isAside = !asking && this.hasCardInTrick && open && open.total < 4
+    const isAside = !asking && this.hasPlayBegun && open && open.total < 4
     if (isAside) {
       const deal = info.dealInfo.number || info.dealInfo.raw.tourno
       this.kept = { deal, side: freeSide(open, this.kept?.deal === deal ? this.kept?.side : undefined) }

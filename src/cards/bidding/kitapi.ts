@@ -1,6 +1,6 @@
 import { markup } from '../../base/markup'
 import { listOf, numberOf } from '../../gate/read'
-import { setContent } from '../../lang/phrases'
+import { localizePlain, setContent } from '../../lang/phrases'
 import { construct } from '../../runtime/kit/elements'
 import { cssInject } from '../../runtime/styles'
 import type { Game } from '../../table/game'
@@ -31,10 +31,12 @@ export class Kitapi {
     )
     const table = this.holder.querySelector('table')!
     const [kasa, metrita, result] = [listOf(book.kasa), listOf(book.metrita), listOf(book.result)]
+    const nameOf = (seat: number) =>
+      seat === seats.myPlace ? localizePlain('{You}') : seats.getPlayer(seat)?.nick || String(seat + 1)
     for (let seat = 0; seat < Math.max(3, kasa.length, result.length); seat++) {
       const row = table.insertRow()
       row.classList.toggle('mine', seat === seats.myPlace)
-      row.insertCell().textContent = seats.getPlayer(seat)?.nick || String(seat + 1)
+      row.insertCell().textContent = nameOf(seat)
       for (const column of [kasa, metrita, result]) row.insertCell().textContent = String(numberOf(column[seat]) ?? '')
     }
   }
