@@ -6,6 +6,8 @@ import { Clubs } from './clubs/clubs'
 import { ClubMoney } from './clubs/money'
 import { Shop } from './clubs/shop'
 import { Uploads } from './clubs/uploads'
+import { Protocols } from './deals/protocols'
+import { DealSources } from './deals/sources'
 import { Directory } from './directory'
 import { Invitations } from './invitations'
 import { Liveness } from './liveness'
@@ -28,6 +30,8 @@ export const AREAS: readonly AreaClass[] = [
   // Before the tables: it makes those that are only shown on request.
   AroundTables,
   Tables,
+  DealSources,
+  Protocols,
   Queues,
   NewTables,
   Tournaments,

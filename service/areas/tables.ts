@@ -1,6 +1,7 @@
 import type { Account } from '../accounts'
 import { type Area, type Commands, type Controls, type Fields, NOT_FOUND, NOT_MINE } from '../area'
 import { findGame, HOSTED_GAMES } from '../games/all'
+import type { PlayedDeal } from '../games/cards/bridge'
 import { Host, type HostOptions, refusal } from '../games/host'
 import type { Records } from '../games/referee'
 import type { Service } from '../service'
@@ -39,6 +40,7 @@ const NOT_NOW = refusal('{Game_notnow}')
 
 /** The tables that somebody looks at, each with its host, and all commands of those who sit there. */
 export class Tables implements Area {
+  onDeal: ((deal: PlayedDeal, host: Host) => void) | undefined
   private readonly hosts = new Map<number, Host>()
   private readonly followedAt = new WeakMap<Host, number>()
   /** What is still kept for the next visitors at tables that were made by a wish. */
@@ -173,7 +175,11 @@ export class Tables implements Area {
   }
 
   private open(table: Table, options: HostOptions): Host {
-    const host = new Host(table, this.service.world, { ...options, onSeating: uid => this.service.publishPlays(uid) })
+    const host: Host = new Host(table, this.service.world, {
+      ...options,
+      onDeal: deal => this.onDeal?.(deal, host),
+      onSeating: uid => this.service.publishPlays(uid),
+    })
     this.hosts.set(table.id, host)
     this.followedAt.set(host, this.service.clock.now())
     return host

@@ -4,6 +4,7 @@ import type { Person } from '../world/people'
 import { pick } from '../world/random'
 import { type Sitter, seated, type Table } from '../world/table'
 import type { World } from '../world/world'
+import type { PlayedDeal } from './cards/bridge'
 import { Match, type MatchTable } from './match'
 import type { Outcome, Records, Step } from './referee'
 import { Stage } from './stage'
@@ -19,6 +20,8 @@ export interface HostOptions {
   hasPassersBy?: boolean
   /** Hears of each finished game. */
   onOutcome?(outcome: Outcome, table: Table): void
+  /** Hears of each finished deal of bridge. */
+  onDeal?(deal: PlayedDeal): void
   /** Hears that a visitor has sat down or stood up. */
   onSeating?(uid: string): void
 }
@@ -154,6 +157,7 @@ export class Host implements MatchTable {
     this.stage.tell(...(step.events ?? []))
     if (outcome) this.conclude(outcome)
     this.publish(step, mover)
+    if (step.played) this.options.onDeal?.(step.played)
     if (outcome) this.options.onOutcome?.(outcome, this.table)
   }
 

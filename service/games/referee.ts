@@ -1,6 +1,7 @@
 import type { Random } from '../../src/base/clock'
 import type { GameCode } from '../world/games'
 import { pick } from '../world/random'
+import type { PlayedDeal } from './cards/bridge'
 
 export type Records = Readonly<Record<string, unknown>>
 
@@ -17,6 +18,8 @@ export interface Step<State> {
   isFresh?: boolean
   /** The answer to the move, where "ok" is not enough. */
   reply?: object
+  /** A deal of bridge has ended: it goes into the protocols. */
+  played?: PlayedDeal
 }
 
 export interface Opening {

@@ -10,6 +10,10 @@ declare module '../runtime/modules/loader' {
     'custom/handdiagram': unknown
     'custom/handeditor': unknown
     'mods/auction': typeof import('./auction/view')
+    'mods/event': typeof import('./event/viewer')
+    'mods/handrecord': typeof import('./protocols/handrecord')
+    'mods/protos': typeof import('./protocols/protos')
+    'mods/selectboards': typeof import('./sources/select-boards')
     'mods/parser': typeof import('./pbn/parser')
   }
 }
@@ -24,6 +28,10 @@ export const bridgeModules: ModuleTable = {
   'custom/handdiagram': () => import('./elements/hand-diagram'),
   'custom/handeditor': () => import('./elements/hand-editor'),
   'mods/auction': () => import('./auction/view'),
+  'mods/event': () => import('./event/viewer'),
+  'mods/handrecord': () => import('./protocols/handrecord'),
+  'mods/protos': () => import('./protocols/protos'),
+  'mods/selectboards': () => import('./sources/select-boards'),
   'mods/parser': () => import('./pbn/parser'),
   'bridge/dealfile': () => import('./pbn/parser'),
 }

@@ -25,7 +25,7 @@ declare module '../runtime/modules/loader' {
     'bridge/conditions': {
       setupDistribution(
         conditions: object | undefined,
-        options: { button: string; changeonly: boolean },
+        options: { button?: string; changeonly?: boolean; deal?: boolean },
       ): Promise<object | undefined>
     }
   }

@@ -5,6 +5,9 @@ declare global {
   interface Window {
     ozuRobots?: {
       isPoolTable?(item: string): boolean
+      /** Under what name, and in which event, the tournament service files a pool's table. */
+      poolRefOf?(item: string): string | undefined
+      poolTourOf?(item: string): string | number | undefined
       dayTitle?(): string
       chooseRobot?(): void
       /** Opens the next table with robots. */

@@ -42,6 +42,17 @@ interface State extends Auction {
   /** North-South's total. */
   total: number
   lastdeal: Records | undefined
+  /** Deals that were set up and are still to come. */
+  prepared: readonly Hand[][]
+}
+
+/** A deal as it went. The score is North-South's. */
+export interface PlayedDeal extends Auction {
+  board: number
+  dealt: readonly Hand[]
+  contract: Contract | undefined
+  tricks: number
+  score: number
 }
 
 const DEALS = 8
@@ -58,13 +69,15 @@ const wonBy = (play: Play, seat: number) => play.won[seat]! + play.won[partnerOf
 /** The game while its cards are being played. */
 const inPlay = (state: State) => (state.game && !state.result && !isPlayedOut(state.game.play) ? state.game : undefined)
 
-function newDeal(before: Pick<State, 'board' | 'lastBoard' | 'total' | 'lastdeal'>, dealt: Hand[]): Step<State> {
+function newDeal(
+  before: Pick<State, 'board' | 'lastBoard' | 'total' | 'lastdeal' | 'prepared'>,
+  random: Random,
+): Step<State> {
   const { board, lastBoard, total, lastdeal } = before
-  const state = { board: board + 1, lastBoard, total, lastdeal, dealt, dealer: board % 4, calls: [] }
+  const [dealt = deal(random, 13, 4, 13).hands, ...prepared] = before.prepared
+  const state = { board: board + 1, lastBoard, total, lastdeal, prepared, dealt, dealer: board % 4, calls: [] }
   return { state, events: [['event', 'newdeal']], isFresh: true }
 }
-
-const shuffled = (random: Random) => deal(random, 13, 4, 13).hands
 
 function call(state: State, seat: number, move: string): Step<State> {
   const [, alert, code = '', isKept, text = ''] = BID.exec(move)!
@@ -97,7 +110,8 @@ function count(state: State, tricks: number, events: Told[] = []): Step<State> {
     lastdeal = { ...record, contract: declarer + contractCode(contract), declarer, result, score }
   }
   const next = { ...state, claim: undefined, result: { tricks, banner }, total: state.total + score, lastdeal }
-  return { state: next, events: [...events, ['event', 'findeal']], isFresh: true, pause: RESULT_MS }
+  const played = { board, dealer, dealt, calls: state.calls, contract, tricks, score }
+  return { state: next, events: [...events, ['event', 'findeal']], isFresh: true, pause: RESULT_MS, played }
 }
 
 /** The totals that the declarer can still reach. */
@@ -160,7 +174,7 @@ function robotCard({ contract, play }: NonNullable<State['game']>): string {
 }
 
 /** The declarer's tricks when robots play the rest. */
-function playedOut(game: NonNullable<State['game']>): number {
+export function playedOut(game: NonNullable<State['game']>): number {
   if (isPlayedOut(game.play)) return wonBy(game.play, game.contract.declarer)
   return playedOut({ ...game, play: playCard(game.play, robotCard(game)).play })
 }
@@ -222,15 +236,19 @@ function seatRecords(state: State, seat: number): Records {
 const referee: Referee<State> = {
   quiet: ['cardmoves'],
   verbs: ['claim', 'addexplain', 'pleaseexplain'],
-  /** A setup is the four hands of the first deal from North on, and after a "/" the number of deals: "ak.… … / 1". */
+  /** A setup is deals apart by ";", each the four hands from North on, and after a "/" the number of deals: "ak.… … / 1". */
   start(_seats, random, { round, setup = '' }) {
     const [given = '', deals] = setup.split('/')
-    const hands = given.split(' ').flatMap(text => (text ? [readHand(text).cards] : []))
-    const isWhole = hands.every(hand => hand.length === 13) && new Set(hands.flat()).size === 52
+    const prepared = given
+      .split(';')
+      .map(text => (text.match(/\S+/g) ?? []).map(hand => readHand(hand).cards))
+      .filter(hands => hands.every(hand => hand.length === 13) && new Set(hands.flat()).size === 52)
     const board = round * DEALS
-    const before = { board, lastBoard: board + (Number(deals) || DEALS), total: 0, lastdeal: undefined }
-    return newDeal(before, isWhole ? hands : shuffled(random))
+    const lastBoard = board + (Number(deals) || (given.includes(';') && prepared.length) || DEALS)
+    return newDeal({ board, lastBoard, total: 0, lastdeal: undefined, prepared }, random)
   },
+  /** The founder adds a deal, or says "clear". */
+  arrange: (setup, change) => (change === 'clear' ? '' : `${setup ?? ''}${change};`),
   legal(state, seat) {
     if (state.claim) return state.claim.asked.includes(seat) ? ['dialog accept', 'dialog decline'] : []
     if (!state.game) return callerOf(state) === seat ? legalCalls(state).map(code => `bid ${code}`) : []
@@ -258,7 +276,7 @@ const referee: Referee<State> = {
   },
   resume(state, random) {
     if (!state.result) return count(state, wonBy(state.game!.play, state.game!.contract.declarer))
-    if (state.board < state.lastBoard) return newDeal(state, shuffled(random))
+    if (state.board < state.lastBoard) return newDeal(state, random)
     return { state: { ...state, result: { ...state.result, banner: '' } } }
   },
   records: (state, seat) => (seat === undefined ? publicRecords(state) : seatRecords(state, seat)),

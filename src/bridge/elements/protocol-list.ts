@@ -78,7 +78,10 @@ export function groupProtocols(protocols: readonly Protocol[], viewer: Viewer, u
       const first = scoreOf(protocol, viewer) ?? match ?? (isMine ? Infinity : -Infinity)
       return { protocol, isMine, first, second: match ?? 0, sign: signature(protocol) }
     })
-    .sort((a, b) => b.first - a.first || b.second - a.second || a.sign.localeCompare(b.sign))
+    .sort(
+      (a, b) =>
+        b.first - a.first || b.second - a.second || a.sign.localeCompare(b.sign) || Number(a.isMine) - Number(b.isMine),
+    )
   const rows: ProtocolRow[] = []
   for (const { protocol, isMine, sign } of sorted) {
     const above = rows.at(-1)

@@ -6,6 +6,7 @@ import { rollNumber } from '../../runtime/animation/roll-number'
 import { construct } from '../../runtime/kit/elements'
 import { prefersStillness } from '../../runtime/kit/visibility'
 import { toast } from '../../runtime/kit/windows'
+import { loadModule } from '../../runtime/modules/loader'
 import { ended } from '../effects/motion'
 import type { Game } from '../game'
 import { readBySeat, readFields, readRaw, readText } from '../records'
@@ -65,12 +66,18 @@ export class Scores implements Routes<typeof RECORDS> {
   start(): void {
     const { around, areas } = this.game
     this.badge = new ScoreBadge(this.game)
-    areas.scoreBadge.onclick = around.openDealView = () => this.protos?.openDealView()
+    areas.scoreBadge.onclick = around.openDealView = () => void this.openDealView()
     around.hasPoolProto = () => this.poolProto !== ''
     void isTestAudience(0).then(isIn => {
       this.isTested = isIn
       this.refreshAvtScore()
     })
+  }
+
+  private async openDealView(): Promise<void> {
+    const { game } = this
+    if (game.info.isbridge && !game.isSolo && !this.protos) (await loadModule('mods/protos'))?.dealProtos(game)
+    this.protos?.openDealView()
   }
 
   get getMyScore(): string {

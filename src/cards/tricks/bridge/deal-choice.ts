@@ -4,20 +4,6 @@ import type { Game } from '../../../table/game'
 import { isRefusal } from '../../../table/parts/commands'
 import { commandsFor, type DealChoice } from './deal-commands'
 
-/** What the card table needs of the window in which deals are chosen. */
-export interface DealSources {
-  selectBoards(game: Game): Promise<DealChoice | undefined>
-  loadLibrarySet(game: Game, setId: string | number): Promise<boolean>
-  /** The data of "addboard"; undefined for a board that cannot be sent. */
-  mktoserver(board: object): string | undefined
-}
-
-declare module '../../../runtime/modules/loader' {
-  interface LazyModules {
-    'mods/selectboards': DealSources
-  }
-}
-
 /** Lets the founder of a bridge table choose its deals. Gives the choice once the service has taken it. */
 export async function selectBoards(game: Game): Promise<DealChoice | undefined> {
   if (!game.info.isbridge || !game.roles.isFounder || game.info.gameInfo.tour) return undefined

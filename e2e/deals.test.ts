@@ -1,0 +1,49 @@
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { cardsIn, DEAL } from './cards'
+import { type House, openHouse } from './harness'
+import { openTable } from './tables'
+
+let house: House
+beforeAll(async () => {
+  house = await openHouse()
+})
+afterEach(async () => expect([...house.errors.splice(0), ...(await house.service()).faults]).toEqual([]))
+afterAll(() => house.close())
+
+const PATIENCE = { timeout: 20_000 }
+
+test('the score of a bridge table opens its deals with their field, auction and double-dummy table', async () => {
+  const seats = ['robot', 'robot', 'robot', 'robot']
+  const { page } = await openTable(house, { game: 'bridge', seats, setup: `${DEAL} / 2` })
+  await page.locator('.handrecord').waitFor({ state: 'attached' })
+  await page.locator('.scorebadge').dispatchEvent('click')
+  const view = page.locator('ozu-dealview')
+  await view.locator('.dv_nav button', { hasText: /^1$/ }).click()
+  await expect.poll(() => view.locator('[data-seat="2"]').getAttribute('data-value'), PATIENCE).toBe('akqj2.t98.k42.a3')
+  await expect.poll(() => view.locator('.dv_par').textContent(), PATIENCE).toMatch(/Par \d+: [67]/)
+  await view.locator('.dv_row:not(.mine)').first().click()
+  await view.locator('ozu-auctionview .av_call').first().waitFor()
+  expect(await view.locator('.hd_name').count()).toBe(4)
+  await page.close()
+})
+
+test('the founder chooses a stored event, then types a hand, and is dealt it', async () => {
+  const wish = { game: 'bridge', seats: ['free', 'free', 'visitor', 'free'], founder: 'visitor' }
+  const { page, sent } = await openTable(house, wish)
+  const source = page.locator('.gamebrief .source')
+  await source.click()
+  await page.getByText('Autumn pairs').click()
+  await expect.poll(() => source.textContent(), PATIENCE).toContain('Autumn pairs')
+
+  await source.click()
+  await page.getByText('Choose a file').click()
+  await page.locator('#newboardform textarea').fill('AKQJ1098765432')
+  await page.locator('#newboardform .default').click()
+  await expect.poll(() => source.textContent(), PATIENCE).toContain('Own boards')
+  expect(sent).toEqual(['dealset dealset=7 path=7 pos=1 sets=3', "addboard diagram='- - AKQJT98765432... -'"])
+
+  await page.getByRole('button', { name: /robots/i }).click()
+  await expect
+    .poll(async () => (await cardsIn(page, '[data-owner="2"]')).filter(card => card[2] === 's'), PATIENCE)
+    .toHaveLength(13)
+})

@@ -1,0 +1,72 @@
+import { expect, test } from 'vitest'
+import { makeTable } from '../../table/table.fixture'
+import Handrecord from './handrecord'
+import { DealHistory } from './history'
+import { DealProtos } from './protos'
+import type { ServiceReply } from './service'
+
+const DEAL = 't98.akq.a53.kq42 765.j76.qjt.jt98 akqj2.t98.k42.a3 43.5432.9876.765'
+const LAST = {
+  deal: DEAL,
+  number: 5,
+  users: [1, 17, 3, 4],
+  initial: 'N/NS',
+  contract: '2s4',
+  declarer: 2,
+  result: '=',
+  score: 620,
+}
+
+async function bridgeTable(ask: (call: string) => Promise<ServiceReply> | ServiceReply) {
+  const table = await makeTable({ uid: '17', records: { game: { id: 'BRIDGE', type: 'bridge' }, players: '1,17,3,4' } })
+  const protos = new DealProtos(table.game, async (method, fields) => ask(`${method} ${fields}`))
+  const panel = new Handrecord(table.game)
+  table.game.scores.protos = protos
+  table.game.ext.lastdeal = panel
+  return { ...table, protos, panel }
+}
+const view = () => document.querySelector('ozu-dealview')
+
+test("the last deal shows the result of the user's side, and no markup of the service", async () => {
+  const { feed, panel } = await bridgeTable(() => ({}))
+  await feed({ lastdeal: { ...LAST, result: '<img src=x>' }, prevdealresmap: new Map([['5', '55%']]) })
+  expect(panel.holder.querySelector<HTMLElement>('.myresult[data-textstyle=bad]')?.textContent).toBe('45%')
+  expect(panel.holder.querySelector('img')).toBeNull()
+  await feed({ lastprot: { number: 4, contract: 'h2' } })
+  expect(panel.outcome.contract).toBe('s4')
+  await feed({ lastprot: { number: 5, proto: 900, contract: 'h2' } })
+  expect([panel.outcome.contract, panel.protoid]).toEqual(['h2', 900])
+})
+
+test('the field of a deal that the user has left does not stand under the next one', async () => {
+  const late = Promise.withResolvers<ServiceReply>()
+  const rows = [4, 5].map(no => ({ id: 900 + no, no, brief: '4SS=', score: 620, result: [3], dealset: 57 }))
+  const { feed, protos } = await bridgeTable(call => {
+    if (call.startsWith('tableprotos')) return { rows: call.includes('after') ? [] : rows }
+    if (call === 'protos dealset=57 deal=4') return late.promise
+    return call === 'protos dealset=57 deal=5' ? { rows: [{ brief: '3NTN=', score: 600 }] } : {}
+  })
+  await feed({ lastdeal: LAST, lastprot: { ...LAST, proto: 905 } })
+  const scores = () => view()?.data?.protocols?.map(({ score }) => score)
+  await protos.openDealView()
+  await expect.poll(scores).toEqual([620, 600])
+  await protos.openDealView(904)
+  expect(view()?.data).toMatchObject({ no: 4, loading: true })
+  await protos.openDealView(905)
+  late.resolve({ rows: [{ brief: '2HE=', score: -110 }], deal: { cards: DEAL } })
+  await late.promise
+  await protos.openDealView(905)
+  expect(scores()).toEqual([620, 600])
+  await protos.openDealView(904)
+  expect(scores()).toEqual([620, -110])
+})
+
+test('one load of the history takes 21 pages, and the next goes on after them', async () => {
+  const asked: string[] = []
+  const ask = async (_: string, fields: string) => ({ rows: [{ id: asked.push(fields) }], more: true })
+  const history = new DealHistory(ask, () => 'game_1')
+  await Promise.all([history.load(), history.load()])
+  expect(history.rows.size).toBe(21)
+  await history.load()
+  expect(asked[21]).toBe('table=game_1 after=21')
+})
