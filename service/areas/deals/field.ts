@@ -1,7 +1,7 @@
 import type { Random } from '../../../src/base/clock'
 import { boardVulnerability, SEATS } from '../../../src/cards/deal/cards'
+import { scoreContract } from '../../../src/cards/deal/scores'
 import type { DDTable } from '../../../src/dds/bridge/solver'
-import { scoreContract } from '../../../src/dds/scores'
 import { type PlayedDeal, playedOut } from '../../games/cards/bridge'
 import { BIDS, type Call, type Contract, callerOf, contractOf, isBid, isOver } from '../../games/cards/bridge-auction'
 import { robotCall } from '../../games/cards/bridge-bidder'
