@@ -8,6 +8,7 @@ import { bench as hall } from './hall'
 import { bench as lobby } from './lobby'
 import { bench as people } from './people'
 import { bench as phrases } from './phrases'
+import { bench as poker } from './poker'
 import { bench as preferans } from './preferans'
 import { bench as size } from './size'
 import { bench as standings } from './standings'
@@ -29,6 +30,7 @@ export async function bench(): Promise<string[]> {
     cards,
     board,
     dds,
+    poker,
     preferans,
     gammon,
   })) {

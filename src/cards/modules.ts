@@ -9,6 +9,7 @@ declare module '../runtime/modules/loader' {
     'mods/pool': typeof import('./pool/pool')
     'mods/prefa': typeof import('./bidding/prefa')
     'mods/poker': typeof import('./poker/poker')
+    'mods/chipoker': typeof import('./chipoker/chipoker')
     'mods/card': typeof import('./deck/factory')
     'mods/layoutmodel': typeof import('./holder/layout-model')
   }
@@ -23,6 +24,7 @@ export const cardsModules: ModuleTable = {
   'mods/pool': () => import('./pool/pool'),
   'mods/prefa': () => import('./bidding/prefa'),
   'mods/poker': () => import('./poker/poker'),
+  'mods/chipoker': () => import('./chipoker/chipoker'),
   'mods/card': () => import('./deck/factory'),
   'mods/layoutmodel': () => import('./holder/layout-model'),
 }

@@ -88,7 +88,7 @@ export class Pack {
   }
 
   private get fixedDeck(): string | undefined {
-    return this.table.type === 'chio' ? 'backcolor' : undefined
+    return this.table.type === 'chio' || this.table.type === 'chipoker' ? 'backcolor' : undefined
   }
 
   getCard(given: string, prefix?: string): Card | null {

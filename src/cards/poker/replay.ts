@@ -27,7 +27,7 @@ export class DealReplay implements PokerRoutes {
     if (!this.dealProto) return
     if (this.preview?.options.setproto !== this.dealProto) this.preview?.release()
     const id = `${this.poker.game.item}_proto`
-    this.preview = new Vgame({ id, game: 'poker', bigwindow: true, setproto: this.dealProto })
+    this.preview = new Vgame({ id, game: 'poker', bigwindow: true, replay: true, setproto: this.dealProto })
     void this.preview.show()
   }
 

@@ -66,7 +66,7 @@ export class SeatBox {
     const betTop = Math.min(Math.max(y, table.top + BET_MARGIN), table.top + table.height - BET_MARGIN)
     box.style.transform = `translate(${Math.round(x)}px, ${Math.round(y)}px)`
     box.style.setProperty('--betshift', `${isSide ? betTop - y : 0}px`)
-    box.style.setProperty('--margin', `${table.left}px`)
+    box.style.setProperty('--tabletop', `${table.top}px`)
     box.classList.toggle('side', isSide)
     box.classList.toggle('myself', this.place === seats.myPlace)
     box.setAttribute('tablepos', type)

@@ -1,0 +1,67 @@
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { type House, openHouse } from './harness'
+import { openTable } from './tables'
+
+let house: House
+
+beforeAll(async () => {
+  house = await openHouse()
+})
+afterEach(async () => {
+  await Promise.all(house.browser.contexts().map(context => context.close()))
+  expect(house.errors.splice(0)).toEqual([])
+})
+afterAll(async () => {
+  expect((await house.service()).faults).toEqual([])
+  await house.close()
+})
+
+const PATIENT = { timeout: 20_000 }
+
+test('a guest raises in big blinds, reloads, plays the hand out and sees it again', { timeout: 90_000 }, async () => {
+  const { page, sent } = await openTable(house, { game: 'poker2', seats: ['visitor', 'robot'], setup: '1234,2000 / 1' })
+  const raise = page.locator('[name=bet_go]')
+  const ownCards = page.locator('.solid_card[data-owner="0"]')
+  await raise.waitFor()
+  await page.reload()
+  await expect.poll(() => ownCards.count(), PATIENT).toBe(2)
+
+  await page.locator('.myself .play_cash').click()
+  await page.locator('[betname="All-In"]').click()
+  expect(await raise.textContent()).toBe('Raise 62 BB')
+  await raise.click()
+  await expect.poll(() => sent, PATIENT).toContain('move bet 1234')
+
+  await expect.poll(() => page.locator('.poker-log').textContent(), PATIENT).toContain('wins')
+  await page.locator('.poker-log').click()
+  await page.locator('.protobigwindow .poker-combine.visible').first().waitFor()
+  expect(await page.locator('.protobigwindow .poker-player.visible').count()).toBe(2)
+})
+
+test('a guest drags cards into the lines of open-face poker, takes them back, and ends the deal', {
+  timeout: 90_000,
+}, async () => {
+  const { page, sent } = await openTable(house, { game: 'openface', seats: ['visitor', 'robot'] })
+  const cardsOf = (holder: string) => page.locator(`.solid_card[data-owner="${holder}"]`)
+  const drag = async (line: string, count: number) => {
+    await page.locator('.solid_card[data-owner="movebox_0"][draggable_old]').first().hover()
+    await page.mouse.down()
+    const { x, y, width, height } = (await page.locator(`[data-cardholderid="${line}"]`).boundingBox())!
+    await page.mouse.move(x + width / 2, y + height / 2, { steps: 4 })
+    await page.mouse.up()
+    await expect.poll(() => cardsOf(line).count(), PATIENT).toBe(count)
+  }
+  await drag('0_2', 1)
+  await page.locator('[name=docancel]').click()
+  await expect.poll(() => cardsOf('movebox_0').count(), PATIENT).toBe(5)
+  for (const count of [1, 2, 3]) await drag('0_0', count)
+  await page.reload()
+  for (const count of [1, 2]) await drag('0_1', count)
+  await page.locator('[name=domove]').click()
+  for (const pinned of [10, 14, 18, 22]) {
+    await expect.poll(() => page.locator('.solid_card.pinned').count(), PATIENT).toBe(pinned)
+    await page.locator('[name=doauto]').click()
+  }
+  await expect.poll(() => page.locator('.solid_card.pinned').count(), PATIENT).toBe(26)
+  expect(sent).toEqual(expect.arrayContaining([expect.stringMatching(/^move ..:0_2$/), 'move drop *', 'move done']))
+})

@@ -1,0 +1,45 @@
+import { expect, it } from 'vitest'
+import { makeTable } from '../../table/table.fixture'
+import { Chipoker } from './chipoker'
+import '../../styles/cards.css'
+import '../../styles/chipoker.css'
+
+const GAME = { id: 'CHIO_PINE', type: 'chio', group: 'chipoker', sides: 2 }
+const bonuses = ({ areas }: Chipoker) => areas[0]!.lines.map(({ holder }) => holder.textContent)
+
+it('keeps early records for the lines, shows bonuses, and clears all for another game', async () => {
+  const t = await makeTable({ uid: '103', records: { players: '101:Ann,103:Me' } })
+  const chio = new Chipoker(t.game)
+  await t.feed({ chiohand_0: 'd2d4d7d9dj;h2h4h7h9hj;s6c6ca', chiomarkers: '(2),(3)' })
+  await t.feed({ game: GAME })
+  expect(bonuses(chio)).toEqual(['+4', '+8', '+1'])
+  expect(chio.areas.map(({ marker }) => marker.textContent)).toEqual(['', '(3)', '', ''])
+  await t.feed({ chiohand_0: 's2c2s3c3;;sahada' })
+  expect(bonuses(chio)).toEqual(['', '', '+22'])
+  await t.feed({ game: { ...GAME, id: 'CHIO_4PINE' } })
+  expect(chio.areas[0]!.lines.map(line => [line.count, line.options.maxVisible]).join(' ')).toBe('0,5 0,5 0,5 0,3')
+})
+
+it('lets a move be confirmed when enough is placed, and takes back what is refused', async () => {
+  const t = await makeTable({ uid: '103', records: { game: GAME, players: '101:Ann,103:Me' } })
+  const chio = new Chipoker(t.game)
+  await t.feed({ move: { on: { hand: 1, cards: 'sa,hk,dq', keep: 1 } } }, 1)
+  await expect.poll(() => t.game.input.dragInfo?.active, { timeout: 10_000 }).toBe(true)
+  const { lines, moveBox } = chio.areas[1]!
+  const done = chio.panel.querySelector<HTMLButtonElement>('[name=domove]')!
+  const place = async (code: string) => {
+    t.game.input.dragInfo!.doMove(chio.pack.getCard(code)!, lines[0]!.holder)
+    await t.settle()
+    return [moveBox.count, done.disabled]
+  }
+  expect(await place('sa')).toEqual([2, true])
+  t.reply = { ok: false }
+  expect(await place('hk')).toEqual([2, true])
+  t.reply = { ok: true }
+  expect(await place('dq')).toEqual([1, false])
+  expect(t.sent.at(-1)).toContain('dq%3A1_0')
+  t.reply = { ok: false }
+  done.click()
+  await t.settle()
+  expect([moveBox.str, lines[0]!.count, done.disabled]).toEqual(['hk', 2, false])
+})
