@@ -85,7 +85,7 @@ export class Protocols implements Area {
     })
     const own = protocolOf(
       deal,
-      table.seats.map(sitter => sitter?.person?.name ?? ''),
+      table.seats.map(sitter => (sitter?.person?.isRobot ? 'Robot' : (sitter?.person?.name ?? ''))),
     )
     const field = others.map(played =>
       protocolOf(

@@ -51,7 +51,11 @@ export class Handeditor extends HTMLElement {
     const { size } = this.chosen
     this.dataset.count = String(size)
     this.dataset.pretty = prettyHand(hand)
-    setContent(this.line, this.dataset.pretty || this.dataset.placeholder || '{Selecthand}')
+    // The emoji of spades and clubs vanish on a dark ground.
+    const suits = suitsOf(hand).map(
+      (ranks, suit) => ranks && markup`${suitSign(SUITS.charAt(suit))}${ranks.replace('T', '10')} `,
+    )
+    setContent(this.line, size > 0 ? markup`${suits}` : this.dataset.placeholder || '{Selecthand}')
     this.count.textContent = size === FULL_HAND ? '' : `(${size})`
   }
 
