@@ -84,6 +84,13 @@ export class Cardlayout {
     for (const hand of this.hands) hand?.redeal()
   }
 
+  /** Makes the cards that the hands hold now those that they were dealt. */
+  keepAsDealt(): void {
+    for (const hand of this.hands) hand?.parse(hand.PBN, SUITS, true)
+    this.noteStart()
+    this.startPBN = this.PBN()
+  }
+
   private noteStart(): void {
     this.startCards = this.maxCardsInHand
     this.knownHands = this.hands.filter(hand => hand && hand.count > 0).length

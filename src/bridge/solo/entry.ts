@@ -1,0 +1,72 @@
+/** The ways to a solo table. There is one table for each id. */
+import { env } from '../../base/env'
+import { checkUniq } from '../../base/link-code'
+import { log, petitionUrls } from '../../base/log'
+import { API } from '../../core/commands/api'
+import { recordOf } from '../../gate/read'
+import { toast } from '../../runtime/kit/toast'
+import { loadModule } from '../../runtime/modules/loader'
+import { SeriesShelf } from './series'
+import { Solo } from './solo'
+import { fieldText } from './start-data'
+
+const VIEWER = 'viewer'
+const shelves = new Map<string, SeriesShelf>()
+
+function shelfOf(game: string): SeriesShelf {
+  const shelf = shelves.get(game) ?? new SeriesShelf(game, task => soloForce({ id: `${game}puzzle`, game, task }))
+  shelves.set(game, shelf)
+  return shelf
+}
+
+/** With `force` a table that is open starts anew with the data. */
+export function createSolo(id: string, data?: unknown, force = false): Solo {
+  const known = Solo.map.get(id)
+  if (!known) return new Solo(id, data, shelfOf)
+  if (force) known.open(data)
+  void known.vgame?.show()
+  return known
+}
+
+export const getId = (data: unknown): string => fieldText(recordOf(data), 'id', 'uuid') || VIEWER
+
+export function soloGo(data?: unknown): Solo {
+  const id = getId(data)
+  const fields = recordOf(data)
+  log(`solo: go ${id} ${Object.keys(fields)}`)
+  // A deal that the page's own address describes keeps that address.
+  const isOwnAddress = fields.godmode && !fields.onload && !fields.task
+  return createSolo(id, isOwnAddress ? { ...fields, location: startAddress() } : data)
+}
+
+export const soloForce = (data?: unknown): Solo => createSolo(getId(data), data, true)
+export const soloFind = (id = VIEWER): Solo | undefined => Solo.map.get(id)
+export const goviewer = (): Solo => createSolo(VIEWER)
+
+/** The series of puzzles, to choose from. */
+export const showPuzzles = (game = 'bridge'): Promise<void> => shelfOf(game).showOffers()
+
+const startAddress = (): string => `?${env.GETparams}`
+
+/** Starts a page whose address asks for a solo table: with a protocol's link, a deal, or the number of a puzzle. */
+export async function onstart(): Promise<void> {
+  const query = env.GETparams
+  const whole = query.toString().replace(/=$/, '')
+  const uniq = checkUniq(`?${whole}`)
+  if (uniq) {
+    const answer = await API('/getbyuniq', { uniq }, 'internal')
+    if (answer?.ok) await showProtocol(new URLSearchParams(String(answer.data)))
+    else toast('{Notfound}')
+  } else if (query.has('p') && query.has('game')) await showProtocol(query)
+  else if (/^\d+$/.test(whole)) createSolo(VIEWER, Number(whole))
+  else {
+    const isBridge = query.has('v') || (location.pathname.includes('bridge') && !location.pathname.includes('pref'))
+    const game = query.get('g') ?? (isBridge ? 'bridge' : 'pref')
+    createSolo(VIEWER, { game, ...Object.fromEntries(query), location: startAddress() })
+  }
+}
+
+async function showProtocol(parameters: URLSearchParams): Promise<void> {
+  petitionUrls.set('viewprotocol', location.href)
+  ;(await loadModule('mods/gameplay'))?.makeProtogame(parameters)
+}

@@ -1,0 +1,112 @@
+import type { Clock } from '../../base/clock'
+import type { ObjectStore } from '../../base/indexed'
+import type { End } from '../../base/scope'
+import type { Deal } from './deal'
+import { fieldText } from './start-data'
+
+export type PuzzleText = 'description' | 'hint' | 'solution'
+
+export interface BoardProgress {
+  started?: boolean
+  completed?: boolean
+  /** The text that was shown last. */
+  viewed?: PuzzleText
+}
+
+export interface Position {
+  boardIndex: number
+  /** The hands as dealt, and what else the board gave: together they tell one deal from another. */
+  PBN: string
+  given: string
+  /** The calls, the contract and the cards played. */
+  a: string
+  c: string
+  _p: string
+}
+
+export interface ProgressRecord {
+  state?: Position
+  boards: Record<number, BoardProgress>
+  currentBoard: number
+  /** The completed share of a set: "67%". */
+  status?: string
+}
+
+const WRITE_PAUSE = 500
+
+const givenBy = ({ board, mode, myplace }: Deal): string =>
+  [mode, myplace, ...['auction', 'contract', 'declarer', 'p', '_p', 'move'].map(name => fieldText(board, name))].join()
+
+export const isSameDeal = (deal: Deal, { PBN, given }: Position): boolean =>
+  PBN === deal.layouts.own.startPBN && given === givenBy(deal)
+
+/** Bids and plays the deal up to a stored position, without telling the table. */
+export function restorePosition(deal: Deal, { a, c, _p }: Position): void {
+  const { auction, trick, contract } = deal
+  if (deal.isonemove) return
+  if (!deal.ispuzzle) {
+    if (a) deal.readAuction(a)
+    else auction.clear()
+    contract.parse(c)
+  }
+  if (!contract.isvalid) return deal.redeal()
+  if (!_p.startsWith(trick.history_str) || trick.cardsplayed === 0) {
+    deal.next = deal.openingLeader
+    deal.redeal()
+  }
+  trick.playCardsBBO(_p.slice(trick.history_str.length))
+}
+
+/** How far the user has come with a table's boards, kept on the device. */
+export class Progress {
+  record: ProgressRecord = { boards: {}, currentBoard: 0 }
+  private boardCount = 1
+  private cancelWrite: End | undefined
+
+  constructor(
+    private readonly id: string,
+    private readonly store: ObjectStore<ProgressRecord>,
+    private readonly clock: Clock,
+  ) {}
+
+  read(): Promise<ProgressRecord | undefined> {
+    return this.store.get(this.id)
+  }
+
+  /** Nothing is written before the next change. */
+  begin(boardCount: number, kept?: ProgressRecord): void {
+    this.cancelWrite?.()
+    this.boardCount = boardCount
+    this.record = { currentBoard: 0, ...kept, boards: { ...kept?.boards } }
+  }
+
+  get board(): BoardProgress {
+    return this.record.boards[this.record.currentBoard] ?? {}
+  }
+
+  markBoard(change: BoardProgress): void {
+    const { record } = this
+    record.boards[record.currentBoard] = { ...this.board, ...change }
+    const completed = Object.values(record.boards).filter(board => board.completed).length
+    record.status = `${Math.round((100 * completed) / this.boardCount)}%`
+    this.writeSoon()
+  }
+
+  keepState(deal: Deal): void {
+    const { layouts, auction, contract, trick } = deal
+    this.record.state = {
+      boardIndex: this.record.currentBoard,
+      PBN: layouts.own.startPBN,
+      given: givenBy(deal),
+      a: auction.bbo_str,
+      c: contract.isvalid ? contract.str : '',
+      _p: trick.history_str,
+    }
+    this.writeSoon()
+  }
+
+  private writeSoon(): void {
+    this.cancelWrite?.()
+    this.cancelWrite = this.clock.after(WRITE_PAUSE, () => void this.store.put(this.record, this.id))
+  }
+}

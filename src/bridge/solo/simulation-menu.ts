@@ -1,0 +1,41 @@
+import { markup } from '../../base/markup'
+import { seatLetter } from '../../cards/deal/cards'
+import { makeBigWindow } from '../../runtime/kit/windows'
+import { hasModule, loadModule } from '../../runtime/modules/loader'
+import type { Deal } from './deal'
+import type { Solo } from './solo'
+
+export const canSimulate = (deal: Deal): boolean =>
+  deal.isbridge && !deal.ispuzzle && deal.fullSeats.length > 0 && hasModule('bridge/simulation')
+
+/** Asks what to find out of one known hand, the best lead or the chances of contracts, and opens the simulation. */
+export async function simulationMenu({ deal, initData }: Solo): Promise<void> {
+  if (!canSimulate(deal)) return
+  const { contract, fullSeats } = deal
+  const leader = contract.isvalid ? deal.nextMover(contract.declarer) : 0
+  const lead = { action: 'lead', picture: 'cards', name: `{Lead} ${contract.shorttext}` }
+  const chance = { action: 'chance', picture: 'trophy', name: '{Contract}' }
+  const items = !contract.isvalid || fullSeats.includes(leader) ? [lead, chance] : [chance]
+  const choice = await (await loadModule('mods/tools'))?.select(items, { title: '📊 {Simulation}' })
+  if (choice !== 'lead' && choice !== 'chance') return
+  const known = choice === 'lead' && fullSeats.includes(leader) ? leader : await chooseAnchor(fullSeats)
+  if (known === undefined) return
+  const { n: _n, e: _e, s: _s, w: _w, ...envelope } = initData
+  ;(await loadModule('bridge/simulation'))?.initCalculate({
+    ...envelope,
+    calculate: choice === 'lead' ? 'card' : 'chance',
+    known,
+    trump: deal.trump,
+    [seatLetter(known).toLowerCase()]: deal.hands[known]?.PBN,
+  })
+}
+
+async function chooseAnchor(seats: readonly number[]): Promise<number | undefined> {
+  if (seats.length === 1) return seats[0]
+  const buttons = seats
+    .map(seatLetter)
+    .map(seat => markup`<button type="button" data-closeselect="${seat}">${seat} ⚓</button>`)
+  const options = { repeatid: 'selectanchor', title: '{Selectanchor}' }
+  const choice = await makeBigWindow(options, markup`<div class="anchors">${buttons}</div>`).promiseShow()
+  return seats.find(seat => seatLetter(seat) === choice)
+}

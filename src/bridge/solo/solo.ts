@@ -1,0 +1,406 @@
+import { type Clock, systemClock } from '../../base/clock'
+import { env } from '../../base/env'
+import { database } from '../../base/indexed'
+import { log, reportFailure } from '../../base/log'
+import type { MarkupPart } from '../../base/markup'
+import { Scope } from '../../base/scope'
+import { recordOf } from '../../gate/read'
+import { isMe } from '../../gate/session'
+import { wsGate } from '../../gate/ws-gate'
+import { makeCool } from '../../runtime/celebrations'
+import { goLocation } from '../../runtime/history'
+import { toast } from '../../runtime/kit/toast'
+import { cssInject } from '../../runtime/styles'
+import type { Game } from '../../table/game'
+import type { SoloDriver } from '../../table/solo'
+import { Vgame } from '../../table/vgame'
+import { writePBN } from '../pbn/export'
+import { Actions } from './actions'
+import type { Deal } from './deal'
+import { Editor } from './editor'
+import { Frames } from './frames'
+import { Icons } from './icons'
+import type { SoloEvent } from './neighbours'
+import { Play } from './play'
+import { isSameDeal, Progress, type ProgressRecord, restorePosition } from './progress'
+import { Puzzle } from './puzzle'
+import { Robots } from './robots'
+import type { SeriesShelf } from './series'
+import { dealBoard, newDealFrame } from './setup'
+import { queryOf, type ShareParameters, shareParameters } from './share'
+import { simulationMenu } from './simulation-menu'
+import { Sources } from './sources'
+import { boardsOf, type Fields, fieldText, optionOf, readStartData, type StartData, seatStringOf } from './start-data'
+import { thinkers } from './thinkers'
+import { questionText, titleOf } from './titles'
+import { showPuzzleTexts } from './windows'
+
+const zidir = database({ name: 'zidir', version: 1, stores: { progress: null, solo: null } })
+const startStore = zidir<{ data: StartData }>('solo')
+
+export interface ShareOptions {
+  mode?: string | undefined
+  /** "pov": the seat from which the table is seen. */
+  me?: number | 'pov' | undefined
+}
+
+/** The table of one user, for bridge and preferans. It plays the service's part, and the card table draws it. */
+export class Solo implements SoloDriver {
+  static readonly map = new Map<string, Solo>()
+
+  readonly scope = new Scope()
+  readonly clock: Clock = systemClock
+  readonly frames: Frames
+  readonly progress: Progress
+  readonly play: Play = new Play(this)
+  readonly robots: Robots = new Robots(this, thinkers)
+  readonly puzzle: Puzzle = new Puzzle(this)
+  readonly sources: Sources = new Sources(this)
+  readonly editor: Editor = new Editor(this)
+  readonly icons: Icons = new Icons(this)
+  readonly actions: Actions = new Actions(this)
+  deal: Deal
+  initData: StartData = { payload: {} }
+  boards: readonly Fields[] = []
+  event: SoloEvent | undefined
+  /** Made with the first deal, so that a link which cannot be read opens no empty table. */
+  vgame: Vgame | undefined
+  game: Game | undefined
+  location = ''
+  private readonly back: string
+  private gameName: Deal['game']
+  private starts = 0
+  /** How a puzzle that was just dealt begins once the table stands. */
+  private opening: 'withtexts' | 'plain' | undefined
+
+  constructor(
+    readonly id: string,
+    data: unknown,
+    private readonly shelves: (game: string) => SeriesShelf,
+  ) {
+    Solo.map.set(id, this)
+    this.frames = new Frames(id, wsGate)
+    this.progress = new Progress(id, zidir<ProgressRecord>('progress'), this.clock)
+    this.back = fieldText(recordOf(data), 'back')
+    this.gameName = gameOf(recordOf(data), 'bridge')
+    this.deal = dealBoard({}, this.gameName, this.frames, toast)
+    this.open(data)
+  }
+
+  // ---- Starting
+
+  open(data: unknown): void {
+    this.editor.end()
+    this.sources.open(data).catch(failure => reportFailure(failure, `solo: ${this.id}`))
+  }
+
+  /** Starts the table with new data, or again with its own. Only the first start looks for stored progress. */
+  async init(data?: unknown): Promise<void> {
+    const start = ++this.starts
+    if (data !== undefined) this.initData = readStartData(data)
+    const { payload } = this.initData
+    this.event = payload.myEvent as SoloEvent | undefined
+    this.gameName = gameOf(payload, this.gameName)
+    const [kept] = start === 1 ? await Promise.all([this.progress.read(), cssInject('solo')]) : []
+    if (start !== this.starts || this.scope.ended) return
+    this.boards = boardsOf(this.initData)
+    this.localStore()
+    if (kept && this.restore(kept)) return
+    this.progress.begin(this.boards.length)
+    this.lay(0, 'withtexts')
+  }
+
+  private restore(kept: ProgressRecord): boolean {
+    const { state } = kept
+    const board = state && !this.event && this.boards[state.boardIndex]
+    if (!board) return false
+    const deal = dealBoard(board, this.gameName, this.frames, toast)
+    if (!isSameDeal(deal, state)) {
+      log('solo: stored session is for another deal, dropping it')
+      return false
+    }
+    restorePosition(deal, state)
+    this.progress.begin(this.boards.length, kept)
+    this.lay(state.boardIndex, deal.trick.cardsplayed > 0 ? undefined : 'withtexts', deal)
+    return true
+  }
+
+  get boardIndex(): number {
+    return this.progress.record.currentBoard
+  }
+
+  switchBoard(index: number): void {
+    if (index === this.boardIndex || !this.boards[index]) return
+    this.editor.end()
+    this.lay(index, 'withtexts')
+  }
+
+  replay(): void {
+    this.lay(this.boardIndex, 'plain')
+  }
+
+  private lay(index: number, opening: Solo['opening'], restored?: Deal): void {
+    const { frames, robots, boards } = this
+    robots.cancel()
+    this.puzzle.reset()
+    this.play.phase = undefined
+    this.progress.record.currentBoard = index
+    this.opening = opening
+    const deal = restored ?? dealBoard(boards[index] ?? {}, this.gameName, frames, toast)
+    this.deal = deal
+    log(`solo: initBoard ${index} mode=${deal.mode} maxplayers=${deal.maxplayers}`)
+    this.location = this.locationOf(deal.board)
+    this.vgame ??= this.makeTable()
+    const title = `${boards.length > 1 ? `${index + 1}. ` : ''}${titleOf(deal, recordOf(this.event?.data), this.scoring)}`
+    frames.set(newDealFrame(deal, { title, location: this.location }))
+    robots.dropTable()
+    this.sources.sendTitleScore()
+    deal.trick.send()
+    this.onReady()
+  }
+
+  /** An address that opens the table again after a reload. */
+  private locationOf(board: Fields): string {
+    const { seria, puzzle } = this.sources
+    const given = fieldText(board, 'location') || fieldText(this.initData, 'location')
+    const uniq = fieldText(board, 'uniq')
+    if (given || uniq) return given || `?${uniq}`
+    const task = seria?.id ?? puzzle
+    const id = this.id === 'viewer' ? '' : `&id=${encodeURIComponent(this.id)}`
+    return `?view${id}&${task ? `task=${task}` : 'onload=1'}`
+  }
+
+  private makeTable(): Vgame {
+    const vgame = new Vgame({
+      id: this.frames.topic,
+      type: 'cards',
+      autoshow: true,
+      solo: this,
+      onclick: event => this.actions.onclick(event),
+      onready: game => this.ongameready(game),
+    })
+    void vgame.whenReady.then(game => game ?? this.remove())
+    return vgame
+  }
+
+  private ongameready(game: Game): void {
+    document.documentElement.classList.remove('soloboot')
+    log(`solo: ${this.id}: ongameready`)
+    this.game = game
+    game.scope.add(() => this.remove())
+    this.icons.install(game)
+    // The table is shown first: showing it closes all windows.
+    void this.vgame?.show().then(() => this.onReady())
+  }
+
+  /** Runs when both the table and the board stand. */
+  private onReady(): void {
+    const { game, deal, play, puzzle, editor, opening } = this
+    if (!game) return
+    log(`solo: ${this.id} onReady: mode=${deal.mode}`)
+    this.opening = undefined
+    const { classList } = game.areas.playArea
+    classList.add('solotable')
+    classList.toggle('noclosedcards', deal.isonemove)
+    classList.toggle('onehandonly', deal.hands.filter(hand => hand?.isOpened).length === 1)
+    classList.toggle('puzzle', deal.ispuzzle)
+    game.seats.setNoNames(deal.ispuzzle || !deal.players.some(Boolean))
+    game.seats.recheck()
+    play.sendAuction()
+    play.sendContract()
+    if (editor.isEditing) editor.draw()
+    else if (deal.isviewer && !deal.hasKnownCards) void editor.newBoard()
+    else {
+      if (opening) puzzle.start(opening === 'withtexts')
+      if (!puzzle.isStarting && !puzzle.checkDone()) this.startPhase()
+      if (opening === 'withtexts' && optionOf(this.initData, 'calculate')) void simulationMenu(this)
+    }
+    this.positionChanged()
+  }
+
+  startPhase(): void {
+    if (this.puzzle.isStarting) this.puzzle.stopWaiting()
+    this.play.startPhase()
+    // After the first lead's marks, which are worked out sooner.
+    void this.robots.ddTable()
+    this.positionChanged()
+  }
+
+  /** A start that found nothing to deal leaves no table behind. */
+  leaveIfEmpty(): void {
+    if (this.starts === 0) this.remove()
+  }
+
+  remove(): void {
+    if (this.scope.ended) return
+    this.scope.end()
+    this.robots.cancel()
+    this.puzzle.reset()
+    Solo.map.delete(this.id)
+    // A table that outlived its driver would take no command.
+    this.vgame?.release()
+    this.frames.close()
+  }
+
+  // ---- What is kept
+
+  async storedStart(): Promise<StartData | undefined> {
+    return (await startStore.get(this.id))?.data
+  }
+
+  private localStore(): void {
+    if (!this.event) void startStore.put({ data: this.initData }, this.id)
+  }
+
+  /** The edited cards become the board, for a replay and for the next visit. */
+  keepEditedDeal(): void {
+    const { p: _p, _p: _played, move: _move, variants: _variants, location: _location, ...kept } = this.deal.board
+    const board = { ...kept, hands: this.deal.layouts.own.startPBN.replaceAll(' ', ',') }
+    this.boards = this.boards.with(this.boardIndex, board)
+    const payload = this.boards.length > 1 ? { ...this.initData.payload, boards: this.boards } : board
+    this.initData = { ...this.initData, payload, location: '' }
+    this.deal.board = board
+    this.setLocation(this.locationOf(board))
+    this.localStore()
+  }
+
+  positionChanged(): void {
+    const { game, getUndo } = this
+    if (!game) return
+    this.icons.refresh(game)
+    this.frames.set({ undo: getUndo === true ? '*' : getUndo ? { button: getUndo } : '' })
+    this.progress.keepState(this.deal)
+  }
+
+  // ---- Puzzles
+
+  get shelf(): SeriesShelf {
+    return this.shelves(this.gameName)
+  }
+  get hasSequel(): boolean {
+    return this.sources.seria !== undefined || this.boardIndex + 1 < this.boards.length
+  }
+  /** A puzzle that the user did not bring. */
+  get isSolving(): boolean {
+    return this.ispuzzle && this.initData.source !== 'manual'
+  }
+  get mayEdit(): boolean {
+    return !this.ispuzzle || env.LOCALTEST || isMe(this.sources.owner)
+  }
+
+  showTexts(): void {
+    void showPuzzleTexts(this, false)
+  }
+
+  solved(): void {
+    if (!this.deal.isonemove) void makeCool({ code: 'puzzledone', count: 20, force: true })
+    this.sources.markSolved()
+  }
+
+  // ---- What the table asks
+
+  /** Answered after the table has finished with the user's move, as a service would. */
+  move(command: string, data?: unknown): void {
+    queueMicrotask(() => this.actions.command(command, data))
+  }
+
+  get myplace(): number | undefined {
+    return this.deal.myplace
+  }
+  get startCards(): number {
+    return this.deal.startCards
+  }
+  get ispuzzle(): boolean {
+    return this.deal.ispuzzle
+  }
+  get canOperate(): boolean {
+    return this.deal.isviewer
+  }
+
+  get getUndo(): boolean | { action: string; caption: string } {
+    const { deal, play } = this
+    if (this.editor.isEditing) return false
+    const mayBid = deal.isviewer && play.phase !== 'bidding' && deal.auction.isEmpty && deal.fullSeats.length > 0
+    return play.canUndo || (mayBid && { action: 'setauction', caption: '{Auction}' })
+  }
+
+  fillMenu(): MarkupPart {
+    return this.actions.fillMenu()
+  }
+
+  externalAction(name: string): void {
+    this.actions.externalAction(name)
+  }
+
+  auctionClick(): void {
+    if (this.puzzle.isStarting) this.startPhase()
+  }
+
+  clickBack(): boolean {
+    const place = fieldText(recordOf(optionOf(this.initData, 'event')), 'id') || this.back
+    // The start data may come from a link, which must not choose another site.
+    if (!/^[\w.-][\w./-]*$|^\/[\w.-][\w./-]*$/.test(place)) return false
+    goLocation(place)
+    return true
+  }
+
+  onroseclick(): boolean {
+    this.event?.roseClick()
+    return true
+  }
+
+  // ---- What the windows and the event viewer ask
+
+  send(lines: string): void {
+    this.frames.send(lines)
+  }
+
+  sendHands(): void {
+    this.deal.sendHands()
+  }
+
+  setLocation(location: string): void {
+    this.location = location
+    this.game?.place.checkLocation()
+  }
+
+  /** The same board as it was played at another table. */
+  setProtocol(protocol: object): void {
+    const fields = recordOf(protocol)
+    const { auction: _a, a: _short, contract: _c, declarer: _d, p: _p, _p: _played, ...board } = this.deal.board
+    const players = [0, 1, 2, 3].map(seat => seatStringOf(fields, seat))
+    this.boards = this.boards.with(this.boardIndex, { ...board, ...fields, players })
+    this.replay()
+  }
+
+  get scoring(): string {
+    return String(optionOf(this.initData, 'scoring') ?? fieldText(recordOf(this.event?.data), 'scoring'))
+  }
+
+  makeTitle(): string {
+    return questionText(this.deal, this.scoring)
+  }
+
+  getJSON({ mode, me }: ShareOptions = {}): ShareParameters {
+    const { scoring, id } = this
+    const seat = me === 'pov' ? this.game?.view.getpov : me
+    return { ...shareParameters(this.deal, { mode, me: seat }), id, ...(scoring && { scoring }) }
+  }
+
+  makeShareUrl(options?: ShareOptions): string {
+    return queryOf(this.getJSON(options))
+  }
+
+  get fullPBN(): string {
+    const { players, layouts, vulnerable = '', auction, contract, trick } = this.deal
+    const event = fieldText(recordOf(this.event?.data), 'name')
+    const ismatch = Boolean(optionOf(this.initData, 'ismatch'))
+    const { startPBN } = layouts.own
+    return writePBN({ event, players, scoring: this.scoring, ismatch, startPBN, vulnerable, auction, contract, trick })
+  }
+}
+
+function gameOf(data: Fields, present: Deal['game']): Deal['game'] {
+  const given = fieldText(data, 'g', 'game') || present
+  return given === 'pref' && !env.OZVENA ? 'pref' : 'bridge'
+}

@@ -1,0 +1,138 @@
+import { sleep } from '../../base/clock'
+import { messageOf } from '../../base/failure'
+import { log } from '../../base/log'
+import { stored } from '../../base/storage'
+import { API } from '../../core/commands/api'
+import { supabaseReady } from '../../gate/hosted'
+import { numberOf, recordOf } from '../../gate/read'
+import { toast } from '../../runtime/kit/toast'
+import { loadModule } from '../../runtime/modules/loader'
+import { _bigSpinner, dropWaitingSpinners } from '../../runtime/waiting'
+import type { SoloEvent } from './neighbours'
+import type { Seria } from './series'
+import type { Solo } from './solo'
+import { type Fields, fieldText, withAliases } from './start-data'
+
+/** Numbers below it are series. */
+const FIRST_PUZZLE = 50_000
+const HOSTED_PATIENCE = 15_000
+
+interface HostedProcedures {
+  rpc(name: string, args: object): PromiseLike<{ data: unknown; error: unknown }>
+}
+
+/** Where a table's deals come from: series and puzzles by number, stored posts, PBN texts, events. */
+export class Sources {
+  seria: Seria | undefined
+  /** The number of the puzzle on the table. */
+  puzzle: number | undefined
+  /** Who published the stored post. */
+  owner = ''
+  /** An answer to an earlier request is dropped. */
+  private requests = 0
+
+  constructor(private readonly solo: Solo) {}
+
+  async open(data: unknown): Promise<void> {
+    const { solo } = this
+    const fields = withAliases(recordOf(data))
+    const number = numberOf(data) || numberOf(fields.task)
+    const event = recordOf(fields.event)
+    if (number) await (number < FIRST_PUZZLE ? this.openSeria(number) : this.readPuzzle(number))
+    else if (typeof event.setSolo === 'function') this.initEvent(fields.event as SoloEvent)
+    else if (typeof fields.board === 'object') await this.begin(fields.board)
+    else if (fields.uuid) await this.readPost(fieldText(fields, 'uuid'))
+    else if (fields.pbn) await this.import(fieldText(fields, 'pbn'), fields)
+    else if (fields.onload) await this.begin((await solo.storedStart()) ?? data)
+    else await this.begin(data)
+    solo.leaveIfEmpty()
+  }
+
+  /** Starts the table with a deal that is no numbered puzzle. */
+  begin(data: unknown): Promise<void> {
+    this.requests++
+    this.seria = this.puzzle = undefined
+    return this.solo.init(data)
+  }
+
+  /** Reads PBN or plain hands. A text without a deal leaves the table as it is. */
+  async import(text: string, options: Fields = {}): Promise<boolean> {
+    const read = recordOf((await loadModule('mods/parser'))?.parser(text))
+    const hasDeal = Array.isArray(read.boards) ? read.boards.length > 0 : Object.keys(read).length > 0
+    const { pbn: _, ...others } = options
+    if (hasDeal) await this.begin({ ...others, payload: read })
+    else toast('{Dealunreadable}', 'long')
+    return hasDeal
+  }
+
+  initEvent(event: SoloEvent): void {
+    this.solo.event = event
+    event.setSolo(this.solo)
+    event.goto(1)
+  }
+
+  private async readPost(uuid: string): Promise<void> {
+    _bigSpinner()
+    try {
+      const client = await Promise.race([supabaseReady, sleep(HOSTED_PATIENCE, this.solo.clock)])
+      if (!client) throw new Error('the hosted service does not answer')
+      const { data, error } = await (client as unknown as HostedProcedures).rpc('post_get', { post_id: uuid })
+      if (error || !data) throw new Error(fieldText(recordOf(error), 'message'))
+      const content = recordOf(recordOf(data).content)
+      this.owner = fieldText(recordOf(recordOf(data).meta), 'owner')
+      await (content.pbn ? this.import(fieldText(content, 'pbn')) : this.begin(content))
+    } catch (failure) {
+      toast('{Notfound}')
+      log(`solo: supa load error: ${messageOf(failure)}`)
+    } finally {
+      dropWaitingSpinners('solo')
+    }
+  }
+
+  // ---- Puzzles by number
+
+  private async readPuzzle(id: number, seria?: Seria): Promise<void> {
+    const request = ++this.requests
+    const body = fieldText(recordOf(await API(`/puzzle_get/${id}`, {}, 'internal')), 'body')
+    if (request !== this.requests) return
+    if (!body) {
+      log('No body in result')
+      stored.remove(`puzzle_${id}`)
+      toast('{Puzzlenotloaded}')
+      return this.solo.shelf.showOffers()
+    }
+    this.seria = seria
+    this.puzzle = id
+    seria?.setQuestion(id)
+    // Beside the hands the body may name the user's seat, the goal and the texts, as a shared link does.
+    const handviewer = body.trim().replace(/\s+/g, '&')
+    await this.solo.init({ ...Object.fromEntries(new URLSearchParams(handviewer)), handviewer })
+  }
+
+  private async openSeria(id: number): Promise<void> {
+    const seria = await this.solo.shelf.readSeria(id)
+    const puzzle = seria?.nowpuzzle ?? seria?.firstUnsolved ?? seria?.list[0]
+    await (puzzle ? this.readPuzzle(puzzle, seria) : this.solo.shelf.showOffers())
+  }
+
+  async goNextOfSeria(seria: Seria): Promise<void> {
+    const next = seria.firstUnsolved
+    log(next ? `Start seria question ${next}` : `Not found free puzzle in seria ${seria.id}`)
+    if (next) return this.readPuzzle(next, seria)
+    log('Dropping to first and then show offers')
+    seria.setQuestion(seria.list[0])
+    // The dialog went when it was answered, and the offers may be closed without a choice.
+    this.solo.frames.set({ dialog: 'continuereplay' })
+    await this.solo.shelf.showOffers()
+  }
+
+  markSolved(): void {
+    if (this.puzzle) this.seria?.markSolved(this.puzzle)
+    this.sendTitleScore()
+  }
+
+  sendTitleScore(): void {
+    const { seria } = this
+    this.solo.frames.set({ titlescore: seria ? `${seria.solvedCount}/${seria.list.length}` : '' })
+  }
+}

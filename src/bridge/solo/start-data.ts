@@ -1,0 +1,105 @@
+import { boardVulnerability, SEATS } from '../../cards/deal/cards'
+import { listOf, numberOf, recordOf, textOf } from '../../gate/read'
+
+/** A board as it came from a link, a file or the service: nothing in it is trusted. */
+export type Fields = Readonly<Record<string, unknown>>
+
+/** What a table was started with: a board or a set of `boards` as the payload, and options beside it. */
+export type StartData = Fields & { readonly payload: Fields }
+
+const ALIASES = { l: 'lead', g: 'game', b: 'board', c: 'contract', d: 'dealer', a: 'auction', p: 'protocol' }
+
+/** The first of the named fields that holds a text. */
+export const fieldText = (fields: Fields, ...names: string[]): string =>
+  names.map(name => textOf(fields[name])).find(Boolean) ?? ''
+
+/** A copy with the long name beside each short one. */
+export function withAliases(fields: Fields): Fields {
+  const long = Object.entries(ALIASES).filter(([short]) => fields[short] !== undefined)
+  return { ...fields, ...Object.fromEntries(long.map(([short, name]) => [name, fields[short]])) }
+}
+
+/** The board of a hand-viewer query: "n=sakq…&d=s&v=b&a=1np3nppp". */
+export function fromURLformat(text: string): Fields {
+  const query = Object.fromEntries(new URLSearchParams(text.replaceAll('&amp;', '&').replace(/^[^?=]*\?/, '')))
+  const read = (...names: string[]) => fieldText(query, ...names)
+  const board = {
+    game: 'bridge',
+    boardno: read('b', 'board'),
+    vulnerable: read('v', 'vul'),
+    dealer: read('d', 'dealer'),
+    auction: read('a', 'auction'),
+    hands: ['north', 'east', 'south', 'west'].map(seat => read(seat, seat.charAt(0))).join(','),
+    ...Object.fromEntries(['nn', 'en', 'sn', 'wn'].map(name => [name, read(name)])),
+  }
+  return Object.fromEntries(Object.entries(board).filter(([, value]) => value))
+}
+
+export function readStartData(given: unknown): StartData {
+  let data = typeof given === 'string' ? fromURLformat(given) : recordOf(given)
+  if (typeof data.handviewer === 'string') data = { ...data, ...fromURLformat(data.handviewer) }
+  return data.payload ? { ...data, payload: withAliases(recordOf(data.payload)) } : { payload: withAliases(data) }
+}
+
+/** An option stands beside the payload; a link has only one level, so there it stands in it. */
+export const optionOf = (start: StartData, name: string): unknown => start[name] ?? start.payload[name]
+
+/** An event hands over its whole list with the one board that is to be shown. */
+export function boardsOf({ payload }: StartData): readonly Fields[] {
+  const boards = payload.myEvent ? [] : listOf(payload.boards)
+  return boards.length > 0 ? boards.map(board => withAliases(recordOf(board))) : [payload]
+}
+
+/** The seat of a letter or a digit; undefined for anything else. */
+export function seatOf(value: unknown): number | undefined {
+  const text = textOf(value) ?? ''
+  const index = text.length === 1 ? '0123NESWnesw'.indexOf(text) : -1
+  return index < 0 ? undefined : index % 4
+}
+
+export const boardNumberOf = (board: Fields): string => fieldText(board, 'boardno', 'no', 'board')
+
+export function dealerOf(board: Fields): number {
+  if (board.dealer !== undefined) return seatOf(board.dealer) ?? 0
+  return Math.max(0, Math.trunc(numberOf(boardNumberOf(board)) ?? 1) - 1) % 4
+}
+
+const VULNERABLE_SEATS = ['', '02', '13', '0123']
+const VULNERABLE_WORDS = [/^(?:none|o|-)$/i, /^ns?$/i, /^ew?$/i, /^(?:all|both|b)$/i]
+
+/** The vulnerable seats as digits; undefined when the board does not tell. */
+export function vulnerabilityOf(board: Fields, isbridge: boolean): string | undefined {
+  const given = fieldText(board, 'v', 'vulnerable')
+  if (given) return VULNERABLE_SEATS[VULNERABLE_WORDS.findIndex(word => word.test(given))] ?? given
+  const number = numberOf(boardNumberOf(board)) ?? 0
+  return isbridge && number >= 1 ? VULNERABLE_SEATS[boardVulnerability(number)] : undefined
+}
+
+const letterOf = (seat: number): string => SEATS.charAt(seat).toLowerCase()
+
+function playerOf({ players }: Fields, seat: number): unknown {
+  const byLetter = recordOf(players)
+  return listOf(players)[seat] ?? byLetter[seat] ?? byLetter[letterOf(seat)] ?? byLetter[SEATS.charAt(seat)]
+}
+
+/** The hands by seat, up to the last seat that has one. */
+export function handsOf(board: Fields): string[] {
+  if (typeof board.hands === 'string') return board.hands.split(',').slice(0, 4)
+  if (typeof board.PBN === 'string') return board.PBN.trim().split(/\s+/).slice(0, 4)
+  const hands = [0, 1, 2, 3].map(
+    seat =>
+      textOf(board[`h${seat}`] ?? listOf(board.hands)[seat] ?? board[letterOf(seat)]) ??
+      fieldText(recordOf(playerOf(board, seat)), 'cards'),
+  )
+  return hands.slice(0, hands.findLastIndex(Boolean) + 1)
+}
+
+/** "<user id>:<name>", ":<name>" or "". Commas part the seats in the table's record, so a name has none. */
+export function seatStringOf(board: Fields, seat: number): string {
+  const player = playerOf(board, seat)
+  const record = recordOf(player)
+  const given = fieldText(board, `n${seat}`, `${letterOf(seat)}n`) || textOf(player) || fieldText(record, 'name')
+  const id = fieldText(record, 'id')
+  const text = given && (id ? `${id}:${given}` : given.includes(':') ? given : `:${given}`)
+  return text.replace(/\s*,\s*/g, ' ')
+}
