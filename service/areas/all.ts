@@ -14,6 +14,7 @@ import { Liveness } from './liveness'
 import { People } from './people'
 import { NewTables } from './play/new-tables'
 import { Queues } from './play/queues'
+import { Puzzles } from './puzzles'
 import { Reports } from './reports'
 import { SignIn } from './sign-in'
 import { Tables } from './tables'
@@ -43,6 +44,7 @@ export const AREAS: readonly AreaClass[] = [
   Uploads,
   Chats,
   Assistant,
+  Puzzles,
   Reports,
   // Last: it says "ok" to what nobody else took.
   Liveness,

@@ -15,6 +15,7 @@ declare module '../runtime/modules/loader' {
     'mods/protos': typeof import('./protocols/protos')
     'mods/selectboards': typeof import('./sources/select-boards')
     'mods/parser': typeof import('./pbn/parser')
+    'mods/solo': typeof import('./solo/entry')
   }
 }
 
@@ -33,5 +34,6 @@ export const bridgeModules: ModuleTable = {
   'mods/protos': () => import('./protocols/protos'),
   'mods/selectboards': () => import('./sources/select-boards'),
   'mods/parser': () => import('./pbn/parser'),
+  'mods/solo': () => import('./solo/entry'),
   'bridge/dealfile': () => import('./pbn/parser'),
 }

@@ -73,7 +73,7 @@ export class Actions {
     const { deal, isSolving } = this.solo
     if (isSolving) return undefined
     const isAnalysis = deal.isbridge && deal.isviewer
-    const mayShare = deal.isviewer && hasModule('mods/problem')
+    const mayShare = deal.isviewer && hasModule('mods/problemcreator')
     return [
       deal.isbridge && entry('newboard', 'add', '{Newdeal}'),
       mayShare && entry('share', 'share', '{Share}'),
@@ -162,7 +162,7 @@ export class Actions {
     if (solo.isSolving) return
     solo.editor.end()
     const options = { ...problemView(solo.deal), vulnerable: solo.deal.vulnerable ?? '', scoring: solo.scoring, mode }
-    ;(await loadModule('mods/problem'))?.create(solo, options)
+    ;(await loadModule('mods/problemcreator'))?.create(solo, options)
   }
 
   private async export(): Promise<void> {

@@ -23,7 +23,7 @@ export interface ProblemOptions {
 
 declare module '../../runtime/modules/loader' {
   interface LazyModules {
-    'mods/problem': { create(solo: Solo, options: ProblemOptions): unknown }
+    'mods/problemcreator': { create(solo: Solo, options: ProblemOptions): unknown }
     'bridge/simulation': { initCalculate(data: Fields): unknown }
   }
 }

@@ -49,5 +49,7 @@ export function problemView(deal: Deal): Pick<ProblemOptions, 'onehand' | 'opene
   if (!deal.isbridge || !contract.isvalid || deal.trick.cardsplayed === 0) return { onehand: next }
   const { declarer } = contract
   const dummy = (declarer + 2) % 4
-  return deal.isDeclarerSide(next) ? { onehand: declarer, opened: [dummy, declarer] } : { onehand: next, opened: [dummy] }
+  return deal.isDeclarerSide(next)
+    ? { onehand: declarer, opened: [dummy, declarer] }
+    : { onehand: next, opened: [dummy] }
 }

@@ -115,6 +115,8 @@ export const showPlayers: RoomAction = ({ team }, button) =>
 export const startAnalysis: RoomAction = (_, button) =>
   busy(button, () => callFeature('mods/solo', 'soloGo', { id: 'analysis', game: 'bridge' }))
 
+export const showPuzzles: RoomAction = (_, button) => busy(button, () => callFeature('mods/solo', 'showPuzzles'))
+
 export const createClub: RoomAction = (_, button) => busy(button, () => callFeature('mods/team', 'createClub'))
 
 /** A club's name between phrases: braces in it are braces. */

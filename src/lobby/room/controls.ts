@@ -20,6 +20,7 @@ import {
   plainName,
   type RoomAction,
   showPlayers,
+  showPuzzles,
   startAnalysis,
 } from './actions'
 import { Landing } from './landing'
@@ -81,6 +82,8 @@ export class Controls {
     const put = (name: keyof Offers, parent: HTMLElement, content: Content, action: RoomAction) =>
       this.put(name, offers[name], parent, content, action)
     put('analysis', promoArea, '🔍 {Analysis}', startAnalysis)
+    put('bridgeAnalysis', this.doorButtons, '🔍 {Analysis}', startAnalysis)
+    put('puzzles', this.doorButtons, '🧩 {Puzzles}', showPuzzles)
     put('createClub', promoArea, '🎩 {Createclub}', createClub)
     put('inviteFirst', this.doorButtons, markup`{Invitein} ${plainName(team)}`, inviteMembers)
     put('inviteByMail', this.doorButtons, '➕ {Invite}', inviteTeam)

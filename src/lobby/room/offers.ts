@@ -22,6 +22,9 @@ export interface Offers {
   play: boolean
   promotion: boolean
   analysis: boolean
+  /** The bridge room leads to the solo table and its puzzles. */
+  bridgeAnalysis: boolean
+  puzzles: boolean
   createClub: boolean
   /** The only member of a club is asked to invite others. */
   inviteFirst: boolean
@@ -44,10 +47,13 @@ export function offersOf(facts: RoomFacts): Offers {
   const newGame = (isMember || (!clubNumber && isZentola)) && mayPlay
   const hasGame = isOzvena || isTest || full.game !== undefined
   const isSelling = promo !== undefined && !full.back && !tournament
+  const hasSolo = full.game === 'bridge' && !tournament && !club && has('mods/solo')
   return {
     play: (!isZentola || isTest) && !tournament && !full.noplay && !club,
     promotion: isSelling,
     analysis: (isOzvena || isTest) && has('mods/solo'),
+    bridgeAnalysis: hasSolo,
+    puzzles: hasSolo,
     createClub: promo?.createclub === true && !hasClubs && has('mods/team'),
     inviteFirst: members === 1 && club?.isHelper === true && has('mods/teamadmin'),
     inviteByMail: isTest || (facts.isAdmin && full.team !== undefined),

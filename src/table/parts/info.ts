@@ -91,7 +91,8 @@ export class Info implements Routes {
 
   route_author(picture: string | undefined): void {
     if (picture) {
-      this.author ??= construct('img.control.author.w48.display_none', this.game.areas.littleIcons)
+      this.author ??= construct('img.control.author.w48.display_none')
+      this.game.areas.addActivityIcon(this.author)
       setMagic(this.author, picture)
     }
     if (this.author) void makeVisible(this.author, picture)
