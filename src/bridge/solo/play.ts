@@ -86,11 +86,11 @@ export class Play {
   makeBid(code: string): void {
     const { deal, frames, puzzle } = this.solo
     const { auction, contract } = deal
-    if (this.phase !== 'bidding' || auction.isdone || puzzle.result) return log('Bid where no auction')
+    if (this.phase !== 'bidding' || auction.isdone || puzzle.result) return void log('Bid where no auction')
     const call = auction.add(code)
-    if (!call) return log(`Wrong bid ${code}`)
+    if (!call) return void log(`Wrong bid ${code}`)
     if (auction.isdone) contract.parse(auction.analyze.contract)
-    if (!deal.isonemove && !contract.isvalid) return this.offerCall()
+    if (!deal.isonemove && !contract.isvalid) return void this.offerCall()
     frames.set({ bidbox: '', bids: '' })
     this.sendAuction()
     if (deal.isonemove) puzzle.answer(bbo(call.bid))
@@ -100,7 +100,7 @@ export class Play {
   addExplain(record: unknown): void {
     const { bidno, explanation } = recordOf(record)
     const call = this.solo.deal.auction.bids[numberOf(bidno) ?? -1]
-    if (!call) return log('Not found bid')
+    if (!call) return void log('Not found bid')
     call.explain = String(explanation ?? '')
     this.solo.frames.set({ onebidexplain: recordOf(record) })
   }

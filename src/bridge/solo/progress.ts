@@ -49,7 +49,10 @@ export function restorePosition(deal: Deal, { a, c, _p }: Position): void {
     else auction.clear()
     contract.parse(c)
   }
-  if (!contract.isvalid) return deal.redeal()
+  if (!contract.isvalid) {
+    deal.redeal()
+    return
+  }
   if (!_p.startsWith(trick.history_str) || trick.cardsplayed === 0) {
     deal.next = deal.openingLeader
     deal.redeal()

@@ -204,7 +204,6 @@ export class Solo implements SoloDriver {
     classList.toggle('noclosedcards', deal.isonemove)
     classList.toggle('onehandonly', deal.hands.filter(hand => hand?.isOpened).length === 1)
     classList.toggle('puzzle', deal.ispuzzle)
-    game.seats.setNoNames(deal.ispuzzle || !deal.players.some(Boolean))
     game.seats.recheck()
     play.sendAuction()
     play.sendContract()
@@ -267,6 +266,9 @@ export class Solo implements SoloDriver {
   positionChanged(): void {
     const { game, getUndo } = this
     if (!game) return
+    // During the play the plates carry the contract and the tricks.
+    const isNameless = this.play.phase !== 'playing' && (this.ispuzzle || !this.deal.players.some(Boolean))
+    if (game.seats.noNames !== isNameless) game.seats.setNoNames(isNameless)
     this.icons.refresh(game)
     this.frames.set({ undo: getUndo === true ? '*' : getUndo ? { button: getUndo } : '' })
     this.progress.keepState(this.deal)
