@@ -38,6 +38,18 @@ test('a guest raises in big blinds, reloads, plays the hand out and sees it agai
   expect(await page.locator('.protobigwindow .poker-player.visible').count()).toBe(2)
 })
 
+test('a guest without chips buys some, and the offer does not come back', { timeout: 60_000 }, async () => {
+  const seats = ['visitor', ...Array<string>(5).fill('robot')]
+  const { page, sent } = await openTable(house, { game: 'poker', seats, setup: '0', hurry: false })
+  await page.locator('[name=buy_amount]').fill('777')
+  await page.locator('[name=buy_go]').click()
+  await expect.poll(() => page.locator('.myself .play_cash').textContent(), PATIENT).toBe('777')
+  await page.locator('[name=sitoutnexthand]').check()
+  await page.locator('.myself.playerout').waitFor()
+  expect(sent).toContain('move webbuy 777')
+  expect(await page.locator('.poker-buy').isVisible()).toBe(false)
+})
+
 test('a guest drags cards into the lines of open-face poker, takes them back, and ends the deal', {
   timeout: 90_000,
 }, async () => {

@@ -33,6 +33,7 @@ export class SeatBox {
     const closedHolder = construct('.play_closed')
     this.hand = new Cardholder(poker.table, place, {
       plno: place,
+      sort: 'always',
       sortType: 'poker',
       mincardstep: 1,
       align: 'c',

@@ -64,6 +64,8 @@ export class BuyIn implements PokerRoutes {
     if ((seats.mycash > 0 && !force) || isAsking) return
     this.askedAt = now
     const offer = await game.commands.sendMove('webaskbuy')
+    // A buy changes the stack, which asks again: that offer must not open the panel that the buy has closed.
+    if (this.askedAt !== now) return
     this.askedAt = undefined
     const range = readRange(offer)
     // The stack may have been told after the seat.
@@ -80,6 +82,7 @@ export class BuyIn implements PokerRoutes {
   }
 
   hideBuy(): void {
+    this.askedAt = undefined
     void hide(this.panel)
   }
 
