@@ -2,6 +2,7 @@ import { bench as board } from './board'
 import { bench as cards } from './cards'
 import { bench as chat } from './chat'
 import { bench as dds } from './dds'
+import { bench as domino } from './domino'
 import { bench as gammon } from './gammon'
 import { bench as gate } from './gate'
 import { bench as hall } from './hall'
@@ -33,6 +34,7 @@ export async function bench(): Promise<string[]> {
     poker,
     preferans,
     gammon,
+    domino,
   })) {
     lines.push('', `── ${title}`, ...(await run()))
   }

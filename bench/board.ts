@@ -11,17 +11,22 @@ export async function bench(): Promise<string[]> {
   const house = await openHouse()
   try {
     const { id, page } = await openTable(house, { game: 'chess', seats: ['visitor', 'robot'] })
-    return [await drag(page), await size(house, id), await replay(house), ...house.errors]
+    return [
+      await drag(page, '.fig[draggable_old][data-figcode=wp]'),
+      await size(house, id),
+      await replay(house),
+      ...house.errors,
+    ]
   } finally {
     await house.close()
   }
 }
 
-async function drag(page: Page): Promise<string> {
-  const pawn = page.locator('.fig[draggable_old][data-figcode=wp]').first()
-  await pawn.hover()
+export async function drag(page: Page, selector: string): Promise<string> {
+  const piece = page.locator(selector).first()
+  await piece.hover()
   await page.waitForTimeout(1000)
-  const { x, y } = (await pawn.boundingBox())!
+  const { x, y } = (await piece.boundingBox())!
   await page.mouse.down()
   await page.evaluate(watchPointer)
   await page.mouse.move(x + 300, y - 300, { steps: DRAG_STEPS })

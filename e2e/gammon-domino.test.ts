@@ -54,3 +54,24 @@ test('backgammon: a stored game opens at its end, and steps back', async () => {
   await page.keyboard.press('Control+ArrowLeft')
   await expect.poll(() => count(18)).toBe(1)
 })
+
+test('domino: bones are tapped and dragged, a reload keeps the chain, and the game is won', async () => {
+  // The robot has one bone for each of the ends that are left to it.
+  const setup = '00,01,23 12,33,66 / 5'
+  const { page, sent } = await openTable(house, { game: 'domino', seats: ['visitor', 'robot'], setup })
+  const bone = (code: string) => page.locator(`.solid_card[draggable_old][data-str="${code}"]`)
+  const target = (tail: number) => page.locator(`.tailmove.shown[data-tailno="${tail}"]`)
+  const chain = () =>
+    page.locator('.dominobone.shown:not(.tailmove)').evaluateAll(all => all.map(({ dataset }) => dataset.bone).sort())
+
+  await bone('01').click()
+  await expect.poll(chain, { timeout: 20_000 }).toEqual(['01', '12'])
+  await page.reload()
+  await expect.poll(chain, { timeout: 20_000 }).toEqual(['01', '12'])
+  await target(0).hover()
+  await bone('23').dragTo(target(0), { steps: 4 })
+  await expect.poll(chain, { timeout: 20_000 }).toContain('33')
+  await target(1).click()
+  await page.locator('.postgamebrief.visible').waitFor()
+  expect(sent.filter(line => line.startsWith('move'))).toEqual(['move 01 0', 'move 23 0', 'move 00 1'])
+})

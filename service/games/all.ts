@@ -5,6 +5,7 @@ import { HOLDEM_GAMES } from './cards/holdem'
 import { openFace } from './cards/open-face'
 import { preferans } from './cards/preferans'
 import { chess } from './chess'
+import { DOMINO_GAMES } from './domino'
 import { draughts } from './draughts'
 import { AROUND_SHOWS } from './exhibitions/around'
 import { BOARD_SHOWS } from './exhibitions/boards'
@@ -30,6 +31,7 @@ export const HOSTED_GAMES: readonly HostedGame[] = [
 
   // Backgammon and domino
   ...GAMMON_GAMES,
+  ...DOMINO_GAMES,
 
   // Poker
   ...HOLDEM_GAMES,

@@ -5,6 +5,7 @@ declare module '../runtime/modules/loader' {
     'custom/boardview': typeof import('./board/view-element')
     'mods/bg': typeof import('./gammon/gammon')
     'mods/gammon': typeof import('./gammon/gammon')
+    'mods/domino': typeof import('./domino/domino')
     'mods/board': typeof import('./board/board')
   }
 }
@@ -14,5 +15,6 @@ export const boardgamesModules: ModuleTable = {
   'custom/boardview': () => import('./board/view-element'),
   'mods/bg': () => import('./gammon/gammon'),
   'mods/gammon': () => import('./gammon/gammon'),
+  'mods/domino': () => import('./domino/domino'),
   'mods/board': () => import('./board/board'),
 }

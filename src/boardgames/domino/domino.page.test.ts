@@ -1,0 +1,70 @@
+import { expect, it } from 'vitest'
+import type { Card } from '../../cards/deck/card'
+import { pretendSheet } from '../../cards/deck/table.fixture'
+import { cardsModules } from '../../cards/modules'
+import { defineModules } from '../../runtime/modules/loader'
+import { makeTable } from '../../table/table.fixture'
+import Domino from './domino'
+import '../../styles/cards.css'
+import '../../styles/domino.css'
+
+const OFFER = { on: { plno: 0, cards: '35:1,46:0' }, doubles: 0 }
+const PATIENCE = { timeout: 20_000 }
+
+async function open() {
+  pretendSheet()
+  defineModules(cardsModules)
+  const game = { id: 'DOMINO', type: 'domino', group: 'domino', chainid: 'domino-classic', sides: 2 }
+  const table = await makeTable({ uid: '101', records: { game, players: '101:Me,102:Bob', state: 'play' } })
+  const domino = new Domino(table.game)
+  domino.reveal.revealFirstFrame('notest')
+  await table.feed({ '0_cardhand': '...5.6..', '1_cardhand': '7', pack: ',?14', dominotails: '56.', arrows: '0' })
+  const shownTargets = async () => {
+    domino.layoutStep('test')
+    await table.clock.advance(300)
+    await table.settle()
+    return [...domino.panel.querySelectorAll<HTMLElement>('.tailmove.shown')].map(target => target.dataset.bone).sort()
+  }
+  await table.feed({ move: OFFER })
+  await expect.poll(shownTargets, PATIENCE).toEqual(['53', '64'])
+  const moves = () => table.sent.flatMap(line => /data="(.*)"/.exec(decodeURIComponent(line))?.[1] ?? [])
+  const hand = () =>
+    domino.holders
+      .hand(0)!
+      .cards.map((card: Card) => card.str)
+      .sort()
+  return { table, domino, shownTargets, moves, hand }
+}
+
+it('lays my bone at once, knows its echo, and offers the next targets', async () => {
+  const { table, domino, shownTargets, moves, hand } = await open()
+  domino.tails.target(1).holder.click()
+  expect([moves(), domino.tails.bones, hand()]).toEqual([['35 1'], [['56'], ['53']], ['46']])
+  expect([domino.scoreGain(0, 5), domino.scoreGain(0, 0)]).toEqual([table.game.newLayout, false])
+  await table.feed({ dominomove: { plno: 0, tail: 1, bone: '53', length: 2 } })
+  await table.feed({ move: { on: { plno: 0, cards: '46:0' }, doubles: 2 } })
+  await expect.poll(shownTargets, PATIENCE).toEqual(['64'])
+  expect([domino.tails.bones, domino.play.twoDoubles.checkVisibility()]).toEqual([[['56'], ['53']], true])
+  await table.feed({ dominomove: { plno: 1, tail: 1, bone: '52', length: 2 } })
+  expect(moves()).toEqual(['35 1', 'checkposition'])
+})
+
+it('takes a refused bone back, and offers it again', async () => {
+  const { table, domino, shownTargets, moves, hand } = await open()
+  table.reply = { ok: false }
+  domino.tails.target(1).holder.click()
+  await expect.poll(shownTargets, PATIENCE).toEqual(['53', '64'])
+  expect([moves(), domino.tails.bones, hand()]).toEqual([
+    ['35 1', 'checkposition'],
+    [['56'], []],
+    ['35', '46'],
+  ])
+})
+
+it('skips a move that cannot be read, and empties all tails for a new deal', async () => {
+  const { table, domino } = await open()
+  await table.feed({ dominotails: '554.53.52.51', dominomove: { plno: 1, tail: 9, bone: '<b' } })
+  expect(domino.tails.bones).toEqual([['55', '54'], ['53'], ['52'], ['51']])
+  await table.feed({ event: 'newdeal' })
+  expect(domino.tails.bones).toEqual([[], [], [], []])
+})

@@ -1,0 +1,117 @@
+import { log } from '../../base/log'
+import type { Card } from '../../cards/deck/card'
+import { shownRect } from '../../cards/layout/measure'
+import type { MoveRecord } from '../../cards/tricks/records'
+import { numberOf } from '../../gate/read'
+import { construct, hide, makeVisible } from '../../runtime/kit/elements'
+import { isRefusal } from '../../table/parts/commands'
+import type { TableEvent } from '../../table/records'
+import { dominocardstr, orient, type TailBones } from './bones'
+import type Domino from './domino'
+import { seatElement } from './effects'
+import type { DominoMove, DominoRoutes } from './records'
+import type { Item } from './tails'
+
+/** So long after a move, points that come are taken for its own. */
+const GAIN_WITHIN_MS = 2500
+
+/** Bones that go from the hands to the chain, by the service's word or the user's hand. */
+export class Play implements DominoRoutes {
+  readonly twoDoubles = construct('button.twodoubles.chip.on.fastbutton.claimposition.display_none {Twodoubles}')
+  private offer: MoveRecord | undefined
+  private lastMove: { bone: Item; at: number } | undefined
+
+  constructor(private readonly table: Domino) {}
+
+  start(): void {
+    this.table.game.areas.fastButtonsParent.append(this.twoDoubles)
+    this.twoDoubles.onclick = () => {
+      void hide(this.twoDoubles)
+      void this.send('twodoubles')
+    }
+  }
+
+  /** The bone that has just been played, while it lies in the chain. */
+  get freshBone(): Item | undefined {
+    const { clock, tails } = this.table
+    const { bone, at = 0 } = this.lastMove ?? {}
+    return bone && clock.now() - at <= GAIN_WITHIN_MS && tails.items.flat().includes(bone) ? bone : undefined
+  }
+
+  route_dominotails(bones: TailBones): void {
+    if (this.table.tails.set(bones)) this.table.chain.renderSoon()
+  }
+
+  route_event({ type }: TableEvent): void {
+    const { tails } = this.table
+    if (type !== 'newdeal') return
+    this.route_dominotails(Array.from({ length: Math.max(2, tails.items.length) }, () => []))
+    tails.hideTargets()
+  }
+
+  route_move(move: MoveRecord | undefined): void {
+    this.offer = move
+    if (!move) this.table.tails.hideTargets()
+    void makeVisible(this.twoDoubles, (numberOf(move?.raw.doubles) ?? 0) >= 2)
+  }
+
+  route_dominomove(move: DominoMove | undefined): void {
+    if (move) this.applyMove(move)
+  }
+
+  /** The bone lies at once; the service's word follows. */
+  drop(card: Card, tail: number): void {
+    const { trick, tails, chain, game } = this.table
+    const hand = card.owner
+    trick.countCard()
+    game.seats.getPlayer(hand?.plno ?? -1)?.showArrow(false)
+    this.applyMove({ seat: hand?.plno, moves: [{ tail, bone: card.str, length: 0 }] })
+    const bone = tails.tail(tail).at(-1)
+    void this.send(`${card.str} ${tail}`, () => {
+      if (tails.tail(tail).at(-1) === bone) tails.cut(tail, -1)
+      hand?.add([card])
+      chain.renderSoon()
+    })
+  }
+
+  private applyMove({ seat, moves }: DominoMove): void {
+    const { tails, holders, game, input, chain, hands, clock, scope } = this.table
+    const hand = holders.hand(seat)
+    for (const { tail, bone, length } of moves) {
+      const shown = tails.tail(tail)
+      const card = hand?.find(dominocardstr(bone))
+      if (length === 0 || length !== 2 * shown.length) {
+        const item = tails.append(tail, orient(tails.bones, tail, bone))
+        const from = shownRect(card) ?? shownRect(seatElement(this.table, seat))
+        item.flyIn = from && { from, isClosed: !card }
+        this.lastMove = { bone: item, at: clock.now() }
+      } else if (dominocardstr(shown.at(-1)!.value) !== dominocardstr(bone)) {
+        void game.commands.sendMove('checkposition')
+        continue
+      }
+      if (card) hand?.remove(card)
+      else log(`domino: ${bone} is not in the hand of seat ${seat}`)
+      card?.hide()
+    }
+    input.stopCardMove()
+    tails.hideTargets()
+    requestAnimationFrame(() => {
+      if (scope.ended) return
+      chain.renderChain()
+      hands.checkStrayCards(undefined, true)
+    })
+  }
+
+  /** A refused move is taken back and offered again, and the service is asked how things stand. */
+  private async send(text: string, takeBack?: () => void): Promise<void> {
+    const { game, scope, input } = this.table
+    const { offer } = this
+    if (!isRefusal(await game.commands.sendMove(text)) || scope.ended) return
+    takeBack?.()
+    if (offer === this.offer) {
+      input.offer(offer)
+      this.route_move(offer)
+    }
+    await game.commands.sendToService('move', 'checkposition')
+  }
+}
