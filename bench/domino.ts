@@ -18,8 +18,12 @@ export async function bench(): Promise<string[]> {
   const house = await openHouse()
   try {
     const seats = ['visitor', 'robot']
-    const domino = await openTable(house, { game: 'domino', seats })
-    const dragged = await drag(domino.page, '.solid_card[draggable_old]')
+    const domino = await openTable(house, { game: 'domino', seats, setup: '01,02,34 12,23,66' })
+    // Only a bone that fits both ends is dragged; any other is played by the press.
+    await domino.page.locator('[draggable_old][data-str="01"]').click()
+    await domino.page.locator('.tailmove.shown[data-tailno="1"]').waitFor()
+    const dragged = await drag(domino.page, '[draggable_old][data-str="02"]')
+    await domino.page.locator('[dragged=drag]').waitFor()
     const gammon = await openTable(house, { game: 'backgammon', seats })
     await gammon.page.locator('.bgpip').first().waitFor()
     return [

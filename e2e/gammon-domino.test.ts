@@ -56,8 +56,8 @@ test('backgammon: a stored game opens at its end, and steps back', async () => {
 })
 
 test('domino: bones are tapped and dragged, a reload keeps the chain, and the game is won', async () => {
-  // The robot has one bone for each of the ends that are left to it.
-  const setup = '00,01,23 12,33,66 / 5'
+  // A bone with one end to go to is played by the press; 02 will fit both.
+  const setup = '01,02,34 12,23,66 / 5'
   const { page, sent } = await openTable(house, { game: 'domino', seats: ['visitor', 'robot'], setup })
   const bone = (code: string) => page.locator(`.solid_card[draggable_old][data-str="${code}"]`)
   const target = (tail: number) => page.locator(`.tailmove.shown[data-tailno="${tail}"]`)
@@ -69,9 +69,9 @@ test('domino: bones are tapped and dragged, a reload keeps the chain, and the ga
   await page.reload()
   await expect.poll(chain, { timeout: 20_000 }).toEqual(['01', '12'])
   await target(0).hover()
-  await bone('23').dragTo(target(0), { steps: 4 })
-  await expect.poll(chain, { timeout: 20_000 }).toContain('33')
+  await bone('02').dragTo(target(1), { steps: 4 })
+  await expect.poll(chain, { timeout: 20_000 }).toContain('23')
   await target(1).click()
   await page.locator('.postgamebrief.visible').waitFor()
-  expect(sent.filter(line => line.startsWith('move'))).toEqual(['move 01 0', 'move 23 0', 'move 00 1'])
+  expect(sent.filter(line => line.startsWith('move'))).toEqual(['move 01 0', 'move 02 1', 'move 34 1'])
 })
