@@ -47,3 +47,37 @@ test('the founder chooses a stored event, then types a hand, and is dealt it', a
     .poll(async () => (await cardsIn(page, '[data-owner="2"]')).filter(card => card[2] === 's'), PATIENCE)
     .toHaveLength(13)
 })
+
+test('a file with the results of several tables is browsed by board, protocol and pair', async () => {
+  const table = (board: number, [north, east]: string[], contract: string, tricks: number, score: number) =>
+    Object.entries({
+      ...{
+        Event: 'Club night',
+        Board: board,
+        Dealer: board === 1 ? 'N' : 'E',
+        Deal: `${board === 1 ? 'N' : 'S'}:${DEAL}`,
+      },
+      ...{ North: north, East: east, South: `${north} jr`, West: `${east} jr` },
+      ...{ Declarer: 'S', Contract: contract, Result: tricks, Score: `NS ${score}` },
+    })
+      .map(([tag, value]) => `[${tag} "${value}"]`)
+      .join('\n')
+  const file = [
+    table(1, ['Ann', 'Bob'], '4S', 13, 510),
+    table(1, ['Cy', 'Di'], '6NT', 13, 1020),
+    table(2, ['Ann', 'Di'], '7NT', 13, 2220),
+    table(2, ['Cy', 'Bob'], '6S', 12, 1430),
+  ]
+  const page = await house.visit(`/?pbn=${encodeURIComponent(file.join('\n\n'))}`)
+  const score = page.locator('[data-action=score]')
+  await score.click()
+  await page.locator('[data-protocolhash="510"]').click()
+  await expect.poll(() => score.textContent(), PATIENCE).toMatch(/4♠.*\+3/)
+  await page.locator('[data-action=nextboard]').click()
+  await expect.poll(() => score.textContent(), PATIENCE).toMatch(/7NT=/)
+
+  await page.locator('ozu-compass').click()
+  await page.getByText('Di - Di jr').click()
+  await page.locator('#scoreboard_protocols').getByText('-1020').click()
+  await expect.poll(() => score.textContent(), PATIENCE).toMatch(/6NT\+1/)
+})

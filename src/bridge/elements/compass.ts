@@ -87,6 +87,8 @@ export class Compass extends HTMLElement {
 
   private onClick(): void {
     const { variants } = this
+    // An event's table gives the click a meaning of its own.
+    if (this.closest('[data-owncompass]')) return
     if (!this.isEditable) toggleSideMode()
     else if (variants.length > 1) {
       this.dataset.value = variants[(variants.indexOf(this.dataset.value ?? '') + 1) % variants.length]

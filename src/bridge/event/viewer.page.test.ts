@@ -24,7 +24,7 @@ const EVENT = {
   ],
 }
 
-function open(hash: string) {
+async function open(hash: string) {
   const shown: Readonly<Record<string, unknown>>[] = []
   const icon = () => document.createElement('button')
   const solo: EventSolo = {
@@ -34,15 +34,15 @@ function open(hash: string) {
     setProtocol: record => shown.push(record),
     setLocation: location => shown.push({ location }),
   }
-  const viewer = goEvent({ ...EVENT, solo }, '', hash)
+  const viewer = await goEvent({ ...EVENT, solo }, '', hash)
   const act = (action: string) =>
     viewer.onclick({ target: Object.assign(icon(), { closest: () => ({ dataset: { action } }) }) })
   return { viewer, shown, act }
 }
 const rowsOf = (id: string) => [...document.querySelectorAll<HTMLElement>(`#${id} .eventsheet > *`)]
 
-test('a link leads to a board and a player, who is followed to the next board', () => {
-  const { shown, act } = open('#b1w3')
+test('a link leads to a board and a player, who is followed to the next board', async () => {
+  const { shown, act } = await open('#b1w3')
   act('nextboard')
   expect(shown).toMatchObject([
     { boardno: 1, contract: '4S', declarer: 'N', players: ['Ann', 'Bob', '<b>Cy', 'Di'], location: '?q=spring#b1w3' },
@@ -50,8 +50,8 @@ test('a link leads to a board and a player, who is followed to the next board', 
   ])
 })
 
-test('equal scores share a row, and a row shows its protocol; an unknown player is his id', () => {
-  const { shown, act } = open('1')
+test('equal scores share a row, and a row shows its protocol; an unknown player is his id', async () => {
+  const { shown, act } = await open('1')
   act('score')
   expect(rowsOf('board_protocols')[0]?.textContent).toMatch(/^2x↕4♠.*\+42075%$/)
   rowsOf('board_protocols')[1]?.click()
@@ -59,7 +59,7 @@ test('equal scores share a row, and a row shows its protocol; an unknown player 
 })
 
 test("a pair's scoreboard counts from their side", async () => {
-  void open('b1w1').viewer.roseClick()
+  void (await open('b1w1')).viewer.roseClick()
   await expect.poll(() => rowsOf('scoreboard_protocols')[1]?.textContent).toBe('23NT❌-20070%')
   expect(document.querySelector('#scoreboard_protocols .title')?.textContent).toBe('Ann - <b>Cy')
 })

@@ -29,9 +29,10 @@ export interface EventRecord {
 let pageViewer: EventViewer | undefined
 
 /** Shows an event at the place that the hash, the record or the address names. */
-export function goEvent(record: EventRecord, url = '', hash = ''): EventViewer {
+export async function goEvent(record: EventRecord, url = '', hash = ''): Promise<EventViewer> {
   pageViewer?.init(record)
   const viewer = pageViewer ?? new EventViewer(record)
+  if (!record.solo) (await loadModule('mods/solo'))?.soloForce({ event: viewer })
   viewer.go(hash || textOf(record.innerId) || url)
   return viewer
 }
@@ -111,6 +112,7 @@ class EventViewer {
       const arrow = game?.view.arrowSymbol(seatIndex(protocol.declarer)) ?? ''
       icons.score.textContent = `${arrow}${protocol.prettyContract}${protocol.tricks}`
     } else icons.score.textContent = count ? localizePlain(`{Protocols}: ${count}`) : ''
+    void makeVisible(icons.score, icons.score.textContent)
   }
 
   private get isPercent(): boolean {

@@ -39,6 +39,8 @@ export class Icons {
     void makeVisible(this.pbn, deal.ispuzzle && mayEdit)
     void makeVisible(this.layouts, live > 1 && !this.solo.isSolving)
     if (live > 1) setContent(this.layouts, markup`${icon('camera')}${live}`)
+    game?.areas.playArea.toggleAttribute('data-owncompass', event !== undefined)
+    if (event) void makeVisible(this.dealNumber, false)
     if (event) event.checkIcons(this.solo)
     else this.showBoardArrows()
   }

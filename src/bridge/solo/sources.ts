@@ -8,6 +8,7 @@ import { numberOf, recordOf } from '../../gate/read'
 import { toast } from '../../runtime/kit/toast'
 import { loadModule } from '../../runtime/modules/loader'
 import { _bigSpinner, dropWaitingSpinners } from '../../runtime/waiting'
+import { eventOfFile } from '../event/from-pbn'
 import type { SoloEvent } from './neighbours'
 import type { Seria } from './series'
 import type { Solo } from './solo'
@@ -60,12 +61,17 @@ export class Sources {
     const read = recordOf((await loadModule('mods/parser'))?.parser(text))
     const hasDeal = Array.isArray(read.boards) ? read.boards.length > 0 : Object.keys(read).length > 0
     const { pbn: _, ...others } = options
-    if (hasDeal) await this.begin({ ...others, payload: read })
+    const event = Array.isArray(read.boards) && eventOfFile(read.boards)
+    const viewer = event && (await loadModule('mods/event'))
+    if (event && viewer) this.initEvent(new viewer.Event(event))
+    else if (hasDeal) await this.begin({ ...others, payload: read })
     else toast('{Dealunreadable}', 'long')
     return hasDeal
   }
 
   initEvent(event: SoloEvent): void {
+    this.requests++
+    this.seria = this.puzzle = undefined
     this.solo.event = event
     event.setSolo(this.solo)
     event.goto(1)
