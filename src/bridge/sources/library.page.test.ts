@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest'
+import { fillSlot } from '../../base/slots'
+import { makeTable } from '../../table/table.fixture'
+import { loadLibrarySet, selectTeaching } from './library'
+
+const SETS = [
+  { dealset_id: 1, title: '<b>Finesses', boards: 4, owner_name: '<i>Ann', tags: ['finesse'] },
+  { dealset_id: 2, title: 'Openings', boards: 6, tags: [] },
+]
+const titles = () => [...document.querySelectorAll('.dealsources .visible .username')].map(name => name.textContent)
+const click = (selector: string) => document.querySelector<HTMLElement>(selector)?.click()
+
+test('the library is narrowed by a tag, an older answer is dropped, and a set is chosen', async () => {
+  const older = Promise.withResolvers<{ data: unknown }>()
+  fillSlot('hostedCall', async (name, params) => {
+    const { tags, limit } = params as { tags?: string[]; limit?: number }
+    if (name === 'library_tags') return { data: [{ code: 'finesse', phrase: 'Deal', grp: 'play' }] }
+    return tags ? { data: SETS.slice(0, 1) } : limit === 500 ? { data: SETS } : older.promise
+  })
+  const choice = selectTeaching()
+  await expect.poll(() => document.querySelector('[name=tag]')).not.toBeNull()
+  click('[name=tag]')
+  await expect.poll(titles).toEqual(['<b>Finesses'])
+  older.resolve({ data: SETS })
+  await new Promise(requestAnimationFrame)
+  expect(titles()).toEqual(['<b>Finesses'])
+  click('.dealsources .username')
+  expect(await choice).toEqual({ lib: '1', name: '<b>Finesses' })
+})
+
+test('a set counts as loaded only when the table took its boards', async () => {
+  const table = await makeTable({ uid: '17' })
+  fillSlot('hostedCall', async () => ({ data: [{ dealno: 3, deal: 'S:A... K... Q... J...', dealer: 'S', vul: 'EW' }] }))
+  expect(await loadLibrarySet(table.game, 5)).toBe(true)
+  expect(decodeURIComponent(String(table.sent.at(-1)))).toContain(
+    "diagram='Q... J... A... K...' v=ew d=S src=lib:5 no=3",
+  )
+  table.reply = { ok: false }
+  expect(await loadLibrarySet(table.game, 5)).toBe(false)
+})
