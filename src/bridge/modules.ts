@@ -15,6 +15,7 @@ declare module '../runtime/modules/loader' {
     'mods/protos': typeof import('./protocols/protos')
     'mods/selectboards': typeof import('./sources/select-boards')
     'mods/parser': typeof import('./pbn/parser')
+    'mods/simulations': typeof import('./simulation/simulations')
     'mods/solo': typeof import('./solo/entry')
   }
 }
@@ -34,6 +35,7 @@ export const bridgeModules: ModuleTable = {
   'mods/protos': () => import('./protocols/protos'),
   'mods/selectboards': () => import('./sources/select-boards'),
   'mods/parser': () => import('./pbn/parser'),
+  'mods/simulations': () => import('./simulation/simulations'),
   'mods/solo': () => import('./solo/entry'),
   'bridge/dealfile': () => import('./pbn/parser'),
 }

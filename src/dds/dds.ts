@@ -24,7 +24,11 @@ export const request = front.request.bind(front)
 export const generate = front.generate.bind(front)
 
 /** Runs a simulation on workers of its own and draws its results into the holder; resolves when it has ended. */
-export function simulate({ distribution, signal, ...view }: Omit<TaskOptions, 'limits'> & ResultsOptions): Promise<Outcome> {
+export function simulate({
+  distribution,
+  signal,
+  ...view
+}: Omit<TaskOptions, 'limits'> & ResultsOptions): Promise<Outcome> {
   const task = new Task(
     { distribution: structuredClone(distribution), signal, limits: LIMITS },
     { front, clock: systemClock, cores: navigator.hardwareConcurrency || 1, logging: env.LOCALTEST, log, report },

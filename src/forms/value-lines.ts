@@ -19,17 +19,6 @@ declare module '../base/storage' {
     lastDatetimelocal: string
   }
 }
-declare module '../runtime/modules/loader' {
-  interface LazyModules {
-    /** The dialog of the conditions that deals must meet. */
-    'bridge/conditions': {
-      setupDistribution(
-        conditions: object | undefined,
-        options: { button?: string; changeonly?: boolean; deal?: boolean },
-      ): Promise<object | undefined>
-    }
-  }
-}
 
 const PICKER_DELAY = 500
 
@@ -153,7 +142,7 @@ async function selectPlayers(line: HTMLElement): Promise<void> {
 }
 
 async function selectDistribution(line: HTMLElement & { valueJSON?: object }): Promise<void> {
-  const dialog = await whileLoading(line, loadModule('bridge/conditions'))
+  const dialog = await whileLoading(line, loadModule('mods/simulations'))
   const conditions = await dialog?.setupDistribution(parsed(line.dataset.value), {
     button: '{Change}',
     changeonly: true,

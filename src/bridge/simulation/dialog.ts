@@ -14,7 +14,17 @@ import '../elements/contract-picker'
 import '../elements/hand-editor'
 import { prettyHand } from '../elements/hand-text'
 import { zidir } from '../zidir'
-import { type Conditions, collectMine, countCards, FULL_HAND, makeHash, type Params, SIDES, slamStrains, vulnerabilitiesFor } from './record'
+import {
+  type Conditions,
+  collectMine,
+  countCards,
+  FULL_HAND,
+  makeHash,
+  type Params,
+  SIDES,
+  slamStrains,
+  vulnerabilitiesFor,
+} from './record'
 import { contractButton, contractText, dialogBody, sideFace } from './sheets'
 
 declare module '../../base/storage' {
@@ -62,7 +72,10 @@ export class ConditionsDialog {
     this.compass = this.part('ozu-compass')
     this.results = this.part('.sim_results')
     this.contracts = this.dealsOnly || !params.contract ? [] : params.contract.split(',')
-    this.runners = Math.min(Math.max(1, Number(stored.get('distribution_runners')) || this.mostRunners), this.mostRunners)
+    this.runners = Math.min(
+      Math.max(1, Number(stored.get('distribution_runners')) || this.mostRunners),
+      this.mostRunners,
+    )
     this.part('.sim').onclick = ({ target }) => this.onclick(target as Element)
     this.part('.sim').oninput = ({ target }) => this.oninput(target as HTMLElement)
     this.part('.sim_picker').hidden = this.contracts.length > 0
@@ -259,7 +272,8 @@ export class ConditionsDialog {
   }
 
   private checkRunners(): void {
-    this.part('[data-do=runners]').textContent = '🏃'.repeat(this.runners) + '🧘'.repeat(this.mostRunners - this.runners)
+    this.part('[data-do=runners]').textContent =
+      '🏃'.repeat(this.runners) + '🧘'.repeat(this.mostRunners - this.runners)
   }
 
   // ---- Runs

@@ -15,7 +15,9 @@ test.each([
 
 test('a record, a stored field and a link are read alike', () => {
   const flat = { s: HAND, 'n.hcp': '12-', contract: '4sNX' }
-  expect(readParams({ s: { PBN: HAND.toUpperCase() }, n: { 'hcp.min': 12 }, contract: '4sNX', payload: {} })).toEqual(flat)
+  expect(readParams({ s: { PBN: HAND.toUpperCase() }, n: { 'hcp.min': 12 }, contract: '4sNX', payload: {} })).toEqual(
+    flat,
+  )
   expect(readParams(flat)).toEqual(flat)
   expect(readParams(makeHash(flat))).toEqual(flat)
 })
@@ -31,5 +33,8 @@ test('the conditions name the known hand and the one slam strain, and drop what 
   expect(collectMine(values, ['6sN', '7sS'], false)).toEqual({ ...slam, contract: '6sN,7sS', slamtrump: 's' })
   expect(collectMine(values, ['6sN', '6hS'], false)).toEqual({ ...slam, contract: '6sN,6hS' })
   expect(collectMine(values, ['6sE'], false)).toEqual({ ...base, contract: '6sE' })
-  expect([['4sN', '3nE'], ['3nE']].map(vulnerabilitiesFor)).toEqual([['', 'ns', 'ew', 'all'], ['', 'ew']])
+  expect([['4sN', '3nE'], ['3nE']].map(vulnerabilitiesFor)).toEqual([
+    ['', 'ns', 'ew', 'all'],
+    ['', 'ew'],
+  ])
 })

@@ -41,7 +41,8 @@ export function joinRanges(values: Params, isStrict: boolean): Record<string, st
 
 /** Reads a record, nested by sides or flat, or an address's query. Links are anybody's: only well-formed values pass. */
 export function readParams(given: object | string | undefined): Params {
-  const entries = typeof given === 'string' ? [...new URLSearchParams(given.replace(/^#/, ''))] : Object.entries(given ?? {})
+  const entries =
+    typeof given === 'string' ? [...new URLSearchParams(given.replace(/^#/, ''))] : Object.entries(given ?? {})
   const flat = entries
     .flatMap(([key, value]): [string, unknown][] => {
       if (!isSide(key) || typeof value !== 'object') return [[key, value]]

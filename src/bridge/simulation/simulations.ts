@@ -5,7 +5,10 @@ import { type Conditions, readParams, SIDES } from './record'
 let current: ConditionsDialog | undefined
 
 /** Opens the dialog. Conditions for dealing come back when the user confirms them; everything else gives null. */
-export async function setupDistribution(params?: object | string, options: DialogOptions = {}): Promise<Conditions | null> {
+export async function setupDistribution(
+  params?: object | string,
+  options: DialogOptions = {},
+): Promise<Conditions | null> {
   await Promise.all(['deal', 'simulation'].map(cssInject))
   current?.giveWay()
   current = new ConditionsDialog(readParams(params), options)

@@ -1,5 +1,4 @@
 import type { Solo } from './solo'
-import type { Fields } from './start-data'
 
 /** The viewer of an event, which chooses the boards and protocols that a solo table shows. */
 export interface SoloEvent {
@@ -24,6 +23,5 @@ export interface ProblemOptions {
 declare module '../../runtime/modules/loader' {
   interface LazyModules {
     'mods/problemcreator': { create(solo: Solo, options: ProblemOptions): unknown }
-    'bridge/simulation': { initCalculate(data: Fields): unknown }
   }
 }

@@ -6,7 +6,7 @@ import type { Deal } from './deal'
 import type { Solo } from './solo'
 
 export const canSimulate = (deal: Deal): boolean =>
-  deal.isbridge && !deal.ispuzzle && deal.fullSeats.length > 0 && hasModule('bridge/simulation')
+  deal.isbridge && !deal.ispuzzle && deal.fullSeats.length > 0 && hasModule('mods/simulations')
 
 /** Asks what to find out of one known hand, the best lead or the chances of contracts, and opens the simulation. */
 export async function simulationMenu({ deal, initData }: Solo): Promise<void> {
@@ -21,7 +21,7 @@ export async function simulationMenu({ deal, initData }: Solo): Promise<void> {
   const known = choice === 'lead' && fullSeats.includes(leader) ? leader : await chooseAnchor(fullSeats)
   if (known === undefined) return
   const { n: _n, e: _e, s: _s, w: _w, ...envelope } = initData
-  ;(await loadModule('bridge/simulation'))?.initCalculate({
+  ;(await loadModule('mods/simulations'))?.initCalculate({
     ...envelope,
     calculate: choice === 'lead' ? 'card' : 'chance',
     known,

@@ -1,6 +1,5 @@
 import { type Clock, systemClock } from '../../base/clock'
 import { env } from '../../base/env'
-import { database } from '../../base/indexed'
 import { log, reportFailure } from '../../base/log'
 import type { MarkupPart } from '../../base/markup'
 import { Scope } from '../../base/scope'
@@ -15,6 +14,7 @@ import type { Game } from '../../table/game'
 import type { SoloDriver } from '../../table/solo'
 import { Vgame } from '../../table/vgame'
 import { writePBN } from '../pbn/export'
+import { zidir } from '../zidir'
 import { Actions } from './actions'
 import type { Deal } from './deal'
 import { Editor } from './editor'
@@ -35,7 +35,6 @@ import { thinkers } from './thinkers'
 import { questionText, titleOf } from './titles'
 import { showPuzzleTexts } from './windows'
 
-const zidir = database({ name: 'zidir', version: 1, stores: { progress: null, solo: null } })
 const startStore = zidir<{ data: StartData }>('solo')
 
 export interface ShareOptions {

@@ -127,7 +127,7 @@ async function importFile(
 }
 
 async function dealToConditions(): Promise<DealChoice | undefined> {
-  const distribution = await (await loadModule('bridge/conditions'))?.setupDistribution({}, { deal: true })
+  const distribution = await (await loadModule('mods/simulations'))?.setupDistribution({}, { deal: true })
   if (!distribution) return undefined
   const { generate } = await import('../../dds/dds')
   const dealt = await generate({ distribution, count: GENERATED_DEALS })

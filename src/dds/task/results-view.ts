@@ -101,7 +101,9 @@ export class ResultsView {
     const { desc } = task.options.distribution
     const { count } = task.globalStat
     const total =
-      count === 0 && task.isfinished ? '{Sim_nodeals}' : `${count} {sim_boardsin} ${tenths(task.elapsed / 1000)}{sim_seconds}`
+      count === 0 && task.isfinished
+        ? '{Sim_nodeals}'
+        : `${count} {sim_boardsin} ${tenths(task.elapsed / 1000)}{sim_seconds}`
     this.write(this.count, markup`${desc && markup`<b>${asWritten(desc)}</b>`}<span>${total}</span>`)
     this.showResults()
     const percent = markup`${Math.round(task.progressPercent)}% <span class="sim_state">${STATES[task.state]}</span>`

@@ -25,7 +25,12 @@ function start(runners = 2) {
     { front, clock, cores: 8, logging: false, log() {}, report() {} },
   )
   const post = (runner: number, boards: number, tricks = 0, state = '') => {
-    const message = { uniq: task.taskid, state, progress: {}, result: { metric_count: boards, metrics: { 'a.tricks': tricks } } }
+    const message = {
+      uniq: task.taskid,
+      state,
+      progress: {},
+      result: { metric_count: boards, metrics: { 'a.tricks': tricks } },
+    }
     task.take(message, workers[runner]!)
   }
   return { task, clock, signal, workers, front, post }
