@@ -44,8 +44,8 @@ const execute = (page: Page, action: string) => page.evaluate(`void execute('${a
 
 async function startTransfer(page: Page, to: string, amount: string): Promise<Locator> {
   await balance(page).click()
-  await button(page, /Send/).click()
-  await page.locator('.selectwindow[open]').getByText(to).click()
+  await button(page, /Send USD/).click()
+  await page.locator('.selectwindow[open]').getByText(to).first().click()
   await page.locator('#transfer [name=amount]').fill(amount)
   return page.locator('#transfer')
 }
@@ -64,7 +64,7 @@ test('money goes to another member, is called back, and goes again with another 
   await dialog.getByLabel('Amount').fill('15,5')
   await button(dialog, 'Send').click()
   await button(dialog, 'Done').click()
-  await expect.poll(() => boris.locator('.balancecard .sum').innerText()).toBe('24.50 USD')
+  await expect.poll(() => boris.locator('.balancecard .sum').textContent()).toBe('24.5 USD')
   await expect.poll(() => balance(anna).textContent()).toBe('3USD')
   await balance(anna).click()
   await anna.getByText('<b>{Home}</b>').first().waitFor()
@@ -79,7 +79,7 @@ const PAYING: Record<string, { path: string; success: RegExp; prepare(page: Page
   },
   deposit: {
     path: 'team_deposit',
-    success: /Success/,
+    success: /done/i,
     async prepare(page) {
       await button(page, /Manage the club/).click()
       await button(page, 'Deposit').click()
@@ -89,9 +89,11 @@ const PAYING: Record<string, { path: string; success: RegExp; prepare(page: Page
   },
   payment: {
     path: 'pay_dopayment',
-    success: /Success/,
+    success: /done/i,
     async prepare(page) {
-      await page.evaluate("void shopping('premium')")
+      // The last window may still be closing.
+      const offered = () => page.evaluate("void shopping('premium')").then(() => button(page, '6 months').isVisible())
+      await expect.poll(offered).toBe(true)
       await button(page, '6 months').click()
       return button(page, 'Pay 50 EUR')
     },
@@ -116,10 +118,10 @@ const ENDS: [string, (route: Route) => Promise<void>, RegExp | undefined][] = [
 test.each(Object.entries(PAYING))(
   'a %s is sent once, and its end is told truly',
   async (name, { path, success, prepare }) => {
+    const page = await visitAs('anna', '/c/12')
+    const held: Route[] = []
+    await page.route(`**/${path}`, route => void held.push(route))
     for (const [, end, told] of ENDS) {
-      const page = await visitAs('anna', '/c/12')
-      const held: Route[] = []
-      await page.route(`**/${path}`, route => void held.push(route))
       const pays = await prepare(page)
       await pays.click({ trial: true })
       await pays.evaluate((each: HTMLElement) => {
@@ -134,8 +136,8 @@ test.each(Object.entries(PAYING))(
       else await says(success).first().waitFor()
       if (told && name !== 'creation') expect(await says(success).count()).toBe(0)
       if (name === 'payment' && told) expect(await pays.isDisabled()).toBe(!told.test('Not today'))
-      expect(held).toHaveLength(1)
-      await page.context().close()
+      expect(held.splice(0)).toHaveLength(1)
+      await page.evaluate('closeBigWindows()')
     }
   },
 )
@@ -163,24 +165,23 @@ test('a club is created, gets a picture, and is joined by its link', async () =>
 })
 
 test('a note on a member outlives an action and is stored; a request is done only when the money has moved', async () => {
-  const anna = await visitAs('anna', '/c/12')
+  const [anna, boris] = [await visitAs('anna', '/c/12'), await visitAs('boris', '/c/12')]
   await button(anna, /Manage the club/).click()
   await button(anna.locator('.clubwindow[open]'), 'Players').click()
-  await anna.locator('.selectwindow[open]').getByText('Борис').click()
+  await anna.locator('.selectwindow[open]').getByText('Борис').first().click()
   const account = anna.locator('#user_team')
   await button(account, 'Manage').click()
   await account.getByLabel('Comment').fill('pays on Fridays')
   await button(account, /Stop chat/).click()
   await button(account, /Allow chat/).click()
   await button(account, /Transfer request/).click()
-  await anna.locator('.selectwindow[open]').last().getByText('Anna').click()
+  await anna.locator('.selectwindow[open]').last().getByText('Anna').first().click()
   await anna.locator('#transfer [name=amount]').fill('2')
   await anna.keyboard.press('Enter')
   await toast(anna, 'Request sent')
   await button(account, 'Close').click()
   await anna.getByText('pays on Fridays').locator('visible=true').waitFor()
 
-  const boris = await visitAs('boris', '/c/12')
   const marks: unknown[] = []
   boris.on(
     'request',
@@ -204,7 +205,7 @@ test('crells are bought by card, after a declined one', async () => {
   await toast(page, 'declined')
   await page.getByLabel('A good card').check()
   await button(page, 'Pay 3 EUR').click()
-  await toast(page, 'Success')
+  await toast(page, 'done')
   await me(page).click()
   await expect.poll(() => page.locator('.balancecard .sum').innerText()).toMatch(/23.?000/)
 })

@@ -15,6 +15,7 @@ export interface Account {
   teams?: Record<string, string>
   friends?: string[]
   hasPremium?: boolean
+  picture?: string
 }
 
 /** People of the world and robots have smaller numbers. */
@@ -33,7 +34,7 @@ export class Accounts {
   constructor(people: Iterable<Person>) {
     for (const person of people) {
       if (!person.account) continue
-      this.accounts.set(person.id, { uid: person.id, name: person.name, isGuest: false, ...person.account })
+      this.accounts.set(person.id, { uid: person.id, name: person.name, picture: person.face, isGuest: false, ...person.account })
     }
   }
 
@@ -109,14 +110,14 @@ const guestId = (device: string) => String(-1000 - (Number.parseInt(device.slice
 
 /** The reply to a sign-in, as the client keeps it. */
 export function signInReply(account: Account): Record<string, unknown> {
-  const { uid, name, crells, isGuest, signInId, needselect } = account
+  const { uid, name, crells, isGuest, signInId, needselect, picture } = account
   return {
     ok: true,
     uid,
     ...(isGuest ? { type: 'uuid', guest: true } : { id: signInId }),
     token: `t${uid}`,
     long_token: `l${uid}`,
-    info: { showname: name, crells },
+    info: { showname: name, crells, ...(picture && { picture }) },
     ...(needselect && { needselect }),
   }
 }

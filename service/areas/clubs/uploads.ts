@@ -21,6 +21,7 @@ export class Uploads implements Area {
         const person = this.service.world.people.get(uid)
         if (owner !== uid) return DENIED
         if (person) person.face = id
+        Object.assign(this.service.accounts.get(uid) ?? {}, { picture: id })
       }
       return { ok: true }
     },

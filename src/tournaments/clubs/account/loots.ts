@@ -47,7 +47,7 @@ function lootRow({ id, picture, title, name, subtitle, validtill, annulate_fee }
   const [till, fee = 0] = [numberOf(validtill), numberOf(annulate_fee)]
   return markup`<div class="loot" data-id="${id}">
     <div class="picture">${fillMagicIMG(textOf(picture), { size: 64, nozoom: true })}${
-      Boolean(till) && markup`<ozu-timer data-coarse="1" data-to="${till}"></ozu-timer>`
+      Boolean(till) && markup`<span class="band"><ozu-timer data-coarse="1" data-to="${till}"></ozu-timer></span>`
     }</div>
     <div class="words"><b>${asWritten(textOf(title) || textOf(name) || '')}</b><span class="soft small">${asWritten(textOf(subtitle) ?? '')}</span></div>
     ${fee > 0 && markup`<button type="button" data-action="annulate" data-itemid="${id}" data-fee="${fee}">{Annul} <span class="crells">${fee}</span></button>`}

@@ -1,0 +1,81 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { ManualClock } from '../../base/clock'
+import { env } from '../../base/env'
+import { fillMine } from '../../core/me/owner'
+import { User } from '../../core/users/user'
+import { closeBigWindows } from '../../runtime/kit/windows'
+import { Banners } from '../shop/ads'
+import { shopPath } from '../shop/shopping'
+import { creditEnd } from './admin/window'
+import { fieldOf } from './amount-field'
+import { chargeClubAccount } from './charge'
+import { buttonOf, partOf } from './club'
+import { teamTransferTo } from './transfer'
+
+const club = () => User.set('team_7', { name: 'Owls', nopicture: true })!
+
+afterEach(() => {
+  closeBigWindows(true)
+  vi.restoreAllMocks()
+})
+
+test('an exchange rounds against the buyer, and keeps to its limits', async () => {
+  env.APIURL = '/api'
+  const exchange = { rate: 3, crell_min: 0.5, crell_max: 100 }
+  vi.spyOn(globalThis, 'fetch').mockImplementation(async () => Response.json({ ok: true, allowed: true, exchange }))
+  await chargeClubAccount(club())
+  const window = partOf(document.body, '#deposit_team_7')
+  const type = (name: string, value: string) => {
+    Object.assign(fieldOf(window, name), { value }).dispatchEvent(new Event('input', { bubbles: true }))
+    const shown = ['pay_amount', 'pay_crell_amount'].map(each => fieldOf(window, each).value)
+    return [...shown, buttonOf(window, 'pay').disabled]
+  }
+  expect(type('pay_amount', '10')).toEqual(['10', '3.34', false])
+  expect(type('pay_crell_amount', '2.5')).toEqual(['7.5', '2.5', false])
+  expect(type('pay_amount', '1')).toEqual(['1', '0.34', true])
+})
+
+test('a transfer without an answer can only be repeated as it was, and a late answer still counts', async () => {
+  env.APIURL = '/api'
+  const held: { idemp: string; answer(reply: Response): void }[] = []
+  vi.spyOn(globalThis, 'fetch').mockImplementation(
+    (address, request) =>
+      new Promise(answer => address === '/api/moneytransfer' && held.push({ ...JSON.parse(String(request?.body)), answer })),
+  )
+  const clock = new ManualClock()
+  await teamTransferTo({ user: User.set('5', { name: 'Bob', nopicture: true }), team: club(), amount: 3 }, clock)
+  const window = partOf(document.body, '#transfer')
+  buttonOf(window, 'send').click()
+  await clock.advance(20_000)
+  expect(fieldOf(window, 'amount').readOnly).toBe(true)
+  buttonOf(window, 'send').click()
+  expect(held.map(({ idemp }) => idemp)).toEqual([expect.any(String), held[0]!.idemp])
+  held[0]!.answer(Response.json({ ok: true, cancelable: true }))
+  await expect.poll(() => partOf(window, '.donepane').hidden).toBe(false)
+  await clock.advance(10_000)
+  expect(buttonOf(window, 'cancel').hidden).toBe(true)
+})
+
+test('a banner can be closed only at the end of its countdown', async () => {
+  env.UIN = '17'
+  fillMine('pays', null)
+  vi.spyOn(MediaQueryList.prototype, 'matches', 'get').mockReturnValue(false)
+  const clock = new ManualClock()
+  await new Banners({ script: '', blockId: '' }, clock).showBanner()
+  const close = partOf(document.body, '#ad[open] [data-closeselect=cancel]')
+  await clock.advance(9499)
+  expect(close.hidden).toBe(true)
+  await clock.advance(1)
+  expect(close.hidden).toBe(false)
+})
+
+test('the address of the shop page holds what was asked, encoded', () => {
+  expect(shopPath({ ids: 'crells', reason: 'a&b', needcrells: 5 })).toMatch(
+    /^\/shop\/crells\?separate=1&ids=crells&reason=a%26b&.*needcrells=5&use_widget=1$/,
+  )
+  expect(shopPath({ ids: 'crells premium' })).toMatch(/^\/shop\/\?separate=1&ids=crells%2Cpremium&/)
+})
+
+test('a credit without a date ends on the first of next month', () => {
+  expect(creditEnd('1', new Date(2027, 0, 31))).toEqual(new Date(2027, 1, 1, 12))
+})
