@@ -34,7 +34,13 @@ export class Accounts {
   constructor(people: Iterable<Person>) {
     for (const person of people) {
       if (!person.account) continue
-      this.accounts.set(person.id, { uid: person.id, name: person.name, picture: person.face, isGuest: false, ...person.account })
+      this.accounts.set(person.id, {
+        uid: person.id,
+        name: person.name,
+        picture: person.face,
+        isGuest: false,
+        ...person.account,
+      })
     }
   }
 

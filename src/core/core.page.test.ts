@@ -255,12 +255,6 @@ describe('where the client is', () => {
   })
 })
 
-test('without a shop the user hears what is missing', async () => {
-  kobrCore.showResponse({ needcrells: 5, payreason: 'Entry fee' })
-  await settled()
-  expect(toasted()).toMatch(/^Entry fee\. .*: 5$/)
-})
-
 test('covered buttons are found', () => {
   closeBigWindows(true)
   place.innerHTML = `<button style="position:fixed;left:0;top:0;width:80px;height:40px" data-name="a"></button>

@@ -40,7 +40,9 @@ test('a transfer without an answer can only be repeated as it was, and a late an
   const held: { idemp: string; answer(reply: Response): void }[] = []
   vi.spyOn(globalThis, 'fetch').mockImplementation(
     (address, request) =>
-      new Promise(answer => address === '/api/moneytransfer' && held.push({ ...JSON.parse(String(request?.body)), answer })),
+      new Promise(
+        answer => address === '/api/moneytransfer' && held.push({ ...JSON.parse(String(request?.body)), answer }),
+      ),
   )
   const clock = new ManualClock()
   await teamTransferTo({ user: User.set('5', { name: 'Bob', nopicture: true }), team: club(), amount: 3 }, clock)
