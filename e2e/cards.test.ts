@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import type { Point } from '../src/table/drag/targets'
 import { cardsIn, DEAL, makeCall, OFFERED, playCard } from './cards'
 import { type House, openHouse } from './harness'
 import { openTable } from './tables'
@@ -51,4 +52,45 @@ test('durak is played on a phone, and the hand that is drawn is the hand that a 
   expect(before.length).toBeGreaterThan(0)
   await page.reload()
   await expect.poll(() => onTable(page), PATIENCE).toEqual(before)
+})
+
+/** Presses, moves and lets go, with the mouse or with a finger. */
+async function drag(page: Page, from: Point, to: Point, hasTouch: boolean): Promise<void> {
+  if (!hasTouch) {
+    await page.mouse.move(from.x, from.y)
+    await page.mouse.down()
+    await page.mouse.move(to.x, to.y, { steps: 4 })
+    return page.mouse.up()
+  }
+  const devtools = await page.context().newCDPSession(page)
+  await devtools.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [from] })
+  for (const point of [{ x: from.x, y: from.y - 30 }, to]) {
+    await devtools.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: [point] })
+  }
+  await devtools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+}
+
+test.each([
+  ['the mouse', {}],
+  ['a finger', { viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true }],
+])('a card with two places is dragged with %s, and comes home from the bare felt', async (_, screen) => {
+  const { page, sent, set } = await openTable(house, { game: 'durak', seats: ['visitor', 'robot', 'robot'] }, screen)
+  await page.locator(`${OFFERED}, .specialmove.visible`).first().waitFor()
+  const code = (await cardsIn(page, '[data-owner="0"]'))[0]!.slice(2)
+  await set({ move: { on: { plno: 0, cards: `${code}:B0+B1` } } }, 0)
+  await expect.poll(() => cardsIn(page, OFFERED)).toEqual([`0:${code}`])
+  const card = page.locator(OFFERED)
+  const grip = async () => {
+    await card.click({ trial: true, position: { x: 8, y: 30 } })
+    const { x, y } = (await card.boundingBox())!
+    return { x: Math.round(x) + 8, y: Math.round(y) + 30 }
+  }
+  const home = await grip()
+  await drag(page, home, { x: 20, y: home.y - 120 }, 'hasTouch' in screen)
+  await expect.poll(grip).toEqual(home)
+  expect(sent).toEqual([])
+
+  const line = (await page.locator('.battlefield > .cardholder').first().boundingBox())!
+  await drag(page, home, { x: line.x + line.width / 2, y: line.y + line.height / 2 }, 'hasTouch' in screen)
+  await expect.poll(() => sent).toEqual([`move ${code}`])
 })

@@ -1,6 +1,8 @@
 import { afterEach, expect, test } from 'vitest'
 import { page } from 'vitest/browser'
 import { stored } from '../../base/storage'
+import { bridgeModules } from '../../bridge/modules'
+import { defineModules } from '../../runtime/modules/loader'
 import { DEAL, makeCards } from '../tricks/cards.fixture'
 import { sayIssue } from './findings'
 
@@ -22,17 +24,43 @@ const TABLES = {
   'bridge, dummy opposite': {
     type: 'bridge',
     sides: 4,
-    records: { ...BRIDGE, hands: `${DEAL[0]},13,${DEAL[2]},13`, cardmoves: '3h2,1h6' },
+    records: { ...BRIDGE, hands: `${DEAL[0]},13,${DEAL[2]},13`, cardmoves: '2h7,3h2,0h5,1h6' },
   },
   'bridge, dummy at the side': {
     type: 'bridge',
     sides: 4,
-    records: { ...BRIDGE, contract: '1s4', hands: `13,13,${DEAL[2]},43.543.9876.765`, cardmoves: '1h6,3h2' },
+    records: { ...BRIDGE, contract: '1s4', hands: `13,13,${DEAL[2]},43.543.9876.765`, cardmoves: '2h7,3h2,0hj,1h6' },
+  },
+  'bridge, the viewer to call': {
+    type: 'bridge',
+    sides: 4,
+    records: {
+      state: 'bidding',
+      hands: `13,13,${DEAL[2]},13`,
+      bids: 'c1,pass,,',
+      arrows: '2',
+      bidbox: { type: 'bridge', plno: 2, first: 'd1', spec: 'pass' },
+    },
+  },
+  'preferans, the viewer to call': {
+    type: 'pref',
+    sides: 3,
+    records: {
+      state: 'bidding',
+      hands: '10,qj98.j.kqj.aq,10',
+      arrows: '1',
+      bidbox: { type: 'pref', subtype: 'final', plno: 1, first: 's6', last: 'n10', spec: 'pass' },
+    },
   },
   'preferans with open whist': {
     type: 'pref',
     sides: 3,
-    records: { hands: 'ak.akq7.a.kq,qj98.j.kqj.a,t7.t98.t98.jt', cardmoves: '2d7,0c7', tricks: '1,0,0', arrows: '1' },
+    records: {
+      hands: 'ak.akq7.a.kq,qj98.j.kqj.a,t7.t98.t98.jt',
+      cardmoves: '1c8,2d7,0c7',
+      tricks: '1,0,0',
+      arrows: '1',
+    },
   },
   'durak of three': {
     type: 'durak',
@@ -42,6 +70,7 @@ const TABLES = {
       pack: 'h6,14',
       battle: { except: 0, lines: ['s6s7c7c6', 's8s9c8'] },
       arrows: '1',
+      move: { special: 'hvatit' },
     },
   },
   'durak of two': {
@@ -64,6 +93,15 @@ function isReadable(card: HTMLElement): boolean {
   return width >= 20 && document.elementFromPoint(x, top + width * 0.25) === card
 }
 
+/** All of the button is on the screen, and its middle takes a press. */
+function isReachable(button: HTMLElement): boolean {
+  const { left, top, right, bottom } = button.getBoundingClientRect()
+  const isInside = left >= 0 && top >= 0 && right <= innerWidth && bottom <= innerHeight
+  return isInside && button.contains(document.elementFromPoint((left + right) / 2, (top + bottom) / 2))
+}
+
+defineModules(bridgeModules)
+
 afterEach(() => localStorage.clear())
 
 for (const [layout, switches] of Object.entries(LAYOUTS)) {
@@ -79,6 +117,11 @@ for (const [layout, switches] of Object.entries(LAYOUTS)) {
         width: '100vw',
         height: '100vh',
       })
+      const buttons = () =>
+        [...game.holder.querySelectorAll<HTMLElement>('.bidbox.visible button, .specialmove.visible')].filter(button =>
+          button.checkVisibility(),
+        )
+      if ('bidbox' in wish.records || 'move' in wish.records) await expect.poll(buttons).not.toEqual([])
       const faults: string[] = []
       for (const [width, height] of SCREENS) {
         await page.viewport(width, height)
@@ -92,6 +135,8 @@ for (const [layout, switches] of Object.entries(LAYOUTS)) {
         )) {
           if (!isReadable(card)) found.push(`${card.str} of ${card.owner?.id} cannot be read`)
         }
+        for (const button of buttons())
+          if (!isReachable(button)) found.push(`"${button.textContent}" cannot be pressed`)
         faults.push(...found.map(text => `${width}x${height}: ${text}`))
       }
       expect(faults).toEqual([])

@@ -1,4 +1,4 @@
-import { handLeftEdge, sideInnerEdge } from './hands'
+import { handLeftEdge, innerRect, sideInnerEdge } from './hands'
 import { isSide, type Measures, POSITIONS, type Position, type Side } from './measures'
 import type { Rect } from './rects'
 import { around, middleX, middleY } from './rects'
@@ -36,20 +36,27 @@ export function checkTrickBox(measures: Measures): TrickBox {
   const shift = Math.abs(away) <= 2 ? 0 : Math.round(away)
   const middle = panel.width / 2 + shift
   const roomAround = 2 * (Math.min(middle - left, right - middle) - MARGIN)
+  // The cards lie side by side where there is room.
+  const across = Math.round((Math.max(width, Math.min(roomAround, card.width * 3.1)) - card.width) / 2)
   const hasCards = POSITIONS.some(position => seats[position]?.playedZ !== undefined)
   const [from, to, room, size] = [left, right, free, width].map(Math.round)
   return {
     rect: around(middle, panel.height / 2, width, height),
     shift,
     isTight: hasCards && (free < wanted || shift !== 0),
-    // The cards lie side by side where there is room, and a tall box does not pull them apart.
-    spread: {
-      x: Math.round((Math.max(width, Math.min(roomAround, card.width * 3.1)) - card.width) / 2),
-      y: Math.round(Math.min((height - card.height) / 2, card.height * 0.56)),
-    },
+    spread: { x: across, y: spreadDown(measures, height, across) },
     covered: width < 2 * card.width + 3 ? playedFirst(measures) : undefined,
     note: `${from}..${to} free ${room} width ${size} shift ${shift}${free < wanted ? ' tight' : ''}`,
   }
+}
+
+/** No card may lie on another's index: when the side cards close in, those above and below step out of their row. */
+function spreadDown(measures: Measures, boxHeight: number, across: number): number {
+  const { panel, card } = measures
+  const wanted = across < card.width * 0.9 ? card.height + 2 : card.height * 0.56
+  const { top, bottom } = innerRect(measures)
+  const room = 2 * (Math.min(panel.height / 2 - top, bottom - panel.height / 2) - MARGIN)
+  return Math.round(Math.min(wanted, (Math.max(boxHeight, room) - card.height) / 2))
 }
 
 function proportions({ panel, card, isBridge }: Measures): { factor: number; height: number } {

@@ -169,3 +169,28 @@ test('the side panel takes contract and tricks, and the analysis stays within re
   })
   expect(homes).toEqual([corners.rightBox, table.game.areas.littleIcons])
 })
+
+test('the score of a duel is a plate in the status bar, and in the corner a column with mine at the bottom', async () => {
+  const table = await makeCards('durak', 2, { records: { hands: 'sah7,6', score: '3,12' } })
+  const { areas, watcher } = table.game
+  const { scoreBadge } = areas
+  await table.rest()
+  expect([scoreBadge.dataset.wood, scoreBadge.textContent]).toEqual(['1', '3 : 12'])
+  areas.panelServed = true
+  watcher.call('panelserve', true)
+  const [mine, theirs] = [...scoreBadge.querySelectorAll('[data-sc]')].map(side => side.getBoundingClientRect())
+  expect([scoreBadge.dataset.wood, scoreBadge.parentElement]).toEqual([undefined, table.cards.corners.cornerBox])
+  expect(mine!.top).toBeGreaterThanOrEqual(theirs!.bottom - 1)
+})
+
+test('a score on the plate stands under the name', async () => {
+  const table = await makeCards('durak', 2, { records: { hands: 'sah7,6' } })
+  const player = table.game.seats.getPlayer(1)!
+  player.setScore('12')
+  player.elbox.toggleAttribute('data-nickscore', true)
+  await table.rest()
+  const [nick, score] = [player.elnick, player.elscore].map(part => part.getBoundingClientRect())
+  expect(score!.left).toBe(nick!.left)
+  expect(score!.top).toBeGreaterThanOrEqual(nick!.bottom - 1)
+  expect(player.elbox.offsetHeight).toBe(48)
+})

@@ -2,7 +2,6 @@ import { media } from '../../base/read-env'
 import type { Scope } from '../../base/scope'
 import { construct } from '../../runtime/kit/construct'
 import { makeVisible } from '../../runtime/kit/visibility'
-import { hasModule } from '../../runtime/modules/loader'
 import { LEAST_CORNER } from '../layout/corners'
 import { setData, setStyles } from '../layout/write'
 import { dealNumber } from './bridge/captions'
@@ -44,8 +43,7 @@ export class Corners implements CardRoutes {
     this.placeCompass()
   }
 
-  /** Comes also when the right panel begins or ends to serve the table. */
-  watch_widebar(): void {
+  watch_panelserve(): void {
     this.placeCompass()
     this.view.layout.request('panelserve')
   }
@@ -78,11 +76,14 @@ export class Corners implements CardRoutes {
   }
 
   private placeScoreBadge(): void {
-    const { game } = this.view
+    const { game, table } = this.view
     const { scoreBadge, panelServed } = game.areas
-    const wasInCorner = this.homes.has(scoreBadge)
+    const { scores, seats } = game
     this.lend(scoreBadge, panelServed && this.cornerBox)
-    if (wasInCorner !== panelServed) game.watcher.call('scoreplace')
+    scores.scoreWood(scores.pairScoreOn && !panelServed)
+    // In the corner each score of a duel stands on the side of its player.
+    scores.setScoreColumn(scores.pairScoreOn && panelServed && seats.maxPlayers === 2)
+    scoreBadge.classList.toggle('minefirst', table.positionOf(Math.max(0, seats.myPlace)) === 'top')
     for (const badge of [game.contracts.contractCorner, game.contracts.trumpBadge]) {
       if (badge && badge.parentElement !== this.cornerBox) this.cornerBox.append(badge)
     }
@@ -91,7 +92,7 @@ export class Corners implements CardRoutes {
   private drawCompass(): void {
     const { game, sidePanel, layout } = this.view
     const deal = game.info.dealInfo
-    const isKnown = dealNumber(deal) > 0 && deal.vuln !== undefined && hasModule('custom/compass')
+    const isKnown = dealNumber(deal) > 0 && deal.vuln !== undefined
     if (isKnown) this.compass ??= document.createElement('ozu-compass')
     if (!this.compass) return
     this.compass.classList.add('display_none', 'tablecompass')

@@ -10,7 +10,7 @@ import type { Cards } from './cards'
 
 declare module '../../table/watcher' {
   interface TableEvents {
-    /** The scores have another place: the plates, a corner, or the status bar. */
+    /** The scores have come to the plates, or left them. */
     scoreplace: undefined
   }
 }

@@ -101,6 +101,12 @@ export class Scores implements Routes<typeof RECORDS> {
     this.badge.showLastDeal(String(key || ''), content, frames)
   }
 
+  setScoreColumn(on: boolean): void {
+    if (on === this.scoreColumn) return
+    this.scoreColumn = on
+    this.refreshAvtScore()
+  }
+
   /** With `on` the badge looks like the score at a seat. */
   scoreWood(on: boolean): void {
     const { dataset } = this.game.areas.scoreBadge

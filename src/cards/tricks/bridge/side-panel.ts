@@ -5,8 +5,9 @@ import { setContent } from '../../../lang/phrases'
 import { icon } from '../../../runtime/icons'
 import { construct } from '../../../runtime/kit/construct'
 import { isVisible } from '../../../runtime/kit/shown'
-import { makeVisible, prefersStillness } from '../../../runtime/kit/visibility'
+import { makeVisible } from '../../../runtime/kit/visibility'
 import { sideMode, toggleSideMode, track } from '../../../runtime/settings'
+import { rollTo } from '../../../table/effects/roll'
 import type { Cardholder } from '../../holder/cardholder'
 import type { Cards } from '../cards'
 import { lastTrickPlaces } from '../holders'
@@ -203,8 +204,11 @@ export interface TableMedia {
 
 /** A count that grows rolls over. */
 function showCount(plate: HTMLElement, count: number): void {
-  const former = plate.textContent
+  const former = plate.dataset.count
   if (former === String(count)) return
-  plate.textContent = String(count)
-  if (former && count > Number(former) && !prefersStillness()) plate.animate({ rotate: ['x 90deg', 'x 0deg'] }, 220)
+  plate.dataset.count = String(count)
+  // A later count may have come by the time the plate has turned.
+  const show = () => plate.replaceChildren(plate.dataset.count ?? '')
+  if (count > Number(former)) void rollTo(plate, show)
+  else show()
 }
