@@ -69,6 +69,11 @@ export class Tables implements Area {
     leave: this.atTable((host, _fields, uid) => this.leave(host, uid)),
     escape: this.atTable((host, _fields, uid) => this.leave(host, uid)),
     stopandsitout: this.atTable((host, _fields, uid) => this.leave(host, uid)),
+    pin: this.atTable((host, _fields, uid) => this.pin(host, uid, true)),
+    unpin: this.atTable((host, _fields, uid) => this.pin(host, uid, false)),
+    deletetable_confirmed: this.atTable((host, _fields, uid) =>
+      String(host.table.extra.admins).split(',').includes(uid) ? void this.close(host) : NOT_NOW,
+    ),
     iamback: () => undefined,
     options: () => undefined,
     modpos: this.atTable((host, { data = '' }, uid) =>
@@ -215,6 +220,12 @@ export class Tables implements Area {
     const seat = host.table.seatOf(uid)
     if (seat >= 0) host.stand(seat)
     return undefined
+  }
+
+  private pin({ table }: Host, uid: string, pinned: boolean): Reply {
+    if (table.extra.founder !== uid) return NOT_NOW
+    table.extra = { ...table.extra, pinned }
+    return void this.service.world.publishTable(table)
   }
 
   private move(host: Host, seat: number, move: string): Reply {

@@ -66,6 +66,11 @@ export class Gate {
     this.engine.records.setLocal(topic, records)
   }
 
+  /** Asks for the records of a held topic once more. */
+  refresh(topic: string): void {
+    this.engine.subscriptions.refresh(topic)
+  }
+
   /** Empties a topic of the mirror. */
   dropLocal(topic: string): void {
     this.engine.records.empty(topic)

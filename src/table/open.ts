@@ -1,4 +1,5 @@
 import { log } from '../base/log'
+import { tabStored } from '../base/storage'
 import { flagOf, recordOf, textOf } from '../gate/read'
 import { wsGate } from '../gate/ws-gate'
 import { closeBigWindows } from '../runtime/kit/windows'
@@ -42,6 +43,8 @@ let knownPlays: readonly string[] = []
 /** Opens the tables that the user plays at, and drops those that the service no longer lists. */
 function followPlays(value: unknown): void {
   const plays = recordOf(value)
+  // After a reload all games come at once, and the table that was in front stays there.
+  const viewed = knownPlays.length === 0 ? tabStored.get('view') : undefined
   for (const item of knownPlays) if (!Object.hasOwn(plays, item)) drop(item)
   knownPlays = Object.keys(plays)
   if (knownPlays.length === 0) {
@@ -55,8 +58,10 @@ function followPlays(value: unknown): void {
       const { game, withrobots } = recordOf(plays[item])
       return { vgame: Vgame.set(item, kindOfPlay(textOf(game) ?? '')), withRobots: flagOf(withrobots) }
     })
+  if (opened.length === 0) return
   // People wait, robots do not.
-  void (opened.findLast(({ withRobots }) => !withRobots) ?? opened[0])?.vgame?.show()
+  const urgent = (opened.findLast(({ withRobots }) => !withRobots) ?? opened[0])?.vgame
+  void (viewed && knownPlays.includes(viewed) ? Vgame.find(viewed) : urgent)?.show()
 }
 
 function drop(item: string): void {

@@ -175,6 +175,8 @@ export class Vgame {
     if (module && game.moduleType !== kind) {
       log(`vgame: creating ${kind} for ${this.item}`)
       game.moduleType = kind
+      // A move may be told as an event alone, and then the stored position is behind it.
+      if (this.missedEvents.some(([record]) => record !== 'event')) wsGate.refresh(this.item)
       new module.default(game)
     }
     if (this.ready) return

@@ -105,6 +105,9 @@ export abstract class UserRecord {
   get getShowName(): string {
     const { name } = this
     if (this.isMe) return name && !name.startsWith('@') ? name : localizePlain('{Me}')
+    // A guest's name is that of an icon: "@tiger" is called "Tiger".
+    const [, initial, rest] = /^@([a-z])([a-z]*)$/i.exec(name ?? '') ?? []
+    if (initial) return initial.toUpperCase() + rest
     return name ? needTransliterate(name) : ''
   }
   get showname(): string {

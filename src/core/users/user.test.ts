@@ -161,6 +161,10 @@ describe('loading', () => {
 })
 
 describe('what a record shows', () => {
+  test('another guest is called after their icon', () => {
+    expect([User.set('-5:@tiger')?.getShowName, User.set('-5')?.name]).toEqual(['Tiger', '@tiger'])
+  })
+
   test('the own record is called Me until it has a name', () => {
     env.UIN = '17'
     expect(User.myself?.getShowName).toMatch(/Me|Я/i)

@@ -68,6 +68,11 @@ export class Subscriptions {
     return handle
   }
 
+  /** Has the gate send the topic's records anew; those in the mirror stay meanwhile. */
+  refresh(topic: string): void {
+    if (this.subscribed.has(topic) && !this.isGiven(topic)) this.askAgain(topic)
+  }
+
   /** The socket is open: everything that is held is asked for again and will be rebuilt. */
   opened(): void {
     for (const topic of this.audience.heldTopics()) {
@@ -174,6 +179,10 @@ export class Subscriptions {
         topic,
       },
     )
+    this.askAgain(topic)
+  }
+
+  private askAgain(topic: string): void {
     this.askedAgain.add(topic)
     this.tools.wire.write(`UNSUBSCRIBE ${topic}`)
     this.ask(topic)

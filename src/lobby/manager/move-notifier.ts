@@ -16,6 +16,8 @@ declare module '../../base/bus' {
 /** Tells how many tables wait for the user elsewhere; a click leads to the next one. */
 export class MoveNotifier {
   readonly element = construct('button.fade.movenotifier.flexline.center {Jumptonextmove}', () => this.jump())
+  /** Its place in the lobby, once it has been away. */
+  private home: Element | undefined
   private published: number | undefined
 
   constructor(
@@ -25,6 +27,7 @@ export class MoveNotifier {
     this.element.title = localizePlain('{Jumptonextmove}')
     Bus.dispatch('wantsaction', game => void this.tableWaits(game))
     Bus.dispatch('afterfromserver', () => this.check())
+    stack.shell.holder.addEventListener('swipechange', () => this.check())
     Bus.dispatch('loggedout', () => {
       this.published = undefined
       void hide(this.element)
@@ -32,11 +35,21 @@ export class MoveNotifier {
   }
 
   check(): void {
+    this.followFront()
     const count = countWaiting(allItems(), this.stack.current)
     if (count === this.published) return
     this.published = count
     setContent(this.element, count)
     void makeVisible(this.element, count > 0)
+  }
+
+  /** The way back from a table gives up its seat, so the way to the other tables must be there too. */
+  private followFront(): void {
+    const { element } = this
+    const place = this.stack.current?.notifierPlace
+    if (place) this.home ??= element.parentElement ?? undefined
+    const parent = place ?? this.home
+    if (parent && element.parentElement !== parent) parent.append(element)
   }
 
   private async tableWaits(game: TableOnPage): Promise<void> {

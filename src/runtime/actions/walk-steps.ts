@@ -155,7 +155,7 @@ function decoded(text: string): string {
 
 function showPicture(element: HTMLElement, { event }: Click) {
   const { magicid, editable } = element.dataset
-  if (!magicid || editable === 'always' || element.classList.contains('nozoom') || env.INFRAME) return undefined
+  if (!magicid || editable === 'always' || element.closest('.nozoom') || env.INFRAME) return undefined
   const link = element.closest('a, [data-href]')
   const address = link?.getAttribute('href') ?? link?.getAttribute('data-href')
   if (address && URL.parse(address, location.href)?.href !== location.href) return 'end'

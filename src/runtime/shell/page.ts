@@ -18,6 +18,8 @@ export interface TableOnPage {
 export interface Page extends HTMLElement {
   gameObject?: TableOnPage | undefined
   classGame?: TableOnPage | undefined
+  /** Where the count of other tables that wait stands while this page is in front. */
+  notifierPlace?: HTMLElement
   /** Called when the page comes to the front (true) and when it leaves it (false). */
   onSwiperChange?(active: boolean, stack: Sheets): void
   /** The client goes elsewhere: a page that is only looked at may end. */

@@ -17,6 +17,7 @@ const frame = () => markup`<div class="playarea peektitle" data-noheader="1">
         <span class="track_disconnected_text"></span><ozu-timer></ozu-timer>
       </div>
       <h1 class="tablename chip hide_disconnected hideempty"></h1>
+      <div class="notifierplace"></div>
       <div class="iconset navi_icons display_none">
         <button class="rotate chip round display_none visible" data-visibleifplayer="0"
           title="{Rotate}" aria-label="{Rotate}">⇅</button>
@@ -171,6 +172,7 @@ export class Areas {
     const { playArea, buttons, giveupButton, matchScore } = this
     Object.assign(playArea.dataset, { item: game.item, swipeid: game.vgame.item })
     playArea.gameObject = playArea.classGame = this.playZone.classGame = game
+    playArea.notifierPlace = this.find('.notifierplace')
     playArea.classList.toggle('inwindowreplay', this.inWindowReplay)
     track(playArea, 'card_deck')
     track(playArea, 'domino_deck')

@@ -52,7 +52,10 @@ export class Tournament implements Routes {
     scope.add(wsGate.subscribe(`event_${tour.id}`, []).release)
     const badge = markup`<button class="gametourinfo chip">${tour.match ? '⚔️' : '🛡️'}<span
       class="tourplace infobadge goodbad hideempty"></span><ozu-timer data-visibility="runningdown" data-stopwatch="1"></ozu-timer></button>`
-    return html(badge, areas.littleIcons, () => this.tourInfoClick())!
+    const element = html(badge, areas.littleIcons, () => this.tourInfoClick())!
+    // The side panel hides the status bar, and the round's clock must stay in sight.
+    areas.addActivityIcon(element)
+    return element
   }
 
   private showPlace(): void {

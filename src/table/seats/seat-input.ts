@@ -20,6 +20,10 @@ export function listenToSeat(player: Player): void {
     }
   }
   for (const element of [player.elsitin, elPerson]) on(element, () => game.sitting.sitinClick(place))
+  // A free seat without a picture is still a ring to click on.
+  elavatar.onclick = event => {
+    if (event.target === elavatar && player.sitavail) game.sitting.sitinClick(event)
+  }
   // On a compact table a click on a name brings the title bar.
   player.elnickText.onclick = event => {
     if (!elavatar.closest('.compacttable')) game.sitting.sitinClick(event)
@@ -44,12 +48,15 @@ function listenToDrags(player: Player): void {
     if (event.dataTransfer) event.dataTransfer.effectAllowed = 'move'
     game.around.setDragGhost?.(event, player.elPerson)
   }
-  elbox.ondragover = event => {
-    if (!acceptDrop(player)) return
-    event.preventDefault()
-    elbox.classList.add('dropover')
+  // At a board the face stands without its box.
+  for (const target of [elbox, elavatar]) {
+    target.ondragover = event => {
+      if (!acceptDrop(player)) return
+      event.preventDefault()
+      elbox.classList.add('dropover')
+    }
+    target.ondragleave = target.ondrop = () => elbox.classList.remove('dropover')
   }
-  elbox.ondragleave = elbox.ondrop = () => elbox.classList.remove('dropover')
 }
 
 function acceptDrop({ game, place, user, reserved }: Player): boolean {

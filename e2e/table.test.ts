@@ -1,0 +1,97 @@
+import type { Page } from 'playwright-core'
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { type House, openHouse } from './harness'
+import { joinTable, openTable } from './tables'
+
+let house: House
+
+beforeAll(async () => {
+  house = await openHouse()
+})
+afterEach(async () => {
+  await Promise.all(house.browser.contexts().map(context => context.close()))
+  expect(house.errors.splice(0)).toEqual([])
+})
+afterAll(async () => {
+  expect((await house.service()).faults).toEqual([])
+  await house.close()
+})
+
+const front = (page: Page) => page.locator('.playarea[data-swipetop]')
+
+test('a player of two tables is led from one to the other, and leaving one keeps the other', async () => {
+  const { id, page } = await openTable(house, { game: 'chess', seats: ['visitor', 'robot'], title: 'First' })
+  await page.locator('.fig[draggable_old]').first().waitFor()
+  const uid = (await page.locator('.play_avatar.mine').getAttribute('data-uin'))!
+  await house.service({ table: { id: id + 500, game: 'draughts', seats: [uid, 'robot'], title: 'Next', hurry: true } })
+  await front(page).getByRole('heading', { name: 'Next' }).waitFor()
+  await front(page).locator('.fig[draggable_old]').first().waitFor()
+
+  await front(page).locator('.movenotifier', { hasText: '1' }).click()
+  await front(page).getByRole('heading', { name: 'First' }).waitFor()
+  await front(page).locator('.game_navigation').click()
+  await page.getByRole('button', { name: 'Yes' }).click()
+  await expect.poll(() => page.locator('.playarea .tablename').allTextContents()).toEqual(['Next'])
+})
+
+test('a founder removes a robot, looks at a person, and pins the table; a second guest sits on the ring', async () => {
+  const seats = ['robot', 'free', 'visitor', '7']
+  const { id, page, sent } = await openTable(house, { game: 'bridge', seats, founder: 'visitor' })
+  await page.locator('.play_avatar.mine').waitFor()
+  await page.locator('.play_avatar[data-plno="0"]').click()
+  await page.locator('dialog[open]').getByRole('button', { name: 'Remove' }).click()
+  await page.locator('.play_avatar[data-plno="0"][data-seat=free]').waitFor()
+
+  await page.locator('.tablemenu').click()
+  await page.locator('[data-gameaction=pin]').click()
+  await expect.poll(() => sent).toContain('pin')
+
+  await page.locator('.play_avatar[data-plno="3"]').click()
+  await page.getByRole('button', { name: 'Add friend' }).waitFor()
+  expect(await page.locator('dialog[open]').count()).toBe(1)
+
+  const second = await joinTable(house, id)
+  await second.page.locator('.play_sitin[data-plno="1"]').waitFor()
+  await second.page.locator('.play_avatar[data-plno="1"]').click()
+  await expect.poll(() => page.locator('.play_nick[data-plno="1"]').textContent()).toMatch(/^[A-Z][a-z]+$/)
+})
+
+test('the badge of a tournament and its clock show beside the side panel', async () => {
+  const record = { tour: { id: '77', name: 'Spring cup' } }
+  const { page, set } = await openTable(house, { game: 'chess', seats: ['visitor', 'robot'], record })
+  await page.locator('.playarea.panelserved').waitFor()
+  await set({ tour: { time: Date.now() + 600_000 } })
+  await page.getByRole('button', { name: 'Spring cup' }).locator('.timer.running').waitFor()
+})
+
+test('a move that is told while the kind still loads makes the table ask for its records again', async () => {
+  const id = 9600
+  await house.service({ table: { id, game: 'backgammon', seats: ['robot', 'visitor'], still: true } })
+  const context = await house.browser.newContext({ locale: 'en-US' })
+  const written: string[] = []
+  const heard: string[] = []
+  context.on('page', page =>
+    page.on('websocket', socket => {
+      socket.on('framesent', ({ payload }) => written.push(String(payload).trim()))
+      socket.on('framereceived', ({ payload }) => heard.push(String(payload)))
+    }),
+  )
+  let finishLoading = () => {}
+  const loading = new Promise<void>(resolve => (finishLoading = resolve))
+  await context.route(/gammon[^/]*\.css/, async route => {
+    await loading
+    await route.continue()
+  })
+  const page = await house.openTab(context, `/g/${id}`)
+  await page.locator('.playarea[data-gamegroup=bg]').waitFor({ state: 'attached' })
+  await house.service({ records: { table: id, send: { bgmove: '' } } })
+  await expect.poll(() => heard.join()).toContain('bgmove')
+  finishLoading()
+
+  await page.locator('.boardplayer .play_avatar.mine').waitFor()
+  await expect
+    .poll(() => written.filter(line => line.endsWith(`SUBSCRIBE game_${id}`)))
+    .toEqual([`SUBSCRIBE game_${id}`, `UNSUBSCRIBE game_${id}`, `SUBSCRIBE game_${id}`])
+  await house.service({ records: { table: id, seat: 1, set: { bigstate: 'Still heard' } } })
+  await page.getByText('Still heard').waitFor()
+})
