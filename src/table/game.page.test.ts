@@ -1,5 +1,9 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { Bus } from '../base/bus'
+import { ManualClock } from '../base/clock'
+import { tabStored } from '../base/storage'
+import { session } from '../gate/session'
+import type { RecordHandler } from '../gate/types'
 import { wsGate } from '../gate/ws-gate'
 import { startActions } from '../runtime/actions/start'
 import { construct, isVisible } from '../runtime/kit/elements'
@@ -59,11 +63,38 @@ test('tables come and go with the list of my games; a finished one stays', async
   const finished = await makeTable({ records: { state: 'finished' } })
   const running = await makeTable({ records: { state: 'play' } })
   await import('./open')
+  tabStored.remove('view')
   const plays = { game_71: { game: 'x.Y' }, game_72: { game: 'x.Y', withrobots: true } }
   wsGate.setLocal('_me', { plays: { ...plays, [finished.game.vgame.item]: {}, [running.game.vgame.item]: {} } })
   await expect.poll(() => Vgame.findGame('71')?.isActive).toBe(true)
   wsGate.setLocal('_me', { plays: {} })
   expect(Vgame.all()).toEqual([finished.game.vgame])
+})
+
+test('after a reload the table that was in front comes back, of all my games', async () => {
+  await import('./open')
+  tabStored.set('view', 'game_73')
+  wsGate.setLocal('_me', { plays: { game_73: {}, game_74: {} } })
+  onTestFinished(() => wsGate.setLocal('_me', { plays: {} }))
+  await Vgame.find('74')?.whenReady
+  await expect.poll(() => Vgame.findGame('73')?.isActive).toBe(true)
+})
+
+test.each([
+  ['a player asks once more after a pause', true, 2],
+  ['a watcher is sent away', false, 1],
+])('a topic is denied: %s', async (_, isPlaying, asked) => {
+  const clock = new ManualClock()
+  const spies = [vi.spyOn(wsGate, 'subscribe'), vi.spyOn(session, 'isPlaying').mockReturnValue(isPlaying)] as const
+  const vgame = new Vgame({ id: '75', clock })
+  onTestFinished(() => {
+    vgame.release()
+    for (const spy of spies) spy.mockRestore()
+  })
+  const handlers = () => spies[0].mock.calls.flatMap(([topic, handler]) => (topic === 'game_75' ? [handler] : []))
+  ;(handlers()[0] as RecordHandler)('DENIED', 'DONE', { type: 'done', minor: 'DONE', value: 'DENIED' })
+  await clock.advance(3000)
+  expect([handlers().length, vgame.DONE]).toEqual([asked, !isPlaying])
 })
 
 test('the title counts deals only while they are played, and is text', async () => {

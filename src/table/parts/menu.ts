@@ -9,7 +9,6 @@ import { cleanMarkup } from '../../lang/clean'
 import { type IconName, icon } from '../../runtime/icons'
 import { dropDownMenu } from '../../runtime/kit/dropdown'
 import { askConfirm, toast } from '../../runtime/kit/windows'
-import { hasModule } from '../../runtime/modules/loader'
 import type { Game } from '../game'
 import { markHandled } from '../handled'
 
@@ -82,7 +81,7 @@ export class Menu {
     const intro = window.ozuGameIntro?.menuItem?.(game)
     return markup`${[
       solo?.fillMenu?.(),
-      hasModule('mods/customize') && markup`<span data-action="showsettings">${icon('settings')}{Settings}</span>`,
+      markup`<span data-action="showsettings">${icon('settings')}{Settings}</span>`,
       (info.isgammon || info.isboard || !seats.isRealPlayer) && entry('rotate', 'refresh', '{Rotate}'),
       areas.navi.notation && entry('notation', 'rooms', '{Notation}'),
       mayPin && entry('pin', 'star', pinned ? '{Unpin}' : '{Pin}'),
