@@ -14,6 +14,9 @@ const UNITS = [
   { id: 8, kind: 'tour', title: 'Harbour Cup, final', boards: 16, sets: 1, scoring: 'IMP', names: 'Gulls – Herons' },
   { id: 9, kind: 'tour', title: 'Friday evening', boards: 6, sets: 1, scoring: 'MP', names: '' },
 ]
+export const findUnits = (search: unknown) =>
+  UNITS.filter(({ title }) => title.toLowerCase().includes(textOf(search)?.toLowerCase() ?? ''))
+
 const PACK = [...SUITS].flatMap(suit => [...RANKS].map(rank => suit + rank))
 
 /** What the founder of a bridge table may choose to play. Dealer and vulnerability follow the table's own count. */
@@ -25,8 +28,7 @@ export class DealSources implements Area {
 
   readonly answers: Answers = {
     '/getreplaytourlist': ({ fields }) => {
-      const search = textOf(recordOf(fields.filter).search)?.toLowerCase() ?? ''
-      const found = UNITS.filter(({ title }) => title.toLowerCase().includes(search))
+      const found = findUnits(recordOf(fields.filter).search)
       return { ok: true, data: found, result: found }
     },
   }
