@@ -116,7 +116,10 @@ export class SessionLog {
     this.length += line.length
     if (this.length <= (this.head === undefined ? HEAD : 0) + TAIL + SLACK) return
     if (this.head === undefined) {
-      this.head = this.lines.join('').slice(0, HEAD)
+      // A slice keeps the text that it was cut from: only the lines that the head needs are joined.
+      let length = 0
+      const count = this.lines.findIndex(({ length: more }) => (length += more) >= HEAD) + 1
+      this.head = this.lines.slice(0, count).join('').slice(0, HEAD)
       this.drop(HEAD)
     }
     this.skipped += this.length - TAIL

@@ -281,7 +281,11 @@ export class Pack {
       void showSettings(event)
     else if (card.mydraggable) return
     else if (owner?.onclick) owner.onclick(event)
-    else owner?.holder.click()
+    else if (owner) {
+      // The holder's click goes the same way up: those above must hear of only one.
+      event.stopPropagation()
+      owner.holder.click()
+    }
   }
 }
 

@@ -1,16 +1,9 @@
-import { slot } from '../../base/slots'
 import { construct, isVisible, makeVisible } from '../../runtime/kit/elements'
 import { embedded } from '../../runtime/pictures/addresses'
+import { rollTo } from '../../table/effects/roll'
 import { backsImage } from '../deck/domino-backs'
 import type { Cardholder } from './cardholder'
 import { setAttribute } from './dress'
-
-declare module '../../base/slots' {
-  interface Slots {
-    /** Flips an element over while `change` writes its new number. */
-    rollCount(element: HTMLElement, change: () => void): void
-  }
-}
 
 /** The pictures of backs show up to so many; more are not told apart at a glance. */
 const MOST_BACKS = 10
@@ -55,9 +48,11 @@ export class Backs {
     const number = this.badge?.firstElementChild
     if (!this.badge || !(number instanceof HTMLElement)) return
     const text = Number(digits) > 1 ? String(Number(digits)) : ''
-    const write = () => number.replaceChildren(text)
-    const roll = digits !== undefined && isVisible(this.badge) && text !== number.textContent && slot('rollCount')
-    if (roll) roll(number, write)
+    const isNews = digits !== undefined && isVisible(this.badge) && text !== number.dataset.count
+    number.dataset.count = text
+    // A later count may have come by the time the number has turned.
+    const write = () => number.replaceChildren(number.dataset.count ?? '')
+    if (isNews) void rollTo(number, write)
     else write()
     void makeVisible(this.badge, digits !== undefined)
   }

@@ -194,3 +194,13 @@ test('a score on the plate stands under the name', async () => {
   expect(score!.top).toBeGreaterThanOrEqual(nick!.bottom - 1)
   expect(player.elbox.offsetHeight).toBe(48)
 })
+
+test('a click on a card of the last trick enlarges it, and the next one puts it back', async () => {
+  const table = await bridge({ tricklast: '3d9,0d3,1dt,2d2' })
+  const { trickLast, lastMove } = table.cards.holders
+  for (const isLarge of [true, false]) {
+    await table.rest()
+    await userEvent.click(lastMove[3]!.cards[0]!, { force: true })
+    expect(trickLast.classList.contains('clicked')).toBe(isLarge)
+  }
+})

@@ -5,7 +5,7 @@ import { track } from '../../runtime/settings'
 import { cssInject } from '../../runtime/styles'
 import type { Draginfo } from '../../table/drag/draginfo'
 import type { Game } from '../../table/game'
-import { isHandled } from '../../table/handled'
+import { isHandled, markHandled } from '../../table/handled'
 import type { KindHooks } from '../../table/kind'
 import type { Card } from '../deck/card'
 import { cardTable } from '../deck/card-table'
@@ -219,10 +219,13 @@ export class Cards implements CardRoutes, KindHooks {
     game.areas.playZone.append(panel)
     game.areas.playArea.classList.add('cardgamearea')
     for (const hand of holders.cardHolder) hand.onclick = event => input.handCardClick(event)
+    holders.trickLast.onclick = event => {
+      markHandled(event)
+      trick.toggleLastTrick()
+    }
     scope.listen<MouseEvent>(panel, 'click', event => {
       const target = event.target as Element
-      if (target.closest('.card_tricklast')) trick.toggleLastTrick()
-      else if (counters.dealPointsOn && target.closest('.play_tricks')) counters.trickCounterClick()
+      if (counters.dealPointsOn && target.closest('.play_tricks')) counters.trickCounterClick()
       else if (!isHandled(event)) trick.panelClick(event)
     })
   }
