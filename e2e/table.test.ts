@@ -56,6 +56,19 @@ test('a founder removes a robot, looks at a person, and pins the table; a second
   await expect.poll(() => page.locator('.play_nick[data-plno="1"]').textContent()).toMatch(/^[A-Z][a-z]+$/)
 })
 
+test('the founder frees a kept seat by its menu; a banner stands clear of the sheet before the game', async () => {
+  const wish = { game: 'bridge', seats: ['robot', 'free', 'visitor'], founder: 'visitor', still: true }
+  const { page, set, sent } = await openTable(house, wish)
+  const uid = await page.locator('.play_avatar.mine').getAttribute('data-uin')
+  await set({ players: `*,[7]?,${uid},*`, bigstate: 'Wait a little' })
+  await page.locator('.play_avatar.reserved').click({ button: 'right' })
+  await page.locator('[data-serveraction]').click()
+  await expect.poll(() => sent).toContain('removeplayer place=1 user=7')
+
+  const [banner, sheet] = await Promise.all(['.bigstate', '.gamebrief'].map(name => page.locator(name).boundingBox()))
+  expect(banner!.y + banner!.height).toBeLessThan(sheet!.y)
+})
+
 test('the badge of a tournament and its clock show beside the side panel', async () => {
   const record = { tour: { id: '77', name: 'Spring cup' } }
   const { page, set } = await openTable(house, { game: 'chess', seats: ['visitor', 'robot'], record })
