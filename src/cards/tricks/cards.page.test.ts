@@ -157,7 +157,10 @@ test('the side panel takes contract and tricks, and the analysis stays within re
   const table = await bridge({ contract: '0s4', tricks: '10,1', ddsolution: { S: { S: 10 }, N: { E: 6, W: 5 } } })
   const { sidePanel, dd, corners } = table.cards
   await table.rest()
-  expect(sidePanel.element.querySelector('.sp_our.made')?.textContent).toBe('10')
+  await expect.poll(() => sidePanel.element.querySelector('.sp_our.made')?.textContent).toBe('10')
+  const lateAuction = { holder: document.createElement('div'), icon: document.createElement('button') }
+  table.game.panels.installLittle('auction', lateAuction)
+  expect(lateAuction.holder.dataset.tabhidden).toBe('1')
   expect([...dd.ddSolution.querySelectorAll<HTMLElement>('[data-action]')].map(cell => cell.dataset.action)).toEqual([
     'dd_2S4',
     'dd_1N1',

@@ -52,6 +52,7 @@ export class Panels implements Routes<typeof RECORDS> {
   private readonly tabs = new Set<PageTab>()
   private registration: Registration | undefined
   private wasAlways = false
+  private hasSidePanel = false
 
   constructor(private readonly game: Game) {}
 
@@ -71,6 +72,7 @@ export class Panels implements Routes<typeof RECORDS> {
     const { areas } = this.game
     const { holder, icon } = little
     this.littles.set((little.name = name), little)
+    this.hideDoubledTabs()
     if (name === 'chat' || name === 'editor') areas.statusBar.prepend(holder)
     else {
       holder.classList.add('little', 'display_none')
@@ -227,11 +229,15 @@ export class Panels implements Routes<typeof RECORDS> {
 
   /** The card table's own side panel shows the auction and the last deal: they need no tabs then. */
   watch_sidepanel(isShown: boolean): void {
-    const doubles = ['auction', 'handrecord'].map(name => this.littles.get(name)?.holder)
-    for (const tab of this.tabs) {
-      if (!doubles.includes(tab.object)) continue
-      if (isShown) this.registration?.removeTab(tab.object)
-      else this.registration?.addTab(tab)
+    this.hasSidePanel = isShown
+    this.hideDoubledTabs()
+  }
+
+  private hideDoubledTabs(): void {
+    for (const name of ['auction', 'handrecord']) {
+      const holder = this.littles.get(name)?.holder
+      if (this.hasSidePanel) holder?.setAttribute('data-tabhidden', '1')
+      else holder?.removeAttribute('data-tabhidden')
     }
   }
 
