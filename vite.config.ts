@@ -26,7 +26,12 @@ const folder = `halvex/v/${version}`
 
 export default defineConfig({
   appType: 'custom',
-  resolve: { alias: { '#deployment': settings } },
+  resolve: {
+    alias: {
+      '#deployment': settings,
+      ...(deployment.videoStandIn && { '#video-stand-in': resolve('service/video/peer-room.ts') }),
+    },
+  },
   plugins: [phrases(), cardArt(), startPage({ deployment, version }), localService()] as Plugin[],
   server: { allowedHosts: ['.localhost'] },
   preview: { allowedHosts: ['.localhost'] },

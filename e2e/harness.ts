@@ -19,12 +19,12 @@ export interface House {
   close(): Promise<void>
 }
 
-export async function openHouse(): Promise<House> {
+export async function openHouse(browserFlags: string[] = []): Promise<House> {
   process.env.VITE_CONFIG_NATIVE_IGNORE_WARNING = 'true'
   const server = await preview({ logLevel: 'silent', preview: { port: 0, host: '127.0.0.1' } })
   const { port } = server.httpServer.address() as AddressInfo
   const address = `http://www.ludrano.localhost:${port}`
-  const browser = await chromium.launch({ executablePath: findChromium() ?? '' })
+  const browser = await chromium.launch({ executablePath: findChromium() ?? '', args: browserFlags })
   const errors: string[] = []
 
   const openTab = async (context: BrowserContext, path: string) => {

@@ -21,6 +21,7 @@ import { Tables } from './tables'
 import { TourEditing } from './tournaments/editing'
 import { TourEntries } from './tournaments/entries'
 import { Tournaments } from './tournaments/tournaments'
+import { Video } from './video'
 
 /** Of several areas that know one command, the first that takes it answers. */
 export const AREAS: readonly AreaClass[] = [
@@ -31,6 +32,7 @@ export const AREAS: readonly AreaClass[] = [
   // Before the tables: it makes those that are only shown on request.
   AroundTables,
   Tables,
+  Video,
   DealSources,
   Protocols,
   Queues,

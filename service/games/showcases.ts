@@ -78,6 +78,19 @@ export const SHOWCASES: Readonly<Record<number, Showcase>> = {
     role: 'director',
   },
   7010: { wish: { game: 'chess', title: 'A penalty is in the way', seats: ['robot'] }, hasPenalty: true },
+  7020: {
+    wish: { game: 'chess', title: 'Face to face', seats: ['visitor', 'visitor'], record: { media: { mode: 'all' } } },
+  },
+  // The founder's switch is the bridge edition's.
+  7021: {
+    wish: {
+      game: 'bridge',
+      title: 'Bridge with video',
+      seats: ['visitor', 'robot', 'visitor', 'robot'],
+      founder: 'visitor',
+      record: { media: { mode: 'all' }, mediacontrol: true },
+    },
+  },
   7091: { wish: { game: 'belote', seats: ['visitor', ...ROBOTS.slice(1)] } },
   7092: { wish: { game: 'king', seats: ['visitor', ...ROBOTS.slice(1)] } },
   7093: { wish: { game: 'thousand', seats: ['visitor', ...ROBOTS.slice(2)] } },

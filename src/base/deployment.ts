@@ -34,6 +34,8 @@ export interface Deployment {
   braintreeTokenization?: string
   /** A form that takes no card stands in for the gateway's. */
   cardStandIn?: boolean
+  /** The local service's own video rooms stand in for a media server. */
+  videoStandIn?: boolean
   /** In Zentola, people whose id is below a bound may refill their own crells, but for one. */
   siteDeposit?: { below?: number; except?: string }
   /** Without a network there are no advertisements. */

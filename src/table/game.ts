@@ -49,6 +49,7 @@ import { Seats } from './seats/seats'
 import { View } from './seats/view'
 import type { SoloDriver } from './solo'
 import type { Vgame } from './vgame'
+import { VideoControl } from './video/control'
 import { Watcher } from './watcher'
 import './clocks/elements'
 import './outside'
@@ -107,6 +108,7 @@ export class Game implements OpenGame {
   readonly postgame: Postgame = new Postgame(this)
   readonly kibitz: Kibitz = new Kibitz(this)
   readonly operating: Operating = new Operating(this)
+  readonly video: VideoControl = new VideoControl(this)
   readonly leaving: Leaving = new Leaving(this)
 
   /** In the order in which they hear a record. */
@@ -140,6 +142,7 @@ export class Game implements OpenGame {
     this.postgame,
     this.kibitz,
     this.operating,
+    this.video,
     this.leaving,
   ]
 

@@ -25,6 +25,9 @@ export interface KindHooks {
   sideMovesVisible?(): boolean
   selectBoards?(): void
   mediaChanged?(): void
+  /** Where the teacher's video and the user's own go. */
+  mediaSlot?(): HTMLElement | undefined
+  teacherVideo?(on: boolean): void
   readonly nickScoreOn?: boolean
 }
 

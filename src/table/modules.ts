@@ -7,6 +7,8 @@ declare module '../runtime/modules/loader' {
     'mods/customize': typeof import('./windows/customize')
     'mods/lastgame': typeof import('./windows/lastgame')
     'mods/littleinfo': typeof import('./windows/little-info')
+    'mods/livekit': typeof import('./video/join')
+    'mods/nearby': typeof import('./video/nearby/nearby')
     'mods/match': typeof import('./hosting/match')
     'mods/missions': typeof import('./windows/missions')
     'mods/operator': typeof import('./hosting/operator')
@@ -30,6 +32,8 @@ export const tableModules: ModuleTable = {
   'mods/gametools': () => import('./windows/leave'),
   'mods/lastgame': () => import('./windows/lastgame'),
   'mods/littleinfo': () => import('./windows/little-info'),
+  'mods/livekit': () => import('./video/join'),
+  'mods/nearby': () => import('./video/nearby/nearby'),
   'mods/loots': () => import('./windows/loots'),
   'mods/match': () => import('./hosting/match'),
   'mods/missions': () => import('./windows/missions'),

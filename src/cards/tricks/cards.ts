@@ -116,6 +116,18 @@ export class Cards implements CardRoutes, KindHooks {
     return this.table.isbridge ? 'bridge' : this.table.ispref ? 'preferans' : undefined
   }
 
+  mediaChanged(): void {
+    this.sidePanel.refreshSideMedia()
+  }
+
+  mediaSlot(): HTMLElement | undefined {
+    return this.sidePanel.mediaSlot()
+  }
+
+  teacherVideo(on: boolean): void {
+    this.sidePanel.teacherVideo(on)
+  }
+
   route_move(move: MoveRecord | undefined): void {
     this.input.offer(move)
   }

@@ -37,6 +37,7 @@ export class Menu {
     aboutgame: () => window.ozuGameIntro?.show?.(window.ozuGameIntro.kindOf?.(this.game), true),
     pin: () => this.game.commands.send(this.game.info.gameInfo.pinned ? 'unpin' : 'pin'),
     invite: () => this.game.around.invite?.(),
+    video: () => this.game.video.openMediaControl(),
   }
 
   constructor(private readonly game: Game) {}

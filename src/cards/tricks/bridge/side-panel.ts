@@ -51,7 +51,6 @@ export class SidePanel implements CardRoutes {
   )
   private places: Cardholder[] | undefined
   private isAllowed = false
-  private media: TableMedia | undefined
 
   constructor(private readonly view: Pick<Cards, 'game' | 'table' | 'holders' | 'counters' | 'layout'>) {}
 
@@ -131,8 +130,8 @@ export class SidePanel implements CardRoutes {
   refreshSideMedia(): void {
     if (!this.isShown) return
     const { game } = this.view
-    const isOffered = this.media?.isShown ?? false
-    const isRunning = Boolean(game.info.gameInfo.raw.media)
+    const isOffered = game.video.mediaShown
+    const isRunning = game.video.hasMedia
     const isTeacher = game.info.isteaching && game.roles.isTeacher
     makeVisible(this.teacherMedia, isOffered && isTeacher)
     this.video.classList.toggle('running', isRunning)
@@ -140,12 +139,6 @@ export class SidePanel implements CardRoutes {
     if (hasSlot === isVisible(this.video)) return
     makeVisible(this.video, hasSlot)
     game.watcher.call('sidepanel', true)
-  }
-
-  /** The table's video hands itself in here, and again whenever its state changes. */
-  mediaChanged(media: TableMedia): void {
-    this.media = media
-    this.refreshSideMedia()
   }
 
   teacherVideo(on: boolean): void {
@@ -192,14 +185,8 @@ export class SidePanel implements CardRoutes {
   }
 
   private openMedia(): void {
-    this.media?.openMediaControl()
+    this.view.game.video.openMediaControl()
   }
-}
-
-export interface TableMedia {
-  /** The table offers video. */
-  readonly isShown: boolean
-  openMediaControl(): void
 }
 
 /** A count that grows rolls over. */

@@ -1,0 +1,97 @@
+import { tabStored } from '../../base/storage'
+import { listOf, recordOf } from '../../gate/read'
+
+declare module '../../base/storage' {
+  interface TabKeys {
+    /** Where the user put video tiles: {width, height, frames: [{place: "2", translate: "10px 20px", width: "96px"}]}. */
+    mediaPositions: string
+  }
+}
+
+/** A square in the window. */
+export interface Frame {
+  x: number
+  y: number
+  size: number
+}
+
+type Box = Pick<DOMRect, 'left' | 'top' | 'right' | 'bottom' | 'width' | 'height'>
+type Screen = Pick<Box, 'width' | 'height'>
+
+/** Which edges a resize has taken hold of: -1 left or top, 1 right or bottom. */
+export interface Grip {
+  x: number
+  y: number
+}
+
+const LEAST_SIZE = 48
+const LEAST_BESIDE_SEAT = 100
+
+export const restrictScreen = (): Screen => ({ width: innerWidth, height: innerHeight })
+export const defaultFrame = ({ height }: Screen): Frame => ({ x: 5, y: height - 101, size: 96 })
+export const teacherCorner = ({ width, height }: Screen): Frame => ({ x: width - 133, y: height - 133, size: 128 })
+
+export function inSlot(slot: Box, isBig: boolean): Frame {
+  const side = Math.floor(Math.min(slot.width, slot.height)) - 4
+  if (isBig) return { x: slot.left + (slot.width - side) / 2, y: slot.top + (slot.height - side) / 2, size: side }
+  const size = Math.max(36, Math.round(0.4 * side))
+  return { x: slot.right - size - 3, y: slot.bottom - size - 3, size }
+}
+
+/** Outside a board game's seat box, or between it and a backgammon board; undefined where there is no room. */
+export function besideSeat(
+  box: Box,
+  isTop: boolean,
+  zone: Box,
+  board: Box | undefined,
+  screen: Screen,
+): Frame | undefined {
+  const gap = board && (isTop ? board.top - box.bottom : box.top - board.bottom)
+  const size = Math.min(
+    box.width,
+    gap === undefined ? (isTop ? box.top - zone.top : zone.bottom - box.bottom) : gap - 50,
+  )
+  if (size < LEAST_BESIDE_SEAT || box.width < screen.width / 2) return undefined
+  const x = box.left + (box.width - size) / 2
+  if (!board || gap === undefined) return { x, y: isTop ? box.top - size : box.bottom, size }
+  return { x, y: (isTop ? box.bottom : board.bottom) + (gap - size) / 2, size }
+}
+
+export function keepInside({ x, y, size: wanted }: Frame, { width, height }: Screen): Frame {
+  const size = Math.min(wanted, width, height)
+  return { x: Math.max(0, Math.min(x, width - size)), y: Math.max(0, Math.min(y, height - size)), size }
+}
+
+/** The edges that are not held stay where they are. */
+export function resized(from: Frame, grip: Grip, dx: number, dy: number): Frame {
+  const growth = (grip.x * dx + grip.y * dy) / (Math.abs(grip.x) + Math.abs(grip.y))
+  const size = Math.max(LEAST_SIZE, from.size + growth)
+  const shift = from.size - size
+  return { x: from.x + (grip.x < 0 ? shift : 0), y: from.y + (grip.y < 0 ? shift : 0), size }
+}
+
+/** Touching counts. */
+export const meets = ({ x, y, size }: Frame, box: Box): boolean =>
+  box.width > 0 && x <= box.right && x + size >= box.left && y <= box.bottom && y + size >= box.top
+
+/** The user's frames by place; they hold only for a window of the size in which they were made. */
+export function loadPositions(): Map<string, Frame> {
+  const { width, height, frames } = recordOf(tabStored.json('mediaPositions'))
+  const found = new Map<string, Frame>()
+  if (width !== innerWidth || height !== innerHeight) return found
+  for (const frame of listOf(frames).map(recordOf)) {
+    const [x = Number.NaN, y = 0] = String(frame.translate).split(' ').map(Number.parseFloat)
+    const size = Number.parseFloat(String(frame.width))
+    if (Number.isFinite(x + y + size)) found.set(String(frame.place), { x, y, size })
+  }
+  return found
+}
+
+export function savePositions(byPlace: ReadonlyMap<string, Frame>): void {
+  const frames = [...byPlace].map(([place, { x, y, size }]) => ({
+    place,
+    translate: `${x}px ${y}px`,
+    width: `${size}px`,
+  }))
+  tabStored.setJson('mediaPositions', { ...restrictScreen(), frames })
+}

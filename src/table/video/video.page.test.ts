@@ -1,0 +1,119 @@
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { tabStored } from '../../base/storage'
+import { defineModules } from '../../runtime/modules/loader'
+import { makeTable } from '../table.fixture'
+import * as join from './join'
+import { FakeRoom } from './room.fixture'
+import { DUPLICATE } from './room-client'
+import '../../styles/video.css'
+
+const GAME = { id: 'bridge', type: 'bridge', sides: 4 }
+const WITH_VIDEO = { game: { ...GAME, media: { mode: 'all' } } }
+
+/** The user is 7, on seat 1. */
+async function videoTable(players = '6,7,8,9') {
+  const t = await makeTable({ uid: '7', records: { game: GAME, players } })
+  const clients: FakeRoom[] = []
+  class Client extends FakeRoom {
+    constructor() {
+      super()
+      clients.push(this)
+    }
+  }
+  defineModules({ 'mods/livekit': async () => ({ ...join, loadClient: async () => Client }) })
+  const granted = Object.assign(new EventTarget(), { state: 'granted' }) as PermissionStatus
+  const query = vi.spyOn(navigator.permissions, 'query').mockResolvedValue(granted)
+  onTestFinished(() => {
+    query.mockRestore()
+    tabStored.remove('mediaMine')
+  })
+  const issue = (seconds: number, canPublish = true) => {
+    t.reply = { token: `x.${btoa(JSON.stringify({ exp: t.clock.now() / 1000 + seconds, video: { canPublish } }))}.y` }
+  }
+  const joined = async (count: number) => {
+    await expect.poll(() => clients.length === count && t.game.video.mediaRoom?.isConnected).toBe(true)
+    await t.settle()
+    return clients.at(-1)!
+  }
+  issue(3600)
+  return {
+    t,
+    issue,
+    joined,
+    video: t.game.video,
+    tokens: () => t.sent.filter(line => line.includes('gettoken')).length,
+  }
+}
+
+test('a token about to expire is asked for once more, and then not until video is switched off and on', async () => {
+  const { t, issue, joined, tokens } = await videoTable()
+  issue(9)
+  await t.feed(WITH_VIDEO)
+  await expect.poll(tokens).toBe(2)
+  await t.settle()
+  issue(11)
+  await t.feed({ game: { ...WITH_VIDEO.game, title: 'again' } })
+  expect(tokens()).toBe(2)
+  await t.feed({ game: GAME })
+  await t.feed(WITH_VIDEO)
+  const client = await joined(1)
+  await t.feed({ game: GAME })
+  expect([client.isConnected, document.querySelector('.videoholder')]).toEqual([false, null])
+})
+
+test('a lost room is joined again, but not the sixth time in a minute', async () => {
+  const { t, joined, tokens, video } = await videoTable()
+  await t.feed(WITH_VIDEO)
+  for (let loss = 1; loss <= 6; loss++) {
+    await (await joined(loss)).disconnect('SIGNAL_CLOSE')
+    await t.clock.advance(2000)
+  }
+  expect([tokens(), video.mediaRoom]).toEqual([6, undefined])
+})
+
+test('while I am in the call from another window the table waits, and takes over when told to', async () => {
+  const { t, joined, tokens, video } = await videoTable()
+  await t.feed({ ...WITH_VIDEO, mediapublished: { video: ['7'], audio: [] } })
+  expect([tokens(), video.isElsewhere]).toEqual([0, true])
+  video.useHere()
+  await (await joined(1)).disconnect(DUPLICATE)
+  await t.clock.advance(5000)
+  expect([tokens(), video.isElsewhere]).toEqual([1, true])
+  video.useHere()
+  await joined(1)
+  expect(video.isElsewhere).toBe(false)
+})
+
+test('a viewer publishes nothing, and gets a new room on sitting down', async () => {
+  const { t, issue, joined } = await videoTable('6,*,8,9')
+  issue(3600, false)
+  await t.feed(WITH_VIDEO)
+  expect((await joined(1)).isSending('audio')).toBe(false)
+  issue(3600)
+  await t.feed({ players: '6,7,8,9' })
+  await joined(2)
+  expect(t.sent.at(-1)).toMatch(/^type=livekit_publish .* data="va"$/)
+})
+
+test('the screen and the silence stop what must not come, and the silence is not kept as a choice', async () => {
+  const { t, joined, video } = await videoTable()
+  await t.feed(WITH_VIDEO)
+  const client = await joined(1)
+  for (const id of ['8', '9', '50']) for (const kind of ['video', 'audio'] as const) client.publish(id, kind)
+  await t.feed({ mediagroups: ['02', '13'] })
+  expect(client.asked).toEqual(['pause audio 8'])
+  await t.clock.advance(500)
+  expect(client.asked.splice(0)).toEqual(['pause audio 8', 'pause video 8'])
+  expect([...document.querySelectorAll<HTMLElement>('.videoholder[data-out]')].map(tile => tile.dataset.id)).toEqual([
+    '8',
+  ])
+
+  video.mediaRoom!.nearbyMute(true, '9')
+  await t.clock.advance(150)
+  expect([client.isSending('audio'), client.asked.splice(0)]).toEqual([false, ['pause audio 9', 'pause audio 50']])
+  await video.mediaRoom!.setMyStream('video', false)
+  expect(tabStored.json('mediaMine')).toEqual({ cam: false, mic: true })
+  await video.mediaRoom!.setMyStream('audio', true)
+  await t.clock.advance(150)
+  expect([client.isSending('audio'), client.asked]).toEqual([true, ['resume audio 9', 'resume audio 50']])
+})
