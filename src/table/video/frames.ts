@@ -57,6 +57,12 @@ export function besideSeat(
   return { x, y: (isTop ? box.bottom : board.bottom) + (gap - size) / 2, size }
 }
 
+/** To the left of a name, or above it at the window's left edge. */
+export function besidePlate({ left, top }: Box): Frame {
+  const size = LEAST_SIZE
+  return left > size ? { x: left - size - 4, y: top, size } : { x: left, y: top - size - 4, size }
+}
+
 export function keepInside({ x, y, size: wanted }: Frame, { width, height }: Screen): Frame {
   const size = Math.min(wanted, width, height)
   return { x: Math.max(0, Math.min(x, width - size)), y: Math.max(0, Math.min(y, height - size)), size }

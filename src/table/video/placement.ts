@@ -1,4 +1,5 @@
 import {
+  besidePlate,
   besideSeat,
   defaultFrame,
   type Frame,
@@ -102,10 +103,12 @@ export class Placement {
       const beside = besideSeat(seat, box.dataset.pos === 'top', zone, board, restrictScreen())
       if (beside) return beside
     }
-    const avatar = this.find('.play_avatar')
-      .find(({ dataset }) => dataset.uin === identity)
-      ?.getBoundingClientRect()
-    return avatar?.width ? { x: avatar.left, y: avatar.top, size: avatar.width } : undefined
+    const avatar = this.find('.play_avatar').find(({ dataset }) => dataset.uin === identity)
+    const face = avatar?.getBoundingClientRect()
+    if (face?.width) return { x: face.left, y: face.top, size: face.width }
+    // Narrow card tables show only the name.
+    const plate = avatar?.closest('.play_box')?.getBoundingClientRect()
+    return plate?.width ? besidePlate(plate) : undefined
   }
 
   private isInTheWay({ frame, identity }: Tile, obstacles: string): boolean {

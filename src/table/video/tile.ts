@@ -74,6 +74,7 @@ export class Tile {
   setFrame(frame: Frame, isUserPlaced = false): void {
     this.frame = frame
     this.isUserPlaced = isUserPlaced
+    this.element.classList.toggle('low', frame.y > innerHeight / 2)
     Object.assign(this.element.style, { translate: `${frame.x}px ${frame.y}px`, width: `${frame.size}px` })
   }
 
