@@ -1,6 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { basename, resolve } from 'node:path'
 import { defineConfig, type Plugin } from 'vite'
+import { builtinHashes } from './scripts/builtin-hashes'
 import { cardArt } from './scripts/card-art/plugin'
 import { firstScreenChunk } from './scripts/first-screen'
 import { phrases } from './scripts/phrases'
@@ -32,7 +33,7 @@ export default defineConfig({
       ...(deployment.videoStandIn && { '#video-stand-in': resolve('service/video/peer-room.ts') }),
     },
   },
-  plugins: [phrases(), cardArt(), startPage({ deployment, version }), localService()] as Plugin[],
+  plugins: [phrases(), cardArt(), startPage({ deployment, version }), builtinHashes(), localService()] as Plugin[],
   server: { allowedHosts: ['.localhost'] },
   preview: { allowedHosts: ['.localhost'] },
   build: {

@@ -19,6 +19,7 @@ const FLOORS = [
   ['dds'],
   ['bridge', 'boardgames'],
   ['tournaments'],
+  ['editions'],
   ['boot'],
 ]
 const floorOf = new Map(FLOORS.flatMap((row, floor) => row.map(folder => [folder, floor])))

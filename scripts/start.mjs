@@ -12,7 +12,11 @@ console.log('Building the client …')
 await build({ logLevel: 'warn' })
 const port = await freePort(Number(process.env.PORT) || 8080)
 const server = await preview({ preview: { port, strictPort: true, host: process.env.HOST ?? '127.0.0.1' } })
-console.log(`\nLudrano is open at http://www.ludrano.localhost:${port}/\nCtrl+C stops it.`)
+console.log(`\nLudrano is open at http://www.ludrano.localhost:${port}/`)
+for (const name of ['vizidovovadi', 'zentola', 'kobrina', 'ozvena']) {
+  console.log(`  another edition: http://www.${name}.localhost:${port}/`)
+}
+console.log('Ctrl+C stops it.')
 for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => server.close().finally(() => process.exit(0)))
 
 /** The wanted port, or the next one that nobody uses. */

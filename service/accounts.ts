@@ -44,6 +44,13 @@ export class Accounts {
     }
   }
 
+  /** Whose token of the hosted sign-in it is; the area that gives them out says. */
+  byHostedToken: (token: string) => Account | undefined = () => undefined
+
+  add(account: Account): void {
+    this.accounts.set(account.uid, account)
+  }
+
   get(uid: string): Account | undefined {
     return this.accounts.get(uid)
   }
@@ -94,7 +101,7 @@ export class Accounts {
 
   byToken(token: string, device: string): Account | undefined {
     const uid = token.slice(1)
-    if (!token.startsWith('t')) return undefined
+    if (!token.startsWith('t')) return this.byHostedToken(token)
     if (device && uid === guestId(device)) return this.guestOf(device)
     return this.accounts.get(uid)
   }

@@ -1,4 +1,5 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
+import type { Duplex } from 'node:stream'
 import type { Account } from './accounts'
 import type { Question } from './question'
 import type { Service } from './service'
@@ -34,6 +35,8 @@ export interface Area {
   start?(): void
   /** Answers a request outside the API (a page, a file, another protocol); false when it is not this area's. */
   serve?(request: IncomingMessage, response: ServerResponse, url: URL): boolean | Promise<boolean>
+  /** Takes a websocket of another protocol than the gate's; false when it is not this area's. */
+  upgrade?(request: IncomingMessage, socket: Duplex, head: Buffer): boolean
   /** Whether the person may follow the topic, which is filled here if need be; undefined when it is not this area's. */
   admits?(topic: string, uid: string): boolean | undefined
   /** Fills the records of a person who has just signed in. */

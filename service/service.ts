@@ -100,6 +100,7 @@ export class Service {
       // The server has let go of the socket: a reset that nobody hears would end the process.
       socket.on('error', () => socket.destroy())
       if (request.url?.split('?')[0] !== '/_connect') {
+        if (this.areas.some(area => area.upgrade?.(request, socket, head))) return
         if (server.listenerCount('upgrade') === OWN_UPGRADE_LISTENERS) socket.end('HTTP/1.1 404 Not Found\r\n\r\n')
         return
       }

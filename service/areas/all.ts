@@ -9,8 +9,10 @@ import { Uploads } from './clubs/uploads'
 import { Protocols } from './deals/protocols'
 import { DealSources } from './deals/sources'
 import { Directory } from './directory'
+import { Hosted } from './hosted/hosted'
 import { Invitations } from './invitations'
 import { Liveness } from './liveness'
+import { Notifications } from './notifications'
 import { People } from './people'
 import { NewTables } from './play/new-tables'
 import { Queues } from './play/queues'
@@ -26,6 +28,8 @@ import { Video } from './video'
 /** Of several areas that know one command, the first that takes it answers. */
 export const AREAS: readonly AreaClass[] = [
   SignIn,
+  Hosted,
+  Notifications,
   Directory,
   People,
   Invitations,

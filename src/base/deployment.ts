@@ -1,9 +1,26 @@
 import settings from '#deployment'
+import type { CoreParams } from './params'
+
+/** In what an edition differs from the main one. */
+export interface EditionSettings extends Partial<Omit<CoreParams, 'gate' | 'knownModules'>> {
+  /** Flags that the edition's page would declare: "ROUTING", "VIZIDOVOVADI". */
+  flags?: readonly string[]
+}
 
 /** What differs from one place of deployment to another. One file in `deployments/` for each; the build takes one. */
 export interface Deployment {
   /** The own domains by role. Hosts are labels under them: www, client, api, s, cdn, storage, m … m4. */
   domains: { main: string; mirror: string; zentola: string; kobrina: string; ozvena: string }
+  /** The editions by the role of their domain; a domain without one shows the main edition. */
+  editions?: Partial<Record<keyof Deployment['domains'], EditionSettings>>
+  /** Public key (P-256, the raw point in base64) for which web bundles of the phone app are signed. */
+  bundleKey?: string
+  /** Handles of the bot that sends notifications in Telegram, and of the one for a developer's test page. */
+  telegramBot?: string
+  telegramTestBot?: string
+  /** Outside sites whose pages of boards the phone app opens in the viewer. */
+  resultsHost?: string
+  vugraphHost?: string
   /** Where the service answers: on the usual secure ports, or on the page's own scheme and port. */
   service: 'secure' | 'as the page'
   /** Host of pictures, sounds and styles, when it is not the static host of the page's domain. */
@@ -61,6 +78,10 @@ const port = () => (ownScheme() && location.port ? `:${location.port}` : '')
 export function webAddress(host: string): string {
   return `${ownScheme() ? location.protocol : 'https:'}//${host}${port()}`
 }
+
+/** A setting names a full address, or one of our own hosts with a path: "hosted.site.example/api.js". */
+export const fullAddress = (given: string): string =>
+  given.includes('://') ? given : given.replace(/^[^/]+/, webAddress)
 
 /** The websocket address of the gate on a host. */
 export function gateAddress(host: string): string {

@@ -1,6 +1,17 @@
 /** One address of the gate, or what tells it when the gate connects. */
 export type GateAddress = string | readonly string[]
 
+/** Where the hosted service answers, and its public key. */
+export interface HostedSettings {
+  url: string
+  key: string
+  /** Address of the bot challenge's script. */
+  challengeScript?: string
+  /** On a test page: the challenge's key that always passes, and the account to sign in with. */
+  turnstileSitekey?: string
+  account?: { email: string; password: string }
+}
+
 /** What the edition hands over at start; features only read it. A feature adds its own fields by declaration merging. */
 export interface CoreParams {
   /** "ludr" the main edition, "zt" Zentola, "ozu" Ozvena. */
@@ -22,8 +33,9 @@ export interface CoreParams {
   startAction?: string | undefined
   /** Sign-in through the hosted service. */
   supa?: { auth?: boolean; anon?: boolean }
-  supabase?: unknown
-  supabase_local?: unknown
+  supabase?: HostedSettings
+  /** The same for a developer's test page. */
+  supabase_local?: HostedSettings
   turnstileSitekey?: string
   domain?: string
   language?: string

@@ -1,16 +1,9 @@
 import { env } from '../base/env'
 import { type CoreParams, installCoreParams } from '../base/params'
 import { isTestAudience } from '../base/test-audience'
-import { loadModule } from '../runtime/modules/loader'
+import { startHosted } from '../editions/start'
 import { kobrSettings } from '../runtime/settings'
 import { startDomain } from './start-domain'
-
-declare module '../runtime/modules/loader' {
-  interface LazyModules {
-    /** The hosted sign-in, in the editions that have it. */
-    'mods/supa': unknown
-  }
-}
 
 /** Installs the edition's parameters and what follows from them. */
 export function setCoreParams(params: CoreParams): void {
@@ -19,7 +12,7 @@ export function setCoreParams(params: CoreParams): void {
   if (!env.EXTERNALDOMAIN) startDomain(params.domain)
   const { attrs } = kobrSettings
   if (params.id === 'ludr' && (!attrs.bg || attrs.bg === 'felt')) attrs.bg = 'canva'
-  if (params.supa) void loadModule('mods/supa')
+  if (params.supa) startHosted()
   void applyBigWindowMode()
 }
 

@@ -1,4 +1,4 @@
-import { deployment, gateAddress } from '../base/deployment'
+import { deployment, type EditionSettings, gateAddress } from '../base/deployment'
 import { env } from '../base/env'
 import type { CoreParams } from '../base/params'
 
@@ -38,7 +38,14 @@ function gate(): string | string[] {
   return ['m', 'm1', 'm2', 'm3', 'm4'].map(label => gateAddress(`${label}.${env.DOMAIN}`))
 }
 
-/** The main edition. */
+/** What the deployment says of the edition on a host. */
+export function editionOn(hostname: string): EditionSettings {
+  const isOwn = ([, domain]: [string, string]) => `.${hostname}`.endsWith(`.${domain}`)
+  const [role] = Object.entries(deployment.domains).find(isOwn) ?? ['main']
+  return deployment.editions?.[role as keyof typeof deployment.domains] ?? {}
+}
+
+/** The main edition, from which the others differ by their settings. */
 export const edition: CoreParams = {
   id: 'ludr',
   siteName: 'Ludrano',

@@ -1,6 +1,7 @@
 import builtInPhrases from 'virtual:phrases'
 import { prepareSignIn } from '../accounts/offer'
 import { startAccounts } from '../accounts/start'
+import { Bus } from '../base/bus'
 import { systemClock } from '../base/clock'
 import { DOMAINS, setMagicDomain } from '../base/domains'
 import { env } from '../base/env'
@@ -14,6 +15,7 @@ import { setCatalog } from '../core/catalog'
 import { gamesTable } from '../core/games-table'
 import { startSignIn } from '../core/me/sign-in'
 import { answerSlots, startCore } from '../core/start/start'
+import { isInPhoneApp } from '../editions/start'
 import { startHub } from '../gate/ws-gate'
 import { startPhrases } from '../lang/start'
 import { startTypingHelp } from '../lang/typing'
@@ -45,7 +47,7 @@ import { swiper } from '../runtime/shell/swiper'
 import { cssInject } from '../runtime/styles'
 import { startVersionCheck } from '../runtime/version-check'
 import { setCoreParams } from './core-params'
-import { edition } from './edition'
+import { edition, editionOn } from './edition'
 import { installGlobals } from './globals'
 import { startModules } from './modules'
 import { startDomain } from './start-domain'
@@ -53,7 +55,8 @@ import { startDomain } from './start-domain'
 /** Each step uses only what the steps before it made, and none waits for the network. */
 function start(): void {
   answerSlots()
-  readPage()
+  const { flags = [], ...differences } = editionOn(location.hostname)
+  readPage(flags)
   startErrorLog()
   startReports()
   installGlobals()
@@ -61,9 +64,9 @@ function start(): void {
   startSettings()
   startModules()
   // The lobby opens once the page has loaded: by then its code is here.
-  if (!env.ROUTING) void loadModule('mods/manager')
+  void loadModule(env.ROUTING ? 'mods/router' : 'mods/manager')
   setCatalog(gamesTable)
-  setCoreParams({ ...edition, ...(location.pathname === '/register' && { startAction: 'register' }) })
+  setCoreParams({ ...edition, ...differences, ...(location.pathname === '/register' && { startAction: 'register' }) })
   startKit()
   startGate()
   startHub()
@@ -71,6 +74,8 @@ function start(): void {
   startAccounts()
   swiper().setParent(document.body)
   startCore()
+  if (env.ROUTING) void loadModule('mods/router').then(router => router?.startRouter())
+  Bus.dispatch('intent', link => void loadModule('mods/intent').then(opener => opener?.intent(link)))
   if (document.readyState === 'complete') afterLoad()
   else addEventListener('load', afterLoad, { once: true })
 }
@@ -94,7 +99,8 @@ function startKit(): void {
 }
 
 /** Where the page runs, for whom, and by which hosts it reaches the service. */
-function readPage(): void {
+function readPage(flags: readonly string[]): void {
+  for (const flag of flags) Object.assign(window, { [flag]: true })
   const url = new URL(location.href)
   const declared = window as unknown as Readonly<Record<string, unknown>>
   takeTitleMap(declared.mapTitle)
@@ -147,4 +153,5 @@ function afterLoad(): void {
   startAds()
 }
 
-start()
+if (isInPhoneApp()) void import('../editions/phone/shell').then(shell => shell.startInApp(start))
+else start()

@@ -4,6 +4,7 @@ import { bridgeModules } from '../bridge/modules'
 import { cardsModules } from '../cards/modules'
 import { chatModules } from '../chat/modules'
 import { ddsModules } from '../dds/modules'
+import { editionsModules } from '../editions/modules'
 import { formsModules } from '../forms/modules'
 import { lobbyModules } from '../lobby/modules'
 import { peopleModules } from '../people/modules'
@@ -19,6 +20,7 @@ import { tournamentsModules } from '../tournaments/modules'
 export function startModules(): void {
   defineModules({
     ...runtimeModules,
+    ...editionsModules,
     ...accountsModules,
     ...formsModules,
     ...peopleModules,

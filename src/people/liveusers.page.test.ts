@@ -106,7 +106,7 @@ test('the own entry warns while notifications are refused', async () => {
   await show({})
   expect(list.querySelectorAll('[data-vid="17"] .pushoff')).toHaveLength(1)
   denied = false
-  Bus.fire('pushstate')
+  Bus.fire('pushstate', 'denied')
   expect(list.querySelector('.pushoff')).toBeNull()
 })
 

@@ -13,7 +13,7 @@ declare module '../base/slots' {
 declare module '../base/bus' {
   interface BusEvents {
     /** The user allowed or refused notifications. */
-    pushstate: undefined
+    pushstate: string
   }
 }
 

@@ -27,7 +27,7 @@ export async function routeGame(route: GameRoute, sheets: { open(sheet: object):
   const game = await openGame(route)?.whenReady
   if (!game) return
   performance.mark('table to page')
-  sheets.open({ element: game.holder, nobg: true, header: { back: '', title: 'Profile', picture: 'tuvalk' } })
+  sheets.open({ sheet: game.holder, nobg: true, header: { back: '', title: 'Profile', picture: 'tuvalk' } })
   closeBigWindows()
 }
 

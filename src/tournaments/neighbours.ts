@@ -5,8 +5,8 @@ import { type LazyModules, loadModule } from '../runtime/modules/loader'
 
 declare module '../base/slots' {
   interface Slots {
-    /** A remote procedure of the hosted database; rejects when it fails. */
-    hostedCall(name: string, params: object): Promise<{ data?: unknown }>
+    /** A remote procedure of the hosted database. */
+    hostedCall(name: string, params: object): Promise<{ data?: unknown; error?: { message: string } | null }>
     /** Whether this device once had a real hosted account. */
     supaHadAccount(): boolean
     /** Asks softly whether notifications may be sent. */

@@ -18,6 +18,7 @@ import { providerAddress } from '../provider'
 import type { RememberedAccount } from '../remembered'
 import { fieldMarkup, focusField, readFields, showFaults, type Texts } from './fields'
 import { LoginForm } from './form'
+import { GOOGLE } from './marks'
 import { STEPS, type StepName } from './steps'
 
 /** Controls of the window by the name in their `data-go`. */
@@ -177,15 +178,9 @@ function links(step: StepName, account?: RememberedAccount): Markup {
   return markup`<div class="ways">${shown}${bug}</div>`
 }
 
-/** The provider's mark: four arcs of its colours, and the bar. */
-const GOOGLE = markup`<svg viewBox="0 0 24 24" width="20" height="20" fill="none" stroke-width="4" aria-hidden="true">
-  <path stroke="#ea4335" d="M18.4 6.6A9 9 0 0 0 4.2 7.5"/><path stroke="#fbbc05" d="M4.2 7.5a9 9 0 0 0 0 9"/>
-  <path stroke="#34a853" d="M4.2 16.5a9 9 0 0 0 13.6 2.4"/><path stroke="#4285f4" d="M17.8 18.9A9 9 0 0 0 21 12h-9"/>
-</svg>`
-
 const googleLine = (): Markup | false =>
   !env.isTauri &&
-  Boolean(coreParams().webClientId) &&
+  Boolean(coreParams().webClientId || bridge()?.signInWithGoogle) &&
   markup`<button type="button" class="google" data-go="google">${GOOGLE}{Signinwithgoogle}</button>`
 
 function signInWithGoogle(): void {

@@ -17,7 +17,7 @@ import { showBoardList, showPuzzleTexts } from './windows'
 declare module '../../base/bus' {
   interface BusEvents {
     /** A link that the client is to open. */
-    intent: string
+    intent: string | object
   }
 }
 

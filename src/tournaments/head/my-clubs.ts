@@ -16,17 +16,17 @@ export async function loadMyClubs(): Promise<void> {
   const uin = env.UIN
   if (!call || !uin) return
   if (mine?.uin !== uin) {
-    const loading = call('secure_get_person_affiliations', { id: uin }).then(
-      ({ data }) => {
+    const loading = call('secure_get_person_affiliations', { id: uin })
+      .then(({ data, error }) => {
+        if (error) throw new Error(error.message)
         const clubs = listOf(recordOf(data).clubs).map(recordOf)
         if (mine?.uin === uin)
           mine.clubs = new Map(clubs.map(club => [wordOf(club.id ?? club.club_id), wordOf(club.name)]))
-      },
-      failure => {
+      })
+      .catch(failure => {
         log(`My clubs were not loaded: ${messageOf(failure)}`)
         mine = undefined
-      },
-    )
+      })
     mine = { uin, loading }
   }
   await mine.loading

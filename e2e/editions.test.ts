@@ -1,0 +1,141 @@
+import type { BrowserContext, Page } from 'playwright-core'
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { signedDescriptor } from '../src/editions/phone/signing.fixture'
+import { type House, openHouse } from './harness'
+import { beInPhoneApp, type FakePhone } from './phone-app'
+
+let house: House
+beforeAll(async () => {
+  house = await openHouse()
+})
+afterEach(async () => {
+  for (const context of house.browser.contexts()) await context.close()
+  expect(house.errors.splice(0)).toEqual([])
+})
+afterAll(async () => {
+  const { faults } = await house.service()
+  await house.close()
+  expect(faults).toEqual([])
+})
+
+const addressOf = (edition: string, path = '/') => house.address.replace('ludrano', edition) + path
+
+async function visit(edition: string, path = '/', prepare?: (context: BrowserContext) => Promise<unknown>) {
+  const context = await house.browser.newContext({ locale: 'en-US', viewport: { width: 1280, height: 800 } })
+  await prepare?.(context)
+  const page = await context.newPage()
+  page.on('pageerror', error => house.errors.push(error.stack ?? error.message))
+  await page.goto(addressOf(edition, path))
+  return page
+}
+
+const poll = <T>(read: () => T) => expect.poll(read, { timeout: 20_000 })
+/** Empty while the page is on its way to a provider or back. */
+const ask = (page: Page, expression: string) => page.evaluate(expression).catch(() => undefined)
+const pathOf = (page: Page) => page.url().replace(/^http:\/\/[^/]+/, '')
+
+test.each([
+  ['zentola', 'zt'],
+  ['kobrina', 'ludr'],
+  ['vizidovovadi', 'ludr'],
+])('%s starts as its own edition', async (edition, id) => {
+  const page = await visit(edition)
+  await page.locator('ozu-tableitem').first().waitFor()
+  expect(await ask(page, 'coreParams.id')).toBe(id)
+})
+
+test('the bridge edition goes by paths, searches people and follows a live table', async () => {
+  const page = await visit('ozvena', '/nowhere/at/all#access_token=a.b.c&refresh_token=r1')
+  await page.locator('ozu-tableitem').first().waitFor()
+  expect([pathOf(page), await ask(page, 'UIN')]).toEqual(['/', undefined])
+  await page.getByRole('link', { name: 'Players' }).click()
+  await page.getByRole('searchbox').fill('ivanova')
+  await poll(() => page.locator('.rowcard .name').allTextContents()).toEqual(['Anna Ivanova'])
+  const joined = page.waitForEvent('websocket').then(socket => socket.waitForEvent('framereceived'))
+  await page.getByRole('link', { name: 'Clubs' }).click()
+  await joined
+  await house.service({ hostedClub: { id: 'oslo', name: 'Oslo Trumps' } })
+  await house.service({ hostedClub: { id: 'riga' } })
+  await poll(() => page.locator('[data-swipetop] .name').allTextContents()).toEqual([
+    'The Finesse',
+    'Vilnius Bridge Club',
+    'Oslo Trumps',
+  ])
+  expect(pathOf(page)).toBe('/clubs')
+  await ask(page, `navigate('/t/77')`)
+  await page.locator('ozu-header .back').click()
+  await page.locator('ozu-touritem').first().waitFor()
+  expect(pathOf(page)).toBe('/tournaments')
+})
+
+test('an anonymous player whose provider knows them already ends up in their account, and can leave it', async () => {
+  const page = await visit('ozvena', '/play')
+  await page.locator('ozu-tableitem').first().waitFor()
+  expect(await ask(page, 'ensureSession()')).toBe(true)
+  await page.getByRole('button', { name: 'Sign in' }).click()
+  await page.getByRole('button', { name: 'Google' }).click()
+  await page.getByText('This account is already registered. Signing you in…').waitFor()
+  await poll(() => ask(page, '[UIN, wsGate.uid, Object.keys(session.recent)]')).toEqual(['17', '17', ['server']])
+  expect(pathOf(page)).toBe('/play')
+  const clubs = `supabase.call('secure_get_person_affiliations', { id: '17' })`
+  expect(await ask(page, `${clubs}.then(({ error }) => [error, sessionStorage.apiPass])`)).toEqual([null, 'local-pass'])
+  expect(await ask(page, 'refreshAuth()')).toBe(true)
+  await page.goto(addressOf('ozvena', '/me'))
+  const reloaded = page.waitForEvent('load')
+  await page.getByRole('button', { name: 'Sign out' }).click()
+  await reloaded
+  await page.getByRole('button', { name: 'Google' }).waitFor()
+  expect(await ask(page, 'ensureSession()')).toBe(false)
+})
+
+test('an anonymous account becomes a real one with a new identity', async () => {
+  const page = await visit('ozvena', '/play')
+  await page.locator('ozu-tableitem').first().waitFor()
+  const id = await ask(page, 'ensureSession().then(() => UIN)')
+  await page.getByRole('button', { name: 'Sign in' }).click()
+  await page.getByRole('button', { name: 'Apple' }).click()
+  await poll(() => ask(page, '[wsGate.uid, supaHadAccount()]')).toEqual([id, true])
+})
+
+test('in the phone app: native sign-in, a signed update, links, a notification and Telegram', async () => {
+  const bundle = { id: 'new', version: '12', status: 'success', checksum: 'aa' }
+  const page = await visit('ludrano', '/', async context => {
+    const headers = { 'Access-Control-Allow-Origin': '*' }
+    await context.route(/release-build\.txt/, route => route.fulfill({ headers, body: '12' }))
+    await context.route(/release-www\.json/, route =>
+      route.fulfill({ headers, body: signedDescriptor('release', '12', 'aa') }),
+    )
+    await beInPhoneApp(context, {
+      App: { getInfo: { id: 'example.app', name: 'App', version: '1.2', build: '9' } },
+      Browser: { open: {} },
+      CapacitorUpdater: {
+        notifyAppReady: {},
+        current: { bundle: { version: 'builtin' } },
+        list: { bundles: [] },
+        download: bundle,
+        next: {},
+      },
+      PushNotifications: {
+        checkPermissions: { receive: 'granted' },
+        register: {},
+        removeAllDeliveredNotifications: {},
+      },
+      SendIntent: { checkSendIntentReceived: { type: 'text/plain', url: 'See https%3A%2F%2Felsewhere.example%2Fx' } },
+      SocialLogin: { initialize: {}, login: { result: { idToken: 'id', responseType: 'online' } } },
+    })
+  })
+  const calls = () => page.evaluate(() => (window as unknown as { phone: FakePhone }).phone.calls)
+  await page.getByText('Could not open this link').waitFor()
+  await poll(calls).toContainEqual(['CapacitorUpdater.next', { id: 'new' }])
+  expect(await ask(page, `document.documentElement.style.getPropertyValue('--font-normal')`)).toBe('1.600rem')
+  await ask(page, `phone.tell('appUrlOpen', { url: 'app://chess' })`)
+  await poll(() => pathOf(page)).toBe('/chess')
+  await ask(page, 'nativeAuthWithGoogle()')
+  await poll(() => ask(page, 'wsGate.uid')).toBe('17')
+  await ask(page, `phone.tell('registration', { value: 'token' })`)
+  await ask(page, `phone.tell('pushNotificationReceived', { id: '1', title: 'Bob', body: '<b>{Yes}' })`)
+  await page.getByText('Bob; <b>{Yes}').waitFor()
+  await ask(page, `void execute('tg.join')`)
+  await page.getByRole('button', { name: 'Start', exact: true }).click()
+  await poll(calls).toContainEqual(['Browser.open', { url: 'https://t.me/ludrano_local_test_bot?start=key17' }])
+})

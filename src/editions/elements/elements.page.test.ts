@@ -1,0 +1,51 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { supabaseLoaded } from '../../gate/hosted'
+import type { Supabase } from '../hosted/client'
+import './live-record'
+import type { Row } from './rows'
+import './search-select'
+
+const asked: { args: object; answer(rows: Row[]): void }[] = []
+supabaseLoaded({
+  call: (_name, args = {}) => new Promise(done => asked.push({ args, answer: data => done({ data, error: null }) })),
+} as Supabase)
+
+const root = document.body.appendChild(document.createElement('div'))
+afterEach(() => root.replaceChildren())
+
+test('a search waits for a pause, drops an overtaken answer, and asks for no text twice', async () => {
+  root.innerHTML = `<ozu-searchselect data-rpc="search" data-render="person" data-minlength="2" data-nolivehash
+    data-rpc_max-count="10"><p>fixed</p></ozu-searchselect>`
+  const input = root.querySelector('input')!
+  const type = (text: string) => Object.assign(input, { value: text }).dispatchEvent(new Event('input'))
+  const names = () => [...root.querySelectorAll('.name')].map(name => name.textContent)
+  const updated = vi.fn()
+  root.addEventListener('updated', updated)
+  for (const text of ['a', 'an', 'Ann']) type(text)
+  await expect.poll(() => asked.map(({ args }) => args)).toEqual([{ search_text: 'ann', max_count: 10 }])
+  type('anna')
+  await expect.poll(() => asked.length).toBe(2)
+  asked[0]!.answer([{ id: 1, display_name: 'Late' }])
+  asked[1]!.answer([{ id: 2, display_name: '<b>Anna</b> {Yes}', search_content: 'anna' }])
+  await expect.poll(names).toEqual(['<b>Anna</b> {Yes}'])
+  expect(updated).toHaveBeenCalledOnce()
+  type('')
+  expect([names(), root.querySelector<HTMLElement>('.predefined')?.hidden]).toEqual([[], false])
+  type('anna')
+  expect([names().length, root.firstElementChild?.ariaBusy]).toEqual([1, null])
+})
+
+test('a record fills its markup as text, and no link of it runs code', async () => {
+  const end = vi.fn()
+  const subscribe = vi.fn((_key: string, _take: (record: Row) => void) => end)
+  window.ozuStore = { subscribe }
+  root.innerHTML = '<ozu-liverecord data-bind="club"><a href="{{site}}">{{name}}{{city}}</a></ozu-liverecord>'
+  await expect.poll(() => subscribe.mock.calls.length).toBe(1)
+  const [take, link] = [subscribe.mock.calls[0]![1], root.querySelector('a')!]
+  take({ name: '<i>Slam', site: 'javascript:alert(1)' })
+  expect([link.textContent, link.getAttribute('href')]).toEqual(['<i>Slam', ''])
+  take({ name: 'Slam', site: '/c/5' })
+  expect([link.textContent, link.getAttribute('href')]).toEqual(['Slam', '/c/5'])
+  root.replaceChildren()
+  expect(end).toHaveBeenCalledOnce()
+})

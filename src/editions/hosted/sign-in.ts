@@ -1,0 +1,194 @@
+import { Bus } from '../../base/bus'
+import { sleep } from '../../base/clock'
+import { env } from '../../base/env'
+import { messageOf } from '../../base/failure'
+import { log } from '../../base/log'
+import { coreParams } from '../../base/params'
+import { bridge } from '../../base/phone-app'
+import { fillSlot, slot } from '../../base/slots'
+import { stored, tabStored } from '../../base/storage'
+import { isAnon, session } from '../../gate/session'
+import { toast } from '../../runtime/kit/toast'
+import type { Supabase } from './client'
+import { hadAccount, leave, loadRecent, mirrorSession, supaAuth } from './mirror'
+import { cleanRedirectUrl, keepTrace, type Provider, readRedirectError, takeTrace } from './return'
+import { SignInWindow } from './sign-in-window'
+
+interface Credentials {
+  email: string
+  password: string
+}
+
+const TIME_TO_READ = 2000
+const NEARLY_ENDED = 60_000
+
+const report = (text: string) => slot('bugReport')?.(text)
+const isPerson = () => supaAuth() !== undefined && !isAnon()
+
+/** The error of a request to the sign-in service, whether it was answered or thrown. */
+const errorOf = (request: Promise<{ error: Error | null }>): Promise<string | undefined> =>
+  request.then(({ error }) => error?.message, messageOf)
+
+/** Signing in through the hosted service: by a provider, anonymously, or with a reviewer's password. */
+export class HostedSignIn {
+  private readonly auth: Supabase['auth']
+  private anonymous: Promise<void> | undefined
+  private window: SignInWindow | undefined
+  /** Settles when a return from a provider has been taken in. */
+  private arrival: Promise<void> = Promise.resolve()
+
+  constructor(private readonly client: Supabase) {
+    this.auth = client.auth
+  }
+
+  start(testAccount: Credentials | undefined): void {
+    this.auth.onAuthStateChange((event, hosted) => {
+      if (event === 'SIGNED_OUT') this.anonymous = undefined
+      mirrorSession(event, hosted)
+    })
+    fillSlot('supaAuth', supaAuth)
+    fillSlot('supaHadAccount', hadAccount)
+    fillSlot('clearAuthorization', () => this.signOut())
+    Bus.dispatch('signout', () => void this.signOut())
+    Bus.dispatch('checkauth', () => void this.authorize())
+    Bus.dispatch('loggedin', () => void loadRecent(this.client))
+    Bus.dispatch('loggedout', () => delete session.recent)
+    Object.defineProperty(window, 'supaAuth', { get: supaAuth, configurable: true })
+    Object.assign(window, { supaHadAccount: hadAccount, refreshAuth: () => this.refreshAuth() })
+    this.arrival = this.arrive(testAccount).catch(failure => log(`supa: return failed: ${messageOf(failure)}`))
+    Bus.delay('checkmyself')
+  }
+
+  /** True when a person is signed in; with a provider the page leaves, and comes back signed in. */
+  async authorize(force = false): Promise<true | undefined> {
+    if (!force && (isPerson() || ((await this.initAuth()) && isPerson()))) return true
+    this.window ??= new SignInWindow(credentials => this.signInWithPassword(credentials))
+    const choice = await this.window.ask()
+    if (choice === 'review') return true
+    if (choice === 'google' || choice === 'apple') await this.signInWithProvider(choice)
+    return undefined
+  }
+
+  /** Makes an anonymous account, but never on a device whose user has a real one and has only signed out. */
+  async ensureAnonymous(): Promise<void> {
+    if (!coreParams().supa?.anon || env.LOCALTEST || (await this.initAuth())) return
+    if (hadAccount()) return log('supa: anonymous sign-in skipped, this device had an account')
+    this.anonymous ??= errorOf(this.auth.signInAnonymously()).then(error => {
+      log(`supa: anonymous sign-in ${error ? `failed: ${error}` : 'done'}`)
+      if (error) this.anonymous = undefined
+    })
+    await this.anonymous
+  }
+
+  async refreshAuth(): Promise<boolean> {
+    const error = await errorOf(this.auth.refreshSession())
+    if (error) log(`supa: refresh failed: ${error}`)
+    return !error
+  }
+
+  /** Reads the stored session; whether there is one. */
+  private async initAuth(): Promise<boolean> {
+    await this.arrival
+    const hosted = (await this.auth.getSession()).data.session
+    if (!hosted) log('supa: not authorized')
+    else if (!supaAuth()) mirrorSession('INITIAL_SESSION', hosted)
+    Bus.delay('initmyself')
+    return hosted !== null
+  }
+
+  private async arrive(testAccount: Credentials | undefined): Promise<void> {
+    const { hashParams: hash, GETparams: query } = env
+    const trace = takeTrace()
+    const names = (params: URLSearchParams) => [...params.keys()].join() || '-'
+    if (trace) log(`supa: back from ${JSON.stringify(trace)}, hash ${names(hash)}, query ${names(query)}`)
+    void this.checkRedirectError(trace && (trace.provider === 'apple' ? 'apple' : 'google'))
+    const access_token = hash.get('access_token')
+    if (access_token && !trace) log('supa: tokens in the address ignored, this tab began no sign-in')
+    else if (access_token) {
+      const error = await errorOf(
+        this.auth.setSession({ access_token, refresh_token: hash.get('refresh_token') ?? '' }),
+      )
+      log(error ? `supa: session not set: ${error}` : `supa: signed in as ${supaAuth()?.email}`)
+      if (error) toast('{Signinunavailable}')
+    }
+    if (testAccount) await this.enterTestAccount(testAccount)
+  }
+
+  private async enterTestAccount(account: Credentials): Promise<void> {
+    const ends = ((await this.auth.getSession()).data.session?.expires_at ?? 0) * 1000
+    if (ends > Date.now() + NEARLY_ENDED) return
+    const error = (await errorOf(this.auth.signInWithPassword(account))) && (await errorOf(this.auth.signUp(account)))
+    if (error) log(`supa: the test account failed: ${error}`)
+  }
+
+  private async checkRedirectError(provider: Provider | undefined): Promise<void> {
+    const error = readRedirectError(env.hashParams, env.GETparams)
+    if (!error) return
+    const { code, description } = error
+    log(`supa: redirect error ${code} ${description}`)
+    history.replaceState(history.state, '', cleanRedirectUrl(location.href))
+    if (code !== 'identity_already_exists') return report(`auth redirect: ${code} ${description}`)
+
+    stored.set('supa_hadaccount', '1')
+    const hosted = (await this.auth.getSession()).data.session
+    const anonymous = hosted && Boolean(hosted.user.is_anonymous)
+    report(
+      `auth link: identity already belongs to another account, anonymous=${anonymous} — asking plain sign-in (${description})`,
+    )
+    if (anonymous === false) return
+    const isRepeated = tabStored.get('supa_relogin') === '1'
+    tabStored.set('supa_relogin', '1')
+    toast(isRepeated ? '{Registeredsigninagain}' : '{Registeredsigningin}')
+    await sleep(TIME_TO_READ)
+    await this.dropAnonymous()
+    await (isRepeated ? this.authorize(true) : this.signInWithProvider(provider ?? 'google'))
+  }
+
+  private async signInWithProvider(provider: Provider): Promise<void> {
+    const native = bridge()?.nativeAuth
+    if (native) return native(provider)
+    const request = { provider, options: { redirectTo: cleanRedirectUrl(location.href) } }
+    const anon = isAnon()
+    // What the anonymous player has done so far stays theirs.
+    const mode = anon && !hadAccount() ? 'link' : 'plain'
+    log(`supa: ${mode} sign-in with ${provider}`)
+    keepTrace({ mode, provider, anon, hadAccount: hadAccount(), build: env.HALVEXVERSION ?? 'raw', at: Date.now() })
+    if (mode === 'link') {
+      const refusal = await errorOf(this.auth.linkIdentity(request))
+      if (!refusal) return
+      log(`supa: linking refused: ${refusal}`)
+    }
+    await this.dropAnonymous()
+    const error = await errorOf(this.auth.signInWithOAuth(request))
+    if (!error) return
+    takeTrace()
+    log(`supa: ${provider} refused: ${error}`)
+    toast('{Signinunavailable}')
+    report(`auth ${provider}: sign-in failed: ${error}`)
+  }
+
+  /** Gives the service's refusal, if any. */
+  private async signInWithPassword(credentials: Credentials): Promise<string | undefined> {
+    await this.dropAnonymous()
+    const error = await errorOf(this.auth.signInWithPassword(credentials))
+    log(`supa: review sign-in ${error ? `failed: ${error}` : 'done'}`)
+    return error
+  }
+
+  private async dropAnonymous(): Promise<void> {
+    if (!supaAuth() || !isAnon()) return
+    log('supa: dropping anonymous session before plain sign-in')
+    const error = await errorOf(this.auth.signOut({ scope: 'local' }))
+    if (error) log(`supa: the anonymous session was not dropped: ${error}`)
+  }
+
+  private async signOut(): Promise<void> {
+    const error = await errorOf(this.auth.signOut())
+    if (error) {
+      log(`supa: sign-out failed: ${error}`)
+      // The service was not reached, and its client would keep the session for the next page.
+      this.client.forgetSession()
+    }
+    leave()
+  }
+}

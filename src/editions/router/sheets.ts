@@ -1,0 +1,108 @@
+import { Bus } from '../../base/bus'
+import { env } from '../../base/env'
+import { Markup } from '../../base/markup'
+import { coreParams } from '../../base/params'
+import { cleanMarkup } from '../../lang/clean'
+import { localizePlain, setContent } from '../../lang/phrases'
+import { makeHeader } from '../../lobby/header/header'
+import { replaceLocation } from '../../runtime/history'
+import { construct } from '../../runtime/kit/elements'
+import { isStoredId } from '../../runtime/pictures/addresses'
+import type { Page } from '../../runtime/shell/page'
+import type { Sheets as Stack } from '../../runtime/shell/sheets'
+
+export interface PageSpec {
+  sheet?: Page
+  /** The swipe id of a page that stands already. */
+  sheetid?: string
+  /** What a new page holds; a text is markup of the page around the client. */
+  body?: Markup | string
+  id?: string
+  header?: { back?: string; title?: string; picture?: string; [name: string]: string | undefined }
+  bg?: string
+  nobg?: boolean
+  back?: string
+}
+
+/**
+ * The pages of the routing edition under their common header. The stack itself is the client's one: tables bring
+ * themselves to the front there, in whatever edition.
+ */
+export class Sheets {
+  readonly header = makeHeader()
+  /** The spec that was opened last. */
+  last: PageSpec | undefined
+  private readonly background = construct('.sheetbg')
+
+  constructor(readonly stack: Stack) {
+    const { holder } = stack.shell
+    holder.classList.add('routing')
+    holder.prepend(this.header, this.background)
+    this.header.hidden = true
+    holder.addEventListener('swipechange', ({ detail: { page } }) => {
+      // A table has a top row of its own.
+      this.header.hidden = !page || page.dataset.noheader !== undefined || page.classGame !== undefined
+    })
+  }
+
+  get current(): Page | undefined {
+    return this.stack.current
+  }
+
+  newSheet(body: Markup | string, id?: string): Page {
+    const page = construct('.sheet_page')
+    if (id !== undefined) page.dataset.swipeid = id
+    setContent(page, body instanceof Markup ? body : cleanMarkup(body))
+    this.stack.addSheet(page)
+    return page
+  }
+
+  setTitle(title = ''): void {
+    this.header.dataset.title = title
+    this.showTitle(title)
+  }
+
+  open(spec: PageSpec, path?: string): void {
+    this.last = spec
+    const id = spec.id ?? path
+    // A page is made once: whoever comes back finds it as it was left.
+    const known = spec.sheet ?? this.stack.find(spec.sheetid ?? id ?? '')
+    const page = known ?? (spec.body === undefined ? undefined : this.newSheet(spec.body, id))
+    if (!page) return
+    delete page.dataset.backpath
+    if (spec.header) this.showHeader(spec.header)
+    this.showBackground(spec)
+    if (path !== undefined) page.dataset.path = path
+    this.stack.act(page)
+    if (path !== undefined) replaceLocation(path)
+  }
+
+  private showHeader(data: NonNullable<PageSpec['header']>): void {
+    const { header } = this
+    for (const name of Object.keys(header.dataset)) if (!(name in data)) delete header.dataset[name]
+    Object.assign(header.dataset, data)
+    header.def = undefined
+    Bus.fireNamed('settitle', undefined)
+    this.showTitle(data.title)
+  }
+
+  private showTitle(title = ''): void {
+    const site = coreParams().siteName ?? 'Ozvena'
+    const own = localizePlain(title).replace(/[{}]/g, '')
+    document.title = own && own !== site ? `${own} — ${site}` : site
+  }
+
+  private showBackground({ bg, nobg, header }: PageSpec): void {
+    const { background } = this
+    const picture = header?.picture ?? ''
+    background.hidden = Boolean(nobg) || !(bg || picture)
+    if (background.hidden) return
+    const [kind, address] = bg
+      ? ['landing', bg]
+      : isStoredId(picture)
+        ? ['photo', `${env.MAGICSTORAGE}/images/origin/${picture}`]
+        : ['icon', `${env.IMGPATH}/icons/hires/${picture}`]
+    background.style.backgroundImage = `url(${JSON.stringify(address)})`
+    background.style.filter = `var( --hallbg-${kind} )`
+  }
+}
