@@ -51,9 +51,11 @@ function enter(event: string, hosted: Session): void {
   current = { uid: id, profileId: id, personId, session: hosted, email, info }
   login({ uid, profileId: id, personId, info, provider: 'supa', raw: hosted as SignInRecord })
   document.body.classList.toggle('loggedin', !isGuest())
-  if (is_anonymous) return log('supa: session is ANONYMOUS')
-  stored.set('supa_hadaccount', '1')
-  tabStored.remove('supa_relogin')
+  if (is_anonymous) log('supa: session is ANONYMOUS')
+  else {
+    stored.set('supa_hadaccount', '1')
+    tabStored.remove('supa_relogin')
+  }
 }
 
 export function leave(): void {
