@@ -3,6 +3,7 @@ import { bench as cards } from './cards'
 import { bench as chat } from './chat'
 import { bench as dds } from './dds'
 import { bench as domino } from './domino'
+import { bench as editions } from './editions'
 import { bench as gammon } from './gammon'
 import { bench as gate } from './gate'
 import { bench as hall } from './hall'
@@ -20,6 +21,7 @@ export async function bench(): Promise<string[]> {
   const lines: string[] = []
   for (const [title, run] of Object.entries({
     size,
+    editions,
     gate,
     phrases,
     lobby,

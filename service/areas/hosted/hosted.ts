@@ -7,6 +7,7 @@ import type { Area, Controls } from '../../area'
 import { isLocalHost, readHost } from '../../hosts'
 import { readBody } from '../../http'
 import type { Service } from '../../service'
+import { libraryProcedures } from '../deals/library'
 import { answerAuth } from './auth'
 import { Realtime } from './realtime'
 import { type HostedAnswer, type HostedRequest, refusal } from './request'
@@ -32,6 +33,7 @@ const CLUBS: Row[] = [
 /** Stands in for the hosted service on the host "hosted": sign-in, database, functions, storage and live changes. */
 export class Hosted implements Area {
   private readonly users: HostedUsers
+  private readonly library = libraryProcedures()
   private readonly realtime = new Realtime()
   private readonly clubs = new Map(CLUBS.map(club => [club.id, club]))
   private readonly files = new Map<string, { type: string; bytes: Buffer }>()
@@ -116,6 +118,7 @@ export class Hosted implements Area {
       const known = { country: person?.country.toUpperCase(), avatarid: person?.face, is_bot: person?.isRobot }
       return { id, display_name, first_name, last_name, search_content: display_name.toLowerCase(), ...known }
     }
+    if (Object.hasOwn(this.library, name)) return { body: this.library[name]!(fields) }
     if (name === 'get_persons_by_ids') return { body: listOf(fields.p_ids).map(String).flatMap(rowOf) }
     if (name === 'report_missing_phrases') return { status: 204 }
     if (name !== 'search_person') return refusal(404, `Could not find the function ${name}`)

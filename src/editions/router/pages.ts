@@ -2,7 +2,7 @@ import { env } from '../../base/env'
 import { type Markup, markup } from '../../base/markup'
 import { coreParams } from '../../base/params'
 import { route } from '../../base/registry'
-import { askForName } from '../../core/me/sign-in'
+import { askForName, ensureSession } from '../../core/me/sign-in'
 import { isGuest } from '../../gate/session'
 import { callFeature } from '../../runtime/actions/features'
 import { hasModule, loadModule } from '../../runtime/modules/loader'
@@ -23,7 +23,7 @@ function place(id: (typeof PLACES)[number][0], content: Markup): PageSpec {
     ([path, title]) => markup`<a href="/${path}" aria-current="${path === id ? 'page' : 'false'}">${title}</a>`,
   )
   const header = { title: coreParams().siteName ?? '' }
-  return { id, header, body: markup`<div class="routepage"><nav>${links}</nav>${content}</div>` }
+  return { id: `place/${id}`, header, body: markup`<div class="routepage"><nav>${links}</nav>${content}</div>` }
 }
 
 const tablesOf = (room: number) =>
@@ -37,7 +37,7 @@ export function addBridgePages(): void {
   const playButton = hasModule('mods/play') && markup`<button type="button" class="primary" name="play">{Play}</button>`
   const play = place('play', markup`${playButton}${tablesOf(3)}`)
   document.addEventListener('click', ({ target }) => {
-    if ((target as Element).matches?.('.routepage > [name=play]')) void callFeature('mods/play', 'playHall', 'bridge')
+    if ((target as Element).matches?.('.routepage > [name=play]')) void openPlay()
   })
   add('', play)
   add('play', play)
@@ -73,6 +73,12 @@ export function addBridgePages(): void {
     sheets.open(play, 'play')
     void askForName()
   })
+}
+
+/** The service tells its queues only to somebody, be it an anonymous account. */
+async function openPlay(): Promise<void> {
+  if (await ensureSession()) await callFeature('mods/play', 'playHall', 'bridge')
+  else await askForName()
 }
 
 const tournament: Route = ({ id }, sheets) => {

@@ -1,20 +1,16 @@
 import { env } from '../../base/env'
 import { log } from '../../base/log'
 import { recordOf, textOf } from '../../gate/read'
-import { callFeature } from '../../runtime/actions/features'
 import { isOwnUrl } from '../../runtime/actions/links'
 import { openExternalLink } from '../../runtime/client-pages'
 import { replaceLocation } from '../../runtime/history'
+import { loadModule } from '../../runtime/modules/loader'
 import type { Page } from '../../runtime/shell/page'
 import type { PageSpec, Sheets } from './sheets'
 import { type RouteParams, type RouteTable, readPath } from './table'
 
 /** A page, or what opens one by itself. */
 export type Route = PageSpec | ((params: RouteParams, sheets: Sheets) => unknown)
-
-interface SoloTable {
-  vgame?: { whenReady: Promise<{ holder: Page } | undefined> }
-}
 
 /** Opens the page of a path. */
 export class Router {
@@ -73,8 +69,8 @@ export class Router {
   }
 
   private async solo(onload: boolean, path: string, place: string): Promise<void> {
-    const table = (await callFeature('mods/solo', 'soloFind', place)) as SoloTable | undefined
-    if (!table && place === 'viewer') await callFeature('mods/solo', 'soloGo', { onload })
+    const solo = await loadModule('mods/solo')
+    const table = solo?.soloFind(place) ?? (place === 'viewer' ? solo?.soloGo({ onload }) : undefined)
     const game = await table?.vgame?.whenReady
     if (!game) return
     this.lastPath = path

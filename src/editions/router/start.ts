@@ -1,8 +1,10 @@
 import { Bus } from '../../base/bus'
 import { eventStatus } from '../../base/latches'
+import { reportFailure } from '../../base/log'
 import { coreParams } from '../../base/params'
 import { _routes } from '../../base/registry'
 import { fillSlot } from '../../base/slots'
+import { supabaseReady } from '../../gate/hosted'
 import { makeRightpanel } from '../../panel/rightpanel'
 import type { Page } from '../../runtime/shell/page'
 import { swiper } from '../../runtime/shell/swiper'
@@ -29,6 +31,10 @@ export async function startRouter(): Promise<void> {
   if (coreParams().useRightPanel) {
     stack.shell.checkWide()
     makeRightpanel(sheets.header, stack)
+  }
+  // The hosted sign-in may have told who is there before the header stood.
+  if (coreParams().supa?.auth) {
+    supabaseReady.then(({ auth }) => auth.getSession()).then(() => Bus.delay('initmyself'), reportFailure)
   }
   performance.mark('router ready')
   // The page around the client may still register routes; a table does not wait for that.

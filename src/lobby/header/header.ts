@@ -125,7 +125,8 @@ export class OzuHeader extends HTMLElement {
     if (!parts || !myself) return
     const isRoot = isRootTitle(title)
     const hasWay = this.dataset.back !== undefined || core.way.length > 0
-    const isShown = env.OZVENA ? hasWay && title.location !== env.domainData?.root : !isRoot
+    const isHome = title.location !== undefined && title.location === env.domainData?.root
+    const isShown = env.OZVENA ? hasWay && !isHome : !isRoot
     if (!env.OZVENA) env.atRoot = isRoot
     parts.back.classList.toggle('away', !isShown)
     parts.back.inert = !isShown
