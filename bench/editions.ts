@@ -9,7 +9,9 @@ const PARTS = { 'hosted sign-in': 'GoTrueClient', 'hosted live changes': 'phx_jo
 export async function bench(): Promise<string[]> {
   const builds = resolve('dist/halvex/v')
   const folder = resolve(builds, readdirSync(builds).sort().at(-1) ?? '', 'js')
-  const files = readdirSync(folder).filter(name => name.endsWith('.js')).map(name => readFileSync(resolve(folder, name), 'utf8'))
+  const files = readdirSync(folder)
+    .filter(name => name.endsWith('.js'))
+    .map(name => readFileSync(resolve(folder, name), 'utf8'))
   return Object.entries(PARTS).map(([name, mark]) => {
     const bytes = gzipSync(files.filter(text => text.includes(mark)).join(''), { level: 9 }).length
     return `${name}: ${(bytes / 1024).toFixed(0)} KB compressed, when it loads`

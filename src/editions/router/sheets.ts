@@ -30,7 +30,7 @@ export interface PageSpec {
  */
 export class Sheets {
   readonly header = makeHeader()
-  /** The spec that was opened last. */
+  /** What the page that was opened last was made from. */
   last: PageSpec | undefined
   private readonly background = construct('.sheetbg')
 
