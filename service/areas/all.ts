@@ -20,6 +20,7 @@ import { Puzzles } from './puzzles'
 import { Reports } from './reports'
 import { SignIn } from './sign-in'
 import { Tables } from './tables'
+import { Teaching } from './teaching'
 import { TourEditing } from './tournaments/editing'
 import { TourEntries } from './tournaments/entries'
 import { Tournaments } from './tournaments/tournaments'
@@ -39,6 +40,7 @@ export const AREAS: readonly AreaClass[] = [
   Video,
   DealSources,
   Protocols,
+  Teaching,
   Queues,
   NewTables,
   Tournaments,

@@ -91,6 +91,18 @@ export const SHOWCASES: Readonly<Record<number, Showcase>> = {
       record: { media: { mode: 'all' }, mediacontrol: true },
     },
   },
+  7041: {
+    wish: {
+      game: 'prefa',
+      title: 'The Master’s shield',
+      seats: ['visitor', 'robot', 'robot'],
+      record: { canuseprofessor: true },
+    },
+    records: {
+      profshield: { state: 'none' },
+      professor: { lastdeal: { dealno: 0, diff: 1, mistakes: [2], solvedtricks: 7 } },
+    },
+  },
   7091: { wish: { game: 'belote', seats: ['visitor', ...ROBOTS.slice(1)] } },
   7092: { wish: { game: 'king', seats: ['visitor', ...ROBOTS.slice(1)] } },
   7093: { wish: { game: 'thousand', seats: ['visitor', ...ROBOTS.slice(2)] } },

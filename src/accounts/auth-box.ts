@@ -34,6 +34,7 @@ export async function showAuthBox(reason: 'check' | 'info'): Promise<void> {
       ${guest && markup`<button type="button" class="default" data-closeselect="signin">{Signin}</button>`}
       ${reason === 'check' && markup`<button type="button" data-closeselect="keep">{Continueas} ${name ? markup`${asWritten(name)} ({guest})` : '{guest}'}</button>`}
       ${reason === 'info' && !guest && markup`<button type="button" data-closeselect="details">{Details}</button>`}
+      ${reason === 'info' && !guest && markup`<button type="button" data-execute="expert.click">{Expert} ({bridge})</button>`}
       ${hasModule('mods/customize') && markup`<button type="button" data-closeselect="options">{Settings}</button>`}
       ${!guest && markup`<button type="button" data-closeselect="signout">{Signout}</button>`}
     </div>`,

@@ -16,6 +16,11 @@ declare module '../runtime/modules/loader' {
     'mods/selectboards': typeof import('./sources/select-boards')
     'mods/parser': typeof import('./pbn/parser')
     'mods/simulations': typeof import('./simulation/simulations')
+    'mods/expert': typeof import('./teaching/expert')
+    'mods/problemcreator': typeof import('./teaching/problem-creator')
+    'mods/professor': typeof import('./teaching/professor')
+    'mods/ruler': typeof import('./teaching/ruler')
+    'mods/voice': typeof import('./teaching/voice')
     'mods/solo': typeof import('./solo/entry')
   }
 }
@@ -36,6 +41,11 @@ export const bridgeModules: ModuleTable = {
   'mods/selectboards': () => import('./sources/select-boards'),
   'mods/parser': () => import('./pbn/parser'),
   'mods/simulations': () => import('./simulation/simulations'),
+  'mods/expert': () => import('./teaching/expert'),
+  'mods/problemcreator': () => import('./teaching/problem-creator'),
+  'mods/professor': () => import('./teaching/professor'),
+  'mods/ruler': () => import('./teaching/ruler'),
+  'mods/voice': () => import('./teaching/voice'),
   'mods/solo': () => import('./solo/entry'),
   'bridge/dealfile': () => import('./pbn/parser'),
 }

@@ -10,18 +10,3 @@ export interface SoloEvent {
   roseClick(): unknown
   checkIcons(solo: Solo): unknown
 }
-
-export interface ProblemOptions {
-  /** The seat whose hand is shown, and those that are shown beside it. */
-  onehand: number
-  opened?: number[]
-  vulnerable: string
-  scoring: string
-  mode?: 'puzzle' | 'move' | undefined
-}
-
-declare module '../../runtime/modules/loader' {
-  interface LazyModules {
-    'mods/problemcreator': { create(solo: Solo, options: ProblemOptions): unknown }
-  }
-}

@@ -1,5 +1,5 @@
+import type { ProblemOptions } from '../teaching/problem-creator'
 import { type Deal, FULL_HAND } from './deal'
-import type { ProblemOptions } from './neighbours'
 import { boardNumberOf, fieldText } from './start-data'
 
 const VULNERABLE = new Map([

@@ -4,12 +4,6 @@ import type { Missions } from '../../table/windows/missions'
 import type { Cards } from './cards'
 import type { CardRoutes } from './records'
 
-declare module '../../runtime/modules/loader' {
-  interface LazyModules {
-    'mods/professor': { Professor: new (cards: Cards) => object }
-  }
-}
-
 /** Features that few card tables have: each is loaded and made when its record first comes. */
 export class AddOns implements CardRoutes {
   private missions: Promise<Missions | undefined> | undefined

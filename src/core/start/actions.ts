@@ -30,7 +30,7 @@ const VIEWER_NAMES = ['view', 'viewer', 'n', 'v', 'a']
 /** What the start address asks for, in order. The kinds of links that show something are answered alone. */
 export function planStartActions(page: StartPage): StartAction[] {
   const { query } = page
-  const sole = dealOf(page) ?? replayOf(page) ?? linkOf(page)
+  const sole = dealOf(page) ?? replayOf(page) ?? linkOf(page) ?? simulationOf(page)
   if (sole) return [sole]
   const actions: StartAction[] = page.isSolo ? [{ do: 'solo' }] : []
   const tournament = tournamentOf(query)
@@ -55,6 +55,11 @@ function dealOf({ query, isPacked, isRouting, url }: StartPage): StartAction | u
 function replayOf({ query, isOzvena }: StartPage): StartAction | undefined {
   const isReplay = !isOzvena && query.get('p') && query.get('game')
   return isReplay ? { do: 'replay', values: Object.fromEntries(query) } : undefined
+}
+
+function simulationOf({ url, isRouting }: StartPage): StartAction | undefined {
+  const isAsked = !isRouting && url.pathname === '/simulations'
+  return isAsked ? { do: 'call', feature: 'mods/simulations', name: 'initCalculate', given: [url.hash] } : undefined
 }
 
 /** A link to open: "?q=…", or the whole query. */

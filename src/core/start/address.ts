@@ -82,7 +82,7 @@ function readSearch(search: string): { item: string | undefined; values: Record<
 }
 
 function startItem(code: string): string {
-  if (code === 'view' || /(?:viewer|puzzle)$/.test(code)) return 'home'
+  if (code === 'view' || code === 'simulations' || /(?:viewer|puzzle)$/.test(code)) return 'home'
   return /^(\d+)-/.exec(code)?.[1] ?? code
 }
 

@@ -9,6 +9,7 @@ import { callFeature, tourEditor } from './features'
 /** The features whose functions markup may call: data-execute="team.member". */
 const FEATURES = new Map([
   ['bugreport', 'mods/bugreport'],
+  ['expert', 'mods/expert'],
   ['tools', 'mods/tools'],
   ['toureditnew', 'mods/touredit_tools'],
   ['tg', 'mods/tg'],

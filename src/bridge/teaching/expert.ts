@@ -1,0 +1,71 @@
+import { env } from '../../base/env'
+import { asWritten, markup } from '../../base/markup'
+import { API } from '../../core/commands/api'
+import { User } from '../../core/users/user'
+import { edit } from '../../forms/tools'
+import { recordOf, textOf } from '../../gate/read'
+import { makeBigWindow } from '../../runtime/kit/windows'
+import { cssInject } from '../../runtime/styles'
+import { dropWaitingSpinners } from '../../runtime/waiting'
+
+/** England and Wales have federations of their own, and codes that are ours. */
+const COUNTRIES = `AT Austria, BE Belgium, BA B & H, BG Bulgaria, HR Croatia, CY Cyprus, CZ Czech Republic, DK Denmark,
+  EN England, EE Estonia, FO Faroe Islands, FI Finland, FR France, DE Germany, GR Greece, HU Hungary, IS Iceland,
+  IE Ireland, IL Israel, IT Italy, LV Latvia, LT Lithuania, MT Malta, MC Monaco, NL Netherlands, NO Norway, PL Poland,
+  PT Portugal, RO Romania, RU Russia, SM San Marino, RS Serbia, SK Slovakia, SI Slovenia, ES Spain, SE Sweden,
+  CH Switzerland, TR Turkey, UA Ukraine, US United States, WA Wales`.split(/,\s+/)
+
+const LEVELS = [
+  ['regional', '{Regional}'],
+  ['national', '{National}'],
+  ['world', '{World}'],
+]
+const OWN_TITLE = '🧙{Expert} ({bridge})'
+
+export const getFlagEmoji = (code: string): string =>
+  String.fromCodePoint(...[...code].map(letter => 127_397 + letter.charCodeAt(0)))
+
+export const click = (): Promise<void> => expertOptions()
+
+/** The form in which a bridge player declares a standing, which the service then verifies. */
+export async function expertOptions({ user_id = env.UIN }: { user_id?: string | undefined } = {}): Promise<void> {
+  const isMe = user_id === env.UIN
+  const reply = await API('/expert_get', { user_id })
+  if (!reply?.ok && !isMe) return dropWaitingSpinners()
+  const declared = recordOf(reply?.declared)
+  if (isMe && Object.keys(declared).length === 0 && !(await confirmIntroduction())) return
+  const known = { ...recordOf(reply?.defaults), ...declared, ...recordOf(reply?.verified) }
+  const country = textOf(known.country ?? declared.country) ?? navigator.languages[0]?.split('-')[1]?.toUpperCase()
+  const countries = COUNTRIES.map(line => [line.slice(0, 2), `${getFlagEmoji(line.slice(0, 2))} ${line}`])
+  const isListed = countries.some(([code]) => code === country)
+  const user = User.get(user_id)
+  const result = await edit(
+    {
+      // Without the empty choice the first of the list would be declared unasked.
+      country: { options: isListed ? countries : [['', '—'], ...countries], default: isListed ? country : '' },
+      level: { options: LEVELS, default: textOf(known.level) },
+      url: {
+        type: 'input',
+        __caption: '🌐',
+        __placeholder: 'WBF/EBL/National url or WBF Code',
+        default: textOf(known.url),
+      },
+    },
+    {
+      title: isMe ? OWN_TITLE : markup`🧙{Expert} ${asWritten(user?.showname ?? user?.name ?? '')}`,
+      okbutton: '{Apply}',
+    },
+  )
+  if (result) await API('/expert_set', { user_id, country: result.country, level: result.level, url: result.url })
+}
+
+async function confirmIntroduction(): Promise<boolean> {
+  await cssInject('teaching')
+  const window = makeBigWindow(
+    { id: 'expertintroconfirm', title: OWN_TITLE },
+    markup`<p class="expert_intro">{Biginfo_expert_intro}</p><div class="buttons">
+      <button type="button" class="default" data-closeselect="yes">{Yes}, {iamanexpert}</button>
+      <button type="button" data-closeselect="close">{Close}</button></div>`,
+  )
+  return (await window.promiseShow()) === 'yes'
+}

@@ -1,0 +1,110 @@
+import { sleep } from '../../base/clock'
+import { env } from '../../base/env'
+import { slot } from '../../base/slots'
+import { construct } from '../../runtime/kit/elements'
+
+declare module '../../base/slots' {
+  interface Slots {
+    /** The desktop shell's picture of its window: device pixels to a point, and where in it the page begins. */
+    captureWindow(): Promise<{ image: CanvasImageSource; scale: number; left: number; top: number }>
+  }
+}
+
+interface Box {
+  readonly left: number
+  readonly top: number
+  readonly right: number
+  readonly bottom: number
+}
+
+export interface Picture {
+  readonly canvas: HTMLCanvasElement
+  /** Where it lies in the page. */
+  readonly crop: DOMRect
+}
+
+const MARGIN = 5
+/** Until the cards lie in their new places. */
+const SETTLE_MS = 1000
+
+const nextFrame = () => new Promise(requestAnimationFrame)
+
+/** Around the open cards and the auction, which does not move the lower edge. */
+export function findCropRect(cards: readonly Box[], auction: Box | undefined): DOMRect | undefined {
+  const all = auction ? [...cards, auction] : cards
+  if (all.length === 0) return undefined
+  const left = Math.min(...all.map(box => box.left)) - MARGIN
+  const top = Math.min(...all.map(box => box.top)) - MARGIN
+  const right = Math.max(...all.map(box => box.right)) + MARGIN
+  const bottom = Math.max(...(cards.length > 0 ? cards : all).map(box => box.bottom)) + MARGIN
+  return new DOMRect(left, top, right - left, bottom - top)
+}
+
+/** A picture of what the play zone shows of the problem; none when it shows nothing. */
+export async function makeImage(zone: HTMLElement): Promise<Picture | undefined> {
+  await sleep(SETTLE_MS)
+  await nextFrame()
+  const boxes = (selector: string) =>
+    [...zone.querySelectorAll(selector)]
+      .filter(element => element.checkVisibility({ opacityProperty: true, visibilityProperty: true }))
+      .map(element => element.getBoundingClientRect())
+  const crop = findCropRect(boxes('.solid_card[data-suit]'), boxes('.auction.centered')[0])
+  if (!crop) return undefined
+  const { image, scale, left, top } = (env.isTauri && (await slot('captureWindow')?.())) || (await render(zone))
+  const canvas = document.createElement('canvas')
+  canvas.width = Math.round(crop.width * scale)
+  canvas.height = Math.round(crop.height * scale)
+  canvas.getContext('2d')?.drawImage(image, -left - crop.left * scale, -top - crop.top * scale)
+  return { canvas, crop }
+}
+
+async function render(zone: HTMLElement) {
+  const { toCanvas } = await import('html-to-image')
+  const scale = devicePixelRatio
+  const { left, top } = zone.getBoundingClientRect()
+  // The felt belongs to an element around the zone.
+  const backgroundColor = feltOf(zone)
+  const image = await toCanvas(zone, {
+    pixelRatio: scale,
+    skipFonts: true,
+    quality: 1,
+    cacheBust: true,
+    backgroundColor,
+    filter: isDrawn,
+  })
+  return { image, scale, left: -left * scale, top: -top * scale }
+}
+
+function feltOf(zone: HTMLElement): string {
+  const probe = zone.appendChild(construct('.problem_felt'))
+  const { color } = getComputedStyle(probe)
+  probe.remove()
+  return color
+}
+
+function isDrawn(node: Node): boolean {
+  if (!(node instanceof Element)) return true
+  if (node.matches('script, style, noscript, iframe, frame, [src]')) return false
+  const { display, backgroundImage } = getComputedStyle(node)
+  return display !== 'none' && (node.closest('.solid_card') !== null || !/\.svg\b/.test(backgroundImage))
+}
+
+/** The picture takes the place of what it shows, then moves to the middle of the darkened zone. */
+export function showCropPreview(zone: HTMLElement, { canvas, crop }: Picture): HTMLElement {
+  const { left, top, width, height } = zone.getBoundingClientRect()
+  const overlay = construct('.abs100.tempcanvas', zone)
+  const place = (x: number, y: number) => (canvas.style.translate = `${x}px ${y}px`)
+  Object.assign(canvas.style, { width: `${crop.width}px`, height: `${crop.height}px` })
+  place(crop.left - left, crop.top - top)
+  overlay.append(canvas)
+  void nextFrame()
+    .then(nextFrame)
+    .then(() => {
+      overlay.classList.add('dark')
+      place((width - crop.width) / 2, (height - crop.height) / 2)
+    })
+  return overlay
+}
+
+export const getBlob = (canvas: HTMLCanvasElement): Promise<Blob | null> =>
+  new Promise(resolve => canvas.toBlob(resolve, 'image/png', 1))
