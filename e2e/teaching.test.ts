@@ -44,7 +44,7 @@ test('a problem shows one hand and a question, as a picture, until Escape', asyn
   const page = await house.visit('/?n=akq2.jt9.876.543&e=jt9.876.543.akq2&s=876.543.akq2.jt9&w=543.akq2.jt9.876&d=n')
   const open = page.locator('.playzone .solid_card[data-suit]:visible')
   await expect.poll(() => open.count()).toBe(52)
-  await page.locator('.navi_icons [data-action=menu]').click()
+  await page.locator('.tablemenu:visible').click()
   await page.getByText('Share', { exact: true }).click()
   await page.locator('.tempcanvas canvas').waitFor()
   expect([await open.count(), await page.locator('.auction.centered .call').allTextContents()]).toEqual([13, ['?']])

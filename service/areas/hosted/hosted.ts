@@ -9,6 +9,7 @@ import { readBody } from '../../http'
 import type { Service } from '../../service'
 import { libraryProcedures } from '../deals/library'
 import { answerAuth } from './auth'
+import { postProcedures } from './posts'
 import { Realtime } from './realtime'
 import { type HostedAnswer, type HostedRequest, refusal } from './request'
 import { HostedUsers } from './users'
@@ -34,6 +35,7 @@ const CLUBS: Row[] = [
 export class Hosted implements Area {
   private readonly users: HostedUsers
   private readonly library = libraryProcedures()
+  private readonly posts = postProcedures()
   private readonly realtime = new Realtime()
   private readonly clubs = new Map(CLUBS.map(club => [club.id, club]))
   private readonly files = new Map<string, { type: string; bytes: Buffer }>()
@@ -119,6 +121,7 @@ export class Hosted implements Area {
       return { id, display_name, first_name, last_name, search_content: display_name.toLowerCase(), ...known }
     }
     if (Object.hasOwn(this.library, name)) return { body: this.library[name]!(fields) }
+    if (name === 'publish_post' || name === 'post_get') return this.posts[name](fields)
     if (name === 'get_persons_by_ids') return { body: listOf(fields.p_ids).map(String).flatMap(rowOf) }
     if (name === 'report_missing_phrases') return { status: 204 }
     if (name !== 'search_person') return refusal(404, `Could not find the function ${name}`)

@@ -8,7 +8,6 @@ import { tableCards } from '../../cards/tricks/table-cards'
 import { checkAuth } from '../../core/me/sign-in'
 import { textOf } from '../../gate/read'
 import { setContent } from '../../lang/phrases'
-import { goLocation } from '../../runtime/history'
 import { icon } from '../../runtime/icons'
 import { construct, html } from '../../runtime/kit/elements'
 import { getTopBigWindow, toast } from '../../runtime/kit/windows'
@@ -220,6 +219,6 @@ class Preview {
     if (!id) return toast(markup`{Problem_notpublished}${failure && markup`: ${asWritten(failure)}`}`)
     toast(failure ? '{Problem_duplicate}' : markup`{Problem_published} ${asWritten(id)}`)
     this.scope.end()
-    goLocation(`p/${encodeURIComponent(id)}`)
+    void loadModule('mods/solo').then(tables => tables?.soloGo({ uuid: id }))
   }
 }

@@ -84,7 +84,8 @@ function feltOf(zone: HTMLElement): string {
 
 function isDrawn(node: Node): boolean {
   if (!(node instanceof Element)) return true
-  if (node.matches('script, style, noscript, iframe, frame, [src]')) return false
+  // The tray is put away, and a copy of it could not live without its table.
+  if (node.matches('script, style, noscript, iframe, frame, [src], ozu-tray')) return false
   const { display, backgroundImage } = getComputedStyle(node)
   return display !== 'none' && (node.closest('.solid_card') !== null || !/\.svg\b/.test(backgroundImage))
 }

@@ -54,8 +54,8 @@ function create(name: string) {
 
 async function fetchScript(name: string): Promise<string> {
   const base = coreParams().bridgeAPI
-  const answer = base && (await fetch(`${base}/memget/${encodeURIComponent(name)}`))
-  if (!answer || !answer.ok) throw new Error('no script')
+  const answer = base ? await fetch(`${base}/memget/${encodeURIComponent(name)}`) : undefined
+  if (!answer?.ok) throw new Error('no script')
   return answer.text()
 }
 

@@ -41,7 +41,7 @@ describe("the Master's shield", () => {
       lastdeal_mistakes: [{ card: 'ht', cardtricks: 5, tricks: 7 }, { card: 's<i>' }],
     })
     const html = analysisOf(status, last, 5)?.html
-    expect(html).toMatch(/Previousdeal.*Optimalresult.*<td>10♥.*>-2</s)
+    expect(html).toMatch(/Previousdeal.*Optimalresult.*<td>10❤.*>-2</s)
     expect(html).not.toContain('<I>')
     expect(analysisOf(undefined, last, 6)).toBeUndefined()
   })
@@ -73,9 +73,9 @@ describe('bidding practice', () => {
     }
     const ruler = new Ruler('drill', { clock, store, output, log() {} })
     ruler.goData(script)
-    const play = (move: string) => {
+    const play = async (move: string) => {
       ruler.move(move)
-      clock.advance(10_000)
+      await clock.advance(10_000)
     }
     return { clock, store, records, play }
   }
@@ -85,22 +85,22 @@ describe('bidding practice', () => {
     expect(['', 's1 p', 's1 p s2'].map(line => getNextBids(board, line))).toEqual([['s1'], ['h2', 's2'], ['x']])
   })
 
-  test('the user is held to the system, and a solved board counts no more', () => {
+  test('the user is held to the system, and a solved board counts no more', async () => {
     const { clock, store, records, play } = start(SCRIPT.replace('X P P P', 'P P P'))
     expect(JSON.parse(records.bigstate!).text).toBe("Partner's raise. {Deal} 1/2")
-    clock.advance(10_000)
+    await clock.advance(10_000)
     expect(JSON.parse(records.bidbox!)).toMatchObject({ only: 'h2,s2', first: 'n1', spec: '' })
-    play('bid n3')
+    await play('bid n3')
     expect([records.auction, records['2_hand']]).toEqual(['0s1,1p,', 'akq.jt9.876.5432'])
-    play('bid s2')
+    await play('bid s2')
     expect([records.bigstate, records.dialog]).toEqual(['OK. well bid', 'continuereplay'])
-    play('replay')
-    play('bid h2')
+    await play('replay')
+    await play('bid h2')
     expect([records.bigstate, records.dialog]).toEqual(['Торговля окончена', 'replay'])
     expect(store.json('drill_board_1')).toEqual({ attempts: 1, fails: 0, misses: 1, done: 1 })
-    play('continue')
-    play('bid n1')
-    play('continue')
+    await play('continue')
+    await play('bid n1')
+    await play('continue')
     expect([records.dialog, store.get('drill_board')]).toEqual(['completereplay', '2'])
   })
 
@@ -109,10 +109,10 @@ describe('bidding practice', () => {
     ['board s\nme s\n#1C P P P 1D', 'bid c1', 'Fork c1 p p p not found'],
     ['board s\nme s\n#1C\n.goto a\n#a\n.goto b\n#b\n.goto a', 'bid c1', 'Торговля окончена'],
     ['board n\nme s', 'bid c1', 'Торговля остановилась'],
-  ])('the script %j ends after "%s" with "%s"', (script, move, text) => {
+  ])('the script %j ends after "%s" with "%s"', async (script, move, text) => {
     const { clock, records, play } = start(script)
-    clock.advance(1000)
-    play(move)
+    await clock.advance(1000)
+    await play(move)
     expect([records.state, records.bigstate]).toEqual(['finished', text])
   })
 })
