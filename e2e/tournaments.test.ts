@@ -151,10 +151,10 @@ test('a substitution stays when the service takes it, and goes back when it refu
   const reserve = bar.locator('.reserve .player[draggable=true]')
   const [former, fresh] = [await seated(), await reserve.getAttribute('data-uin')]
   await house.service({ reply: { type: 'event', replies: [{ ok: false, error: 'Too late' }] } })
-  await reserve.dragTo(bar.locator('[data-place="1"]'))
+  await reserve.dragTo(bar.locator('[data-place="1"]'), { steps: 8 })
   await toast(page, 'Too late')
   expect(await seated()).toBe(former)
-  await reserve.dragTo(bar.locator('[data-place="1"]'))
+  await reserve.dragTo(bar.locator('[data-place="1"]'), { steps: 8 })
   await page.locator(`.myteam [data-place="1"] [data-uin="${fresh}"]`).waitFor()
 })
 
