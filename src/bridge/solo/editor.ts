@@ -5,8 +5,8 @@ import type { Card } from '../../cards/deck/card'
 import { Cardholder } from '../../cards/holder/cardholder'
 import { tableCards } from '../../cards/tricks/table-cards'
 import { recordOf } from '../../gate/read'
-import { callFeature } from '../../runtime/actions/features'
 import { construct, html, makeVisible } from '../../runtime/kit/elements'
+import { loadModule } from '../../runtime/modules/loader'
 import { Layouts } from './layouts'
 import type { Solo } from './solo'
 import { fieldText } from './start-data'
@@ -23,7 +23,8 @@ export class Editor {
 
   start(): void {
     const { deal, play, frames } = this.solo
-    if (this.isEditing || !deal.hasKnownCards) return void (this.isEditing || this.newBoard())
+    if (this.isEditing) return
+    if (!deal.hasKnownCards) return void this.newBoard()
     this.isEditing = true
     play.reinit()
     frames.set({ arrows: '', bidbox: '' })
@@ -42,16 +43,15 @@ export class Editor {
     const { solo } = this
     if (this.isChoosing) return
     this.isChoosing = true
-    const answer = await callFeature('mods/selectboards', 'open', { solo }).finally(() => (this.isChoosing = false))
+    const asking = loadModule('mods/selectboards').then(sources => sources?.open({ solo }))
+    const answer = await asking.finally(() => (this.isChoosing = false))
     // The window may have shown a pasted deal on the table.
     solo.deal.sendHands()
     if (answer === 'edit') {
-      this.isEditing = true
-      await solo.sources.begin({ payload: {}, source: 'manual' })
+      await solo.sources.begin({ payload: {}, source: 'manual' }, true)
       return
     }
     const text = fieldText(recordOf(answer), 'data')
-    if (text) this.end()
     if (text && (await solo.sources.import(text, { source: 'manual' }))) return
     if (solo.deal.hasKnownCards || this.isEditing) return
     if (text) await this.newBoard()

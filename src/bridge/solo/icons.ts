@@ -43,6 +43,8 @@ export class Icons {
     if (event) void makeVisible(this.dealNumber, false)
     if (event) event.checkIcons(this.solo)
     else this.showBoardArrows()
+    void makeVisible(this.score, event && this.score.textContent)
+    void makeVisible(this.dealNumber, this.solo.boards.length > 1)
   }
 
   private showBoardArrows(): void {
@@ -50,8 +52,6 @@ export class Icons {
     const { prev, next } = recordOf(optionOf(initData, 'navigation'))
     void makeVisible(this.prevBoard, Boolean(prev) || boardIndex > 0)
     void makeVisible(this.nextBoard, Boolean(next) || boardIndex + 1 < boards.length)
-    void makeVisible(this.dealNumber, boards.length > 1)
-    void makeVisible(this.score, false)
     this.dealNumber.textContent = `${boardIndex + 1} / ${boards.length}`
   }
 }

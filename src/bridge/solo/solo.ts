@@ -89,7 +89,6 @@ export class Solo implements SoloDriver {
   // ---- Starting
 
   open(data: unknown): void {
-    this.editor.end()
     this.sources.open(data).catch(failure => reportFailure(failure, `solo: ${this.id}`))
   }
 
@@ -246,14 +245,15 @@ export class Solo implements SoloDriver {
     return (await startStore.get(this.id))?.data
   }
 
-  private localStore(): void {
-    if (!this.event) void startStore.put({ data: this.initData }, this.id)
+  localStore(data = this.initData): void {
+    if (!data.payload.myEvent) void startStore.put({ data }, this.id)
   }
 
   /** The edited cards become the board, for a replay and for the next visit. */
   keepEditedDeal(): void {
     const { p: _p, _p: _played, move: _move, variants: _variants, location: _location, ...kept } = this.deal.board
-    const board = { ...kept, hands: this.deal.layouts.own.startPBN.replaceAll(' ', ',') }
+    const { own } = this.deal.layouts
+    const board = { ...kept, hands: own.knownHands > 0 ? own.startPBN.split(' ') : [], PBN: undefined, n: '', e: '', s: '', w: '' }
     this.boards = this.boards.with(this.boardIndex, board)
     const payload = this.boards.length > 1 ? { ...this.initData.payload, boards: this.boards } : board
     this.initData = { ...this.initData, payload, location: '' }
@@ -267,7 +267,7 @@ export class Solo implements SoloDriver {
     if (!game) return
     // During the play the plates carry the contract and the tricks.
     const isNameless = this.play.phase !== 'playing' && (this.ispuzzle || !this.deal.players.some(Boolean))
-    if (game.seats.noNames !== isNameless) game.seats.setNoNames(isNameless)
+    game.seats.setNoNames(isNameless)
     this.icons.refresh(game)
     this.frames.set({ undo: getUndo === true ? '*' : getUndo ? { button: getUndo } : '' })
     this.progress.keepState(this.deal)

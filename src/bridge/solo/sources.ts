@@ -4,15 +4,14 @@ import { log } from '../../base/log'
 import { stored } from '../../base/storage'
 import { API } from '../../core/commands/api'
 import { supabaseReady } from '../../gate/hosted'
-import { numberOf, recordOf } from '../../gate/read'
+import { listOf, numberOf, recordOf } from '../../gate/read'
 import { toast } from '../../runtime/kit/toast'
 import { loadModule } from '../../runtime/modules/loader'
 import { _bigSpinner, dropWaitingSpinners } from '../../runtime/waiting'
-import { eventOfFile } from '../event/from-pbn'
 import type { SoloEvent } from './neighbours'
 import type { Seria } from './series'
 import type { Solo } from './solo'
-import { type Fields, fieldText, withAliases } from './start-data'
+import { boardsOf, type Fields, fieldText, fromURLformat, isUnreadable, readStartData, withAliases } from './start-data'
 
 /** Numbers below it are series. */
 const FIRST_PUZZLE = 50_000
@@ -21,6 +20,9 @@ const HOSTED_PATIENCE = 15_000
 interface HostedProcedures {
   rpc(name: string, args: object): PromiseLike<{ data: unknown; error: unknown }>
 }
+
+/** Beside the hands a query of our own may name the user's seat, the play and a puzzle's texts. */
+const fromQuery = (query: string): Fields => ({ ...Object.fromEntries(new URLSearchParams(query)), ...fromURLformat(query) })
 
 /** Where a table's deals come from: series and puzzles by number, stored posts, PBN texts, events. */
 export class Sources {
@@ -50,28 +52,38 @@ export class Sources {
   }
 
   /** Starts the table with a deal that is no numbered puzzle. */
-  begin(data: unknown): Promise<void> {
+  async begin(data: unknown, inEditor = false): Promise<boolean> {
+    const { solo } = this
+    const start = readStartData(data)
+    const boards = boardsOf(start)
+    if (boards.every(isUnreadable)) {
+      toast('{Dealunreadable}', 'long')
+      return false
+    }
     this.requests++
     this.seria = this.puzzle = undefined
-    return this.solo.init(data)
+    solo.editor.end()
+    // Before the deal: an empty one would else ask for a new deal again.
+    solo.editor.isEditing = inEditor
+    const events = boards.some(({ protocols }) => listOf(protocols).length > 0) && (await loadModule('mods/event'))
+    if (events) {
+      solo.localStore(start)
+      this.initEvent(new events.Event(start.payload))
+    } else await solo.init(start)
+    return true
   }
 
-  /** Reads PBN or plain hands. A text without a deal leaves the table as it is. */
+  /** Reads PBN, plain hands or a hand-viewer link. A text without a deal leaves the table as it is. */
   async import(text: string, options: Fields = {}): Promise<boolean> {
+    if (/^\s*https?:\/\/\S+\s*$/.test(text)) return this.begin({ ...options, payload: fromQuery(text.trim().replace(/^[^?]*|#.*/g, '')) })
     const read = recordOf((await loadModule('mods/parser'))?.parser(text))
     const hasDeal = Array.isArray(read.boards) ? read.boards.length > 0 : Object.keys(read).length > 0
     const { pbn: _, ...others } = options
-    const event = Array.isArray(read.boards) && eventOfFile(read.boards)
-    const viewer = event && (await loadModule('mods/event'))
-    if (event && viewer) this.initEvent(new viewer.Event(event))
-    else if (hasDeal) await this.begin({ ...others, payload: read })
-    else toast('{Dealunreadable}', 'long')
-    return hasDeal
+    if (!hasDeal) toast('{Dealunreadable}', 'long')
+    return hasDeal && this.begin({ ...others, payload: read })
   }
 
   initEvent(event: SoloEvent): void {
-    this.requests++
-    this.seria = this.puzzle = undefined
     this.solo.event = event
     event.setSolo(this.solo)
     event.goto(1)
@@ -107,12 +119,11 @@ export class Sources {
       toast('{Puzzlenotloaded}')
       return this.solo.shelf.showOffers()
     }
+    this.solo.editor.end()
     this.seria = seria
     this.puzzle = id
     seria?.setQuestion(id)
-    // Beside the hands the body may name the user's seat, the goal and the texts, as a shared link does.
-    const handviewer = body.trim().replace(/\s+/g, '&')
-    await this.solo.init({ ...Object.fromEntries(new URLSearchParams(handviewer)), handviewer })
+    await this.solo.init(fromQuery(body.trim().replace(/\s+/g, '&')))
   }
 
   private async openSeria(id: number): Promise<void> {

@@ -1,4 +1,4 @@
-import { boardVulnerability, SEATS } from '../../cards/deal/cards'
+import { boardVulnerability, readHand, SEATS } from '../../cards/deal/cards'
 import { listOf, numberOf, recordOf, textOf } from '../../gate/read'
 
 /** A board as it came from a link, a file or the service: nothing in it is trusted. */
@@ -92,6 +92,12 @@ export function handsOf(board: Fields): string[] {
       fieldText(recordOf(playerOf(board, seat)), 'cards'),
   )
   return hands.slice(0, hands.findLastIndex(Boolean) + 1)
+}
+
+/** The board was to bring hands, and there is no card in them. */
+export function isUnreadable(board: Fields): boolean {
+  const hands = handsOf(board)
+  return hands.length > 0 && hands.every(hand => readHand(hand).cards.length === 0)
 }
 
 /** "<user id>:<name>", ":<name>" or "". Commas part the seats in the table's record, so a name has none. */

@@ -1,0 +1,209 @@
+import { describe, expect, test } from 'vitest'
+import { Frames } from './frames'
+import { isSameDeal, restorePosition } from './progress'
+import { newDealFrame } from './setup'
+import { problemView, queryOf, shareParameters } from './share'
+import { boardsOf, dealerOf, isUnreadable, readStartData, seatStringOf, vulnerabilityOf } from './start-data'
+import { type Area, swapMarked } from './swap'
+import { TestSolo } from './table.fixture'
+import { bestCards } from './votes'
+
+const FULL = 'n=65.a72.a8762.k63 e=982.t864.k5.qt74 s=a74.kq3.qjt9.a52 w=kqjt3.j95.43.j98 d=s'
+const FINESSE = 'n=aq.2.. e=54.3.. s=32.a.. w=kj.4.. contract=n declarer=s leader=s'
+const PREF = 'g=pref n=ak... e=87... s=q.7.. c=0s6 lead=1'
+
+function started(...given: ConstructorParameters<typeof TestSolo>): TestSolo {
+  const solo = new TestSolo(...given)
+  solo.startPhase()
+  return solo
+}
+
+test('no text from outside begins a line of its own, and the topic is announced once a connection', () => {
+  const fed: string[] = []
+  let reopen = () => {}
+  const on = (_: string, listener: (value: never) => void) => {
+    reopen = listener as () => void
+    return () => {}
+  }
+  const frames = new Frames('a.b\nAUTH', { feed: text => void fed.push(text), on, dropLocal() {} })
+  const topic = '_solo_a-46b-10AUTH'
+  frames.set({ players: ':a\nSET user_7.name x\n.state x', title: undefined })
+  frames.send('  .tricks 1,0 \n\nAUTH {}\nSET user_7.name x')
+  reopen()
+  frames.mute()
+  frames.send('.state lost')
+  frames.unmute()
+  frames.send('.state')
+  expect(fed.join('').trim().split('\n')).toEqual([
+    `STATUS ${topic} SUBSCRIBED`,
+    `SET ${topic}.players :a SET user_7.name x .state x`,
+    `SET ${topic}.tricks 1,0`,
+    `STATUS ${topic} SUBSCRIBED`,
+    `SET ${topic}.state`,
+  ])
+})
+
+describe('a board', () => {
+  test.each([
+    [{ b: 5 }, 0, '02'],
+    [{ boardno: '16' }, 3, '13'],
+    [{ b: 4, d: 'e', v: '-' }, 1, ''],
+    [{ d: 'nobody', v: 'Both' }, 0, '0123'],
+    [{ v: 'xyz' }, 0, 'xyz'],
+    ['b=2&amp;d=w&amp;v=e', 3, '13'],
+  ])('%j has its dealer and vulnerability', (data, dealer, vulnerable) => {
+    const { payload } = readStartData(data)
+    expect([dealerOf(payload), vulnerabilityOf(payload, true)]).toEqual([dealer, vulnerable])
+  })
+
+  test('names keep their seats, an event shows the board that it hands over, and prose is no deal', () => {
+    const board = { players: ['Smith, John', { id: 7, name: 'Ann' }], wn: 'Bo' }
+    expect([0, 1, 2, 3].map(seat => seatStringOf(board, seat))).toEqual([':Smith John', '7:Ann', '', ':Bo'])
+    expect(boardsOf(readStartData({ no: 2, boards: [{ no: 1 }], myEvent: {} }))).toMatchObject([{ no: 2 }])
+    expect([{ n: 'hello' }, { n: 'sa' }, {}].map(isUnreadable)).toEqual([true, false, false])
+  })
+
+  test.each([
+    ['mode=puzzle', 'view', [], '0123'],
+    ['me=n', 'puzzle', [0, 2], '02'],
+    ['me=e', 'puzzle', [1], '1'],
+    ['me=s mode=view hidden=e3', 'view', [], '02'],
+  ])('with %s opens as %s', (more, mode, playfor, open) => {
+    const { deal } = new TestSolo(`${FULL} a=1np3nppp ${more}`)
+    expect([deal.mode, deal.playfor, deal.seats.filter(seat => deal.isOpened(seat)).join('')]).toEqual([mode, playfor, open])
+    expect(newDealFrame(deal, { title: '', location: '' })['1_hand']).toBe(open.includes('1') ? '982.t864.k5.qt74' : '13')
+  })
+
+  test('of preferans passes over the seat that sits out', () => {
+    const { deal } = new TestSolo('g=pref n=ak... e=87... s=q.7.. w=..87. lead=2')
+    expect([deal.prefDummy, deal.nextMover(0), deal.ddsPBN()]).toEqual([1, 2, 'N:ak... ... q.7.. ..87.'])
+  })
+})
+
+describe('in the viewer', () => {
+  test('the deal is bid, a doubled contract is written with stars, and an undo reopens the auction', () => {
+    const solo = started(FULL)
+    const { play, deal } = solo
+    play.setAuction()
+    for (const call of ['n1', 'double', 'pass', 'pass', 'pass']) play.makeBid(call)
+    expect([solo.last('contract'), solo.last('state'), solo.last('bidbox'), deal.next]).toEqual(['2n1*', 'playing', '', 3])
+    play.makeBid('s2')
+    play.undo()
+    expect([solo.last('contract'), solo.last('auction_b'), solo.last('arrows')]).toEqual(['', 's1ndpp', '2'])
+    expect(solo.last('bidbox')).toContain('pass,redouble')
+  })
+
+  test('cards carry their worth, wrong ones are refused, and a finished deal asks no solver', async () => {
+    const solo = started(FINESSE)
+    await solo.playCards('s2 sj h2 sk')
+    expect(solo.deal.trick.history_str).toBe('s2sj')
+    expect(JSON.parse(solo.last('ddnextplay')!)).toMatchObject({ next: 0, inhand: 3, declarerplays: true })
+    solo.play.tryCard('sa')
+    expect(solo.last('ddnextplay')).toBe('{"next":1,"prognosis":"-1"}')
+    await solo.playCards('s4 sq s5 s3 sk h4 h2 h3 ha')
+    expect([solo.last('tricks'), solo.last('ddnextplay'), solo.last('arrows')]).toEqual(['2,1,0,0', '{"prognosis":"-1"}', ''])
+    solo.play.undo()
+    expect([solo.last('tricks'), solo.last('2_hand'), solo.deal.next]).toEqual(['1,1,0,0', '.a..', 2])
+  })
+
+  test('the table of tricks gives the first prognosis, and a failure leaves no spinner', async () => {
+    const solo = started(`${FULL} c=3n declarer=s`, { solve: async () => ({ N: { S: 10 } }) })
+    await solo.robots.ddTable()
+    expect(solo.last('ddprognosis')).toBe('{"prognosis":"+1"}')
+    const failing = started(FULL, { solve: () => Promise.reject(new Error('broken')) })
+    await failing.robots.ddTable()
+    expect(failing.last('ddsolution')).toBe('')
+  })
+
+  test('preferans is analysed by its own solver', async () => {
+    const solo = started(PREF)
+    await solo.wait(1)
+    expect(JSON.parse(solo.last('ddnextplay')!)).toMatchObject({ next: 1, plays: [{ score: 0 }] })
+  })
+
+  test('a stored position and a shared link bring the play back', async () => {
+    const solo = started(`${FULL} v=e`, { solve: () => new Promise(() => {}) })
+    solo.deal.contract.parse('2n3x')
+    solo.play.startContract()
+    await solo.playCards('sk s5 s2 sa dq')
+    const state = solo.progress.record.state!
+    const { deal } = new TestSolo(`${FULL} v=e`)
+    expect([deal, new TestSolo(`${FULL} a=1np3nppp`).deal].map(each => isSameDeal(each, state))).toEqual([true, false])
+    restorePosition(deal, state)
+    const linked = new TestSolo(queryOf(shareParameters(solo.deal, {}))).deal
+    for (const each of [deal, linked]) {
+      expect([each.ddsPBN(), each.contract.str, each.next, each.vulnerable]).toEqual([solo.deal.ddsPBN(), '2n3x', 3, '13'])
+    }
+    expect(problemView(deal)).toEqual({ onehand: 3, opened: [0] })
+    deal.setOpened(1, false)
+    expect([{}, { mode: 'puzzle' }].map(options => shareParameters(deal, options).e)).toEqual(['12', '?982.t864.k5.qt74'])
+  })
+})
+
+describe('in a puzzle', () => {
+  test.each([
+    ['s2 sq sa s3', 'win', 'continuereplay'],
+    ['s2 sa sq s3', 'lose', 'replay'],
+  ])('the play %s ends in a %s', async (cards, result, dialog) => {
+    const solo = started(`${FINESSE} me=s strategy=play%20w:sj`)
+    solo.hasSequel = true
+    await solo.playCards(cards)
+    expect([solo.puzzle.result, solo.last('dialog'), solo.play.canUndo]).toEqual([result, dialog, false])
+  })
+
+  test('the play waits for the auction to be read, the dummy opens before the lead, and the given lead stays', async () => {
+    const solo = new TestSolo(`${FULL} a=1np3nppp p=sk me=s`)
+    solo.puzzle.start(true)
+    await solo.clock.advance(2999)
+    expect(solo.play.phase).toBeUndefined()
+    await solo.wait()
+    expect(solo.lines.indexOf('.0_hand 65.a72.a8762.k63')).toBeLessThan(solo.lines.indexOf('.cardmove 3sk'))
+    expect(solo.play.canUndo).toBe(false)
+    await solo.playCards('s5')
+    solo.play.undo()
+    expect([solo.deal.trick.history_str, solo.deal.next]).toEqual(['sk', 0])
+  })
+
+  test('a robot card is dropped when its turn was taken back', async () => {
+    const solo = started(`${FINESSE} me=s`)
+    solo.play.tryCard('ha')
+    await new Promise(resolve => setImmediate(resolve))
+    solo.play.undo()
+    await solo.wait()
+    expect(solo.deal.trick.history_str).toBe('')
+  })
+
+  test('a variant fails with a card that it lacks, and comes back with the undo', () => {
+    const solo = started(`${FINESSE} variants=N:*%2Bk4.3..%2B*%2Bj5.4..`)
+    for (const card of ['s2', 'sk']) solo.play.tryCard(card)
+    expect(solo.deal.layouts.live).toHaveLength(1)
+    solo.play.undo()
+    expect(solo.deal.layouts.live.map(layout => layout.hands[3]?.PBN)).toEqual(['kj.4..', 'j5.4..'])
+  })
+
+  test('robots choose what is best in most layouts, and spare the suits that differ', () => {
+    const play = (card: string, score: number) => ({ suit: card[0]!, rank: card[1]!, equals: [...card.slice(2)], score })
+    const answers = [{ plays: [play('SKQ', 2), play('H2', 2), play('C2', 2)] }, { plays: [play('SK', 2), play('H2', 2), play('C2', 1)] }]
+    expect(bestCards(answers, new Set())).toEqual(['sk', 'h2'])
+    expect(bestCards(answers, new Set('s'))).toEqual(['h2'])
+    expect(bestCards([{ ...answers[1]!, misere: true }], new Set())).toEqual(['c2'])
+  })
+
+  test('the first call answers a one-move question', () => {
+    const solo = started('s=aq5.kj4.kq72.j83 d=s me=s marks=1s:10')
+    solo.play.makeBid('s1')
+    expect(JSON.parse(solo.last('lastgame')!).grades).toEqual({ all: '1s:10', value: '1s' })
+    expect([solo.last('state'), solo.progress.record.status]).toEqual(['finished', '100%'])
+  })
+})
+
+test.each<[Record<string, Area>, Area, string]>([
+  [{ sa: 0, sk: 0, h2: 'spare' }, 0, 'sa:spare sk:spare h2:0'],
+  [{ sa: 0 }, 2, 'sa:2'],
+  [{ sa: 0 }, 0, ''],
+  [{ sa: 0, sk: 1 }, 2, ''],
+  [{ sa: 0, sk: 1, h2: 2 }, 2, ''],
+])('the editor moves the marked cards %j at a click on %s', (marked, clicked, moved) => {
+  const shifts = swapMarked(new Map(Object.entries(marked)), clicked)
+  expect(shifts.map(({ card, to }) => `${card}:${to}`).join(' ')).toBe(moved)
+})
