@@ -14,6 +14,7 @@ import { bench as poker } from './poker'
 import { bench as preferans } from './preferans'
 import { bench as simulation } from './simulation'
 import { bench as size } from './size'
+import { bench as solo } from './solo'
 import { bench as standings } from './standings'
 import { bench as table } from './table'
 
@@ -33,6 +34,7 @@ export async function bench(): Promise<string[]> {
     table,
     cards,
     board,
+    solo,
     dds,
     simulation,
     poker,

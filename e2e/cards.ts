@@ -30,3 +30,15 @@ export async function playCard(page: Page): Promise<void> {
   if (await card.count()) await card.click({ position: { x: 8, y: 16 } })
   else await page.locator('.specialmove.visible').click()
 }
+
+/** Waits for a card among those that the selector names, and clicks its index. */
+export async function clickCard(page: Page, code: string, selector = '[data-owner]'): Promise<void> {
+  const found = await page.waitForFunction(
+    ([code, selector]) =>
+      [...document.querySelectorAll<HTMLElement & { str: string }>(`.solid_card:is(${selector})`)].find(
+        card => card.str === code,
+      ),
+    [code, selector],
+  )
+  await found.asElement()?.click({ position: { x: 8, y: 16 } })
+}

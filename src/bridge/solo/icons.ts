@@ -3,7 +3,7 @@ import { tableCards } from '../../cards/tricks/table-cards'
 import { recordOf } from '../../gate/read'
 import { setContent } from '../../lang/phrases'
 import { icon } from '../../runtime/icons'
-import { html, makeVisible } from '../../runtime/kit/elements'
+import { construct, html, makeVisible } from '../../runtime/kit/elements'
 import type { Game } from '../../table/game'
 import type { Solo } from './solo'
 import { optionOf } from './start-data'
@@ -25,9 +25,15 @@ export class Icons {
 
   constructor(private readonly solo: Solo) {}
 
-  install({ areas }: Game): void {
+  install({ areas, watcher }: Game): void {
     const { prevBoard, dealNumber, pbn, nextBoard, score, edit, layouts } = this
-    for (const element of [prevBoard, dealNumber, pbn, nextBoard, score, edit, layouts]) areas.addActivityIcon(element)
+    const boards = construct('.boardtools')
+    boards.append(prevBoard, dealNumber, nextBoard, score)
+    // Beside the right panel the tools stand in a corner of the felt, which has no room for these.
+    const place = () => (areas.panelServed ? areas.naviIcons.before(boards) : areas.littleIcons.prepend(boards))
+    place()
+    watcher.watch('widebar', place)
+    for (const element of [pbn, edit, layouts]) areas.addActivityIcon(element)
   }
 
   refresh(game: Game): void {
@@ -39,8 +45,7 @@ export class Icons {
     void makeVisible(this.pbn, deal.ispuzzle && mayEdit)
     void makeVisible(this.layouts, live > 1 && !this.solo.isSolving)
     if (live > 1) setContent(this.layouts, markup`${icon('camera')}${live}`)
-    game?.areas.playArea.toggleAttribute('data-owncompass', event !== undefined)
-    if (event) void makeVisible(this.dealNumber, false)
+    game.areas.playArea.toggleAttribute('data-owncompass', event !== undefined)
     if (event) event.checkIcons(this.solo)
     else this.showBoardArrows()
     void makeVisible(this.score, event && this.score.textContent)

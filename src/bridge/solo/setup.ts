@@ -1,6 +1,7 @@
 import { Cardlayout } from '../../cards/deal/cardlayout'
 import { cardCodes } from '../../cards/deal/cards'
 import { listOf, numberOf, textOf } from '../../gate/read'
+import { localizePlain } from '../../lang/phrases'
 import { Strategy } from '../strategy'
 import { Deal, FULL_HAND, type Mode } from './deal'
 import type { Frames, Records } from './frames'
@@ -17,6 +18,8 @@ import {
 } from './start-data'
 
 const MODES: readonly Mode[] = ['view', 'puzzle', 'move', 'build']
+/** A seat without a player goes by the name of its side. */
+const SIDES = ['{North}', '{East}', '{South}', '{West}']
 /** Vulnerability belongs to deals of a full pack. */
 const FULL_DEAL = 10
 
@@ -101,7 +104,7 @@ export function newDealFrame(deal: Deal, { title, location }: { title: string; l
   const vuln = deal.startCards >= FULL_DEAL ? deal.vulnerable : undefined
   return {
     game: { type: game, group: 'cards', sides: maxplayers, title, solo: isviewer, manage: '*', location },
-    players: deal.players.join(','),
+    players: deal.players.map((player, seat) => player || `:${localizePlain(SIDES[seat] ?? '')}`).join(','),
     event: 'newdeal',
     ...Object.fromEntries(cleared.map(name => [name, ''])),
     ...deal.handRecords(),

@@ -3,6 +3,7 @@ import { env } from '../../base/env'
 import { log, reportFailure } from '../../base/log'
 import type { MarkupPart } from '../../base/markup'
 import { Scope } from '../../base/scope'
+import { zidir } from '../../base/zidir'
 import { recordOf } from '../../gate/read'
 import { isMe } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
@@ -16,7 +17,7 @@ import { Vgame } from '../../table/vgame'
 import { writePBN } from '../pbn/export'
 import { zidir } from '../zidir'
 import { Actions } from './actions'
-import type { Deal } from './deal'
+import { type Deal, FULL_HAND } from './deal'
 import { Editor } from './editor'
 import { Frames } from './frames'
 import { Icons } from './icons'
@@ -309,7 +310,8 @@ export class Solo implements SoloDriver {
     return this.deal.myplace
   }
   get startCards(): number {
-    return this.deal.startCards
+    // The cards must not change their size with every edit.
+    return this.editor.isEditing ? FULL_HAND : this.deal.startCards
   }
   get ispuzzle(): boolean {
     return this.deal.ispuzzle

@@ -4,10 +4,11 @@ import { log } from '../../base/log'
 import { stored } from '../../base/storage'
 import { API } from '../../core/commands/api'
 import { supabaseReady } from '../../gate/hosted'
-import { listOf, numberOf, recordOf } from '../../gate/read'
+import { numberOf, recordOf } from '../../gate/read'
 import { toast } from '../../runtime/kit/toast'
 import { loadModule } from '../../runtime/modules/loader'
 import { _bigSpinner, dropWaitingSpinners } from '../../runtime/waiting'
+import { eventOfFile } from '../event/from-pbn'
 import type { SoloEvent } from './neighbours'
 import type { Seria } from './series'
 import type { Solo } from './solo'
@@ -55,8 +56,7 @@ export class Sources {
   async begin(data: unknown, inEditor = false): Promise<boolean> {
     const { solo } = this
     const start = readStartData(data)
-    const boards = boardsOf(start)
-    if (boards.every(isUnreadable)) {
+    if (boardsOf(start).every(isUnreadable)) {
       toast('{Dealunreadable}', 'long')
       return false
     }
@@ -65,10 +65,11 @@ export class Sources {
     solo.editor.end()
     // Before the deal: an empty one would else ask for a new deal again.
     solo.editor.isEditing = inEditor
-    const events = boards.some(({ protocols }) => listOf(protocols).length > 0) && (await loadModule('mods/event'))
-    if (events) {
+    const event = Array.isArray(start.payload.boards) && eventOfFile(start.payload.boards)
+    const viewer = event && (await loadModule('mods/event'))
+    if (event && viewer) {
       solo.localStore(start)
-      this.initEvent(new events.Event(start.payload))
+      this.initEvent(new viewer.Event(event))
     } else await solo.init(start)
     return true
   }
@@ -84,6 +85,8 @@ export class Sources {
   }
 
   initEvent(event: SoloEvent): void {
+    this.requests++
+    this.seria = this.puzzle = undefined
     this.solo.event = event
     event.setSolo(this.solo)
     event.goto(1)

@@ -1,0 +1,108 @@
+import type { Page } from 'playwright-core'
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { cardsIn, clickCard, OFFERED, playCard } from './cards'
+import { type House, openHouse } from './harness'
+
+let house: House
+beforeAll(async () => {
+  house = await openHouse()
+})
+afterEach(async () => expect([...house.errors.splice(0), ...(await house.service()).faults]).toEqual([]))
+afterAll(() => house.close())
+
+const PATIENCE = { timeout: 20_000 }
+const LINK = '/?n=t98.akq.a53.kq42&e=765.j76.qjt.jt98&s=akqj2.t98.k42.a3&b=5&nn=a%0ASET%20user_7.name%20x'
+const hand = (page: Page, seat: number) => cardsIn(page, `[data-owner="${seat}"]`)
+const trick = (page: Page) => cardsIn(page, '[data-owner$=move]:not([data-owner*=li])')
+
+async function choose(page: Page, action: string): Promise<void> {
+  await page.locator('.tablemenu').click()
+  await page.locator(`[data-gameaction=${action}]`).click()
+}
+
+/** The table writes what it keeps a moment after the last change. */
+const kept = (page: Page, store: string, id: string) =>
+  page.evaluate(
+    ([store, id]) =>
+      new Promise<string>(resolve => {
+        const opening = indexedDB.open('zidir')
+        opening.onsuccess = () => {
+          const read = opening.result.transaction(store).objectStore(store).get(id)
+          read.onsuccess = () => resolve(JSON.stringify(read.result ?? ''))
+        }
+      }),
+    [store, id] as const,
+  )
+
+test('a link is analysed and played without a word to the service, and a reload finds the position', async () => {
+  const page = await house.visit('/')
+  const sent: string[] = []
+  page.on('websocket', socket => socket.on('framesent', ({ payload }) => sent.push(String(payload))))
+  await page.goto(house.address + LINK)
+  await page.locator('.ddicon').click()
+  await page.locator('[data-action=dd_2S7]').click()
+  await page.locator('[data-solution][data-ddstricks="="]').first().waitFor()
+  await house.service({ drop: true })
+  for (const card of ['h2', 'ha', 'h6', 'h8', 'st', 's5']) await clickCard(page, card, OFFERED)
+  await expect.poll(() => trick(page), PATIENCE).toEqual(['0move:st', '1move:s5'])
+  await page.locator('.undo').click()
+  await expect.poll(() => kept(page, 'progress', 'viewer'), PATIENCE).toContain('"h2hah6h8st"')
+
+  await page.reload()
+  await expect.poll(() => trick(page), PATIENCE).toEqual(['0move:st'])
+  await expect.poll(() => cardsIn(page, OFFERED), PATIENCE).toEqual(['1:s5', '1:s6', '1:s7'])
+  await choose(page, 'export')
+  expect(await page.locator('.pbndata').inputValue()).toContain('H2 HA H6 H8')
+  expect(sent.filter(line => /SUB.*_solo|type=move|item=_solo/.test(line))).toEqual([])
+  await page.close()
+})
+
+test('the bridge room leads to a series, whose solved puzzle stays solved', async () => {
+  const page = await house.visit('/bridge')
+  await page.getByText('Puzzles').click()
+  await page.locator('.seria', { hasText: 'Your call' }).click()
+  await page.locator('.speaker button').click()
+  await page.locator('.bidbox button[data-code=n1]').click()
+  expect(await page.locator('.grades .chosen').textContent()).toBe('10')
+  await page.getByRole('button', { name: 'Continue' }).click()
+  await expect.poll(() => hand(page, 2), PATIENCE).toContain('2:s8')
+  await page.reload()
+  await expect.poll(() => hand(page, 2), PATIENCE).toContain('2:s8')
+  expect(await page.locator('.scorebadge').textContent()).toContain('1/2')
+  await page.close()
+})
+
+test('robots defend an ending, which is lost and can be replayed', async () => {
+  const page = await house.visit('/?n=aq...&e=k4...&s=32...&w=65...&contract=n&declarer=s&leader=s&me=s')
+  await playCard(page)
+  await clickCard(page, 'sq', OFFERED)
+  await page.getByRole('button', { name: 'Replay' }).click()
+  await expect.poll(() => hand(page, 0), PATIENCE).toEqual(['0:sa', '0:sq'])
+  await page.close()
+})
+
+test('a deal is built card by card and kept; a text without a deal leaves it as it is', async () => {
+  const page = await house.visit('/bridge')
+  await page.getByText('Analysis').click()
+  await page.locator('#newboardform [data-closeselect=edit]').click()
+  for (const card of ['sa', 'h2']) await clickCard(page, card)
+  await page.locator('[data-cardholderid="0"]').click()
+  await expect.poll(() => hand(page, 0), PATIENCE).toEqual(['0:h2', '0:sa'])
+  await clickCard(page, 'h2', '[data-owner="0"]')
+  await page.locator('[data-cardholderid="2"]').click()
+  await page.locator('[data-action=edit]').click()
+  await expect.poll(() => kept(page, 'solo', 'analysis'), PATIENCE).toContain('["a...","...",".2..","..."]')
+
+  await page.reload()
+  await choose(page, 'newboard')
+  await page.locator('#newboardform textarea').fill('not a deal')
+  await page.locator('#newboardform [data-closeselect=ok]').click()
+  await expect.poll(async () => [await hand(page, 0), await hand(page, 2)], PATIENCE).toEqual([['0:sa'], ['2:h2']])
+
+  await choose(page, 'newboard')
+  await page.locator('#newboardform textarea').fill('[Board "1"]\n[Deal "N:K... Q... J... T..."]\n\n[Board "2"]\n[Deal "N:9... 8... 7... 6..."]')
+  await page.locator('#newboardform [data-closeselect=ok]').click()
+  await page.locator('[data-action=nextboard]').click()
+  await expect.poll(() => hand(page, 0), PATIENCE).toEqual(['0:s9'])
+  await page.close()
+})
