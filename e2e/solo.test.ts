@@ -100,7 +100,9 @@ test('a deal is built card by card and kept; a text without a deal leaves it as 
   await expect.poll(async () => [await hand(page, 0), await hand(page, 2)], PATIENCE).toEqual([['0:sa'], ['2:h2']])
 
   await choose(page, 'newboard')
-  await page.locator('#newboardform textarea').fill('[Board "1"]\n[Deal "N:K... Q... J... T..."]\n\n[Board "2"]\n[Deal "N:9... 8... 7... 6..."]')
+  await page
+    .locator('#newboardform textarea')
+    .fill('[Board "1"]\n[Deal "N:K... Q... J... T..."]\n\n[Board "2"]\n[Deal "N:9... 8... 7... 6..."]')
   await page.locator('#newboardform [data-closeselect=ok]').click()
   await page.locator('[data-action=nextboard]').click()
   await expect.poll(() => hand(page, 0), PATIENCE).toEqual(['0:s9'])

@@ -103,7 +103,16 @@ export function newDealFrame(deal: Deal, { title, location }: { title: string; l
   const number = boardNumberOf(board) || undefined
   const vuln = deal.startCards >= FULL_DEAL ? deal.vulnerable : undefined
   return {
-    game: { type: game, group: 'cards', sides: maxplayers, title, solo: isviewer, manage: '*', location },
+    game: {
+      type: game,
+      group: 'cards',
+      sides: maxplayers,
+      pairs: deal.isbridge,
+      title,
+      solo: isviewer,
+      manage: '*',
+      location,
+    },
     players: deal.players.map((player, seat) => player || `:${localizePlain(SIDES[seat] ?? '')}`).join(','),
     event: 'newdeal',
     ...Object.fromEntries(cleared.map(name => [name, ''])),

@@ -70,8 +70,14 @@ describe('a board', () => {
     ['me=s mode=view hidden=e3', 'view', [], '02'],
   ])('with %s opens as %s', (more, mode, playfor, open) => {
     const { deal } = new TestSolo(`${FULL} a=1np3nppp ${more}`)
-    expect([deal.mode, deal.playfor, deal.seats.filter(seat => deal.isOpened(seat)).join('')]).toEqual([mode, playfor, open])
-    expect(newDealFrame(deal, { title: '', location: '' })['1_hand']).toBe(open.includes('1') ? '982.t864.k5.qt74' : '13')
+    expect([deal.mode, deal.playfor, deal.seats.filter(seat => deal.isOpened(seat)).join('')]).toEqual([
+      mode,
+      playfor,
+      open,
+    ])
+    expect(newDealFrame(deal, { title: '', location: '' })['1_hand']).toBe(
+      open.includes('1') ? '982.t864.k5.qt74' : '13',
+    )
   })
 
   test('of preferans passes over the seat that sits out', () => {
@@ -86,7 +92,12 @@ describe('in the viewer', () => {
     const { play, deal } = solo
     play.setAuction()
     for (const call of ['n1', 'double', 'pass', 'pass', 'pass']) play.makeBid(call)
-    expect([solo.last('contract'), solo.last('state'), solo.last('bidbox'), deal.next]).toEqual(['2n1*', 'playing', '', 3])
+    expect([solo.last('contract'), solo.last('state'), solo.last('bidbox'), deal.next]).toEqual([
+      '2n1*',
+      'playing',
+      '',
+      3,
+    ])
     play.makeBid('s2')
     play.undo()
     expect([solo.last('contract'), solo.last('auction_b'), solo.last('arrows')]).toEqual(['', 's1ndpp', '2'])
@@ -101,7 +112,11 @@ describe('in the viewer', () => {
     solo.play.tryCard('sa')
     expect(solo.last('ddnextplay')).toBe('{"next":1,"prognosis":"-1"}')
     await solo.playCards('s4 sq s5 s3 sk h4 h2 h3 ha')
-    expect([solo.last('tricks'), solo.last('ddnextplay'), solo.last('arrows')]).toEqual(['2,1,0,0', '{"prognosis":"-1"}', ''])
+    expect([solo.last('tricks'), solo.last('ddnextplay'), solo.last('arrows')]).toEqual([
+      '2,1,0,0',
+      '{"prognosis":"-1"}',
+      '',
+    ])
     solo.play.undo()
     expect([solo.last('tricks'), solo.last('2_hand'), solo.deal.next]).toEqual(['1,1,0,0', '.a..', 2])
   })
@@ -132,11 +147,19 @@ describe('in the viewer', () => {
     restorePosition(deal, state)
     const linked = new TestSolo(queryOf(shareParameters(solo.deal, {}))).deal
     for (const each of [deal, linked]) {
-      expect([each.ddsPBN(), each.contract.str, each.next, each.vulnerable]).toEqual([solo.deal.ddsPBN(), '2n3x', 3, '13'])
+      expect([each.ddsPBN(), each.contract.str, each.next, each.vulnerable]).toEqual([
+        solo.deal.ddsPBN(),
+        '2n3x',
+        3,
+        '13',
+      ])
     }
     expect(problemView(deal)).toEqual({ onehand: 3, opened: [0] })
     deal.setOpened(1, false)
-    expect([{}, { mode: 'puzzle' }].map(options => shareParameters(deal, options).e)).toEqual(['12', '?982.t864.k5.qt74'])
+    expect([{}, { mode: 'puzzle' }].map(options => shareParameters(deal, options).e)).toEqual([
+      '12',
+      '?982.t864.k5.qt74',
+    ])
   })
 })
 
@@ -182,8 +205,16 @@ describe('in a puzzle', () => {
   })
 
   test('robots choose what is best in most layouts, and spare the suits that differ', () => {
-    const play = (card: string, score: number) => ({ suit: card[0]!, rank: card[1]!, equals: [...card.slice(2)], score })
-    const answers = [{ plays: [play('SKQ', 2), play('H2', 2), play('C2', 2)] }, { plays: [play('SK', 2), play('H2', 2), play('C2', 1)] }]
+    const play = (card: string, score: number) => ({
+      suit: card[0]!,
+      rank: card[1]!,
+      equals: [...card.slice(2)],
+      score,
+    })
+    const answers = [
+      { plays: [play('SKQ', 2), play('H2', 2), play('C2', 2)] },
+      { plays: [play('SK', 2), play('H2', 2), play('C2', 1)] },
+    ]
     expect(bestCards(answers, new Set())).toEqual(['sk', 'h2'])
     expect(bestCards(answers, new Set('s'))).toEqual(['h2'])
     expect(bestCards([{ ...answers[1]!, misere: true }], new Set())).toEqual(['c2'])

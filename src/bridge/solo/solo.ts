@@ -254,7 +254,15 @@ export class Solo implements SoloDriver {
   keepEditedDeal(): void {
     const { p: _p, _p: _played, move: _move, variants: _variants, location: _location, ...kept } = this.deal.board
     const { own } = this.deal.layouts
-    const board = { ...kept, hands: own.knownHands > 0 ? own.startPBN.split(' ') : [], PBN: undefined, n: '', e: '', s: '', w: '' }
+    const board = {
+      ...kept,
+      hands: own.knownHands > 0 ? own.startPBN.split(' ') : [],
+      PBN: undefined,
+      n: '',
+      e: '',
+      s: '',
+      w: '',
+    }
     this.boards = this.boards.with(this.boardIndex, board)
     const payload = this.boards.length > 1 ? { ...this.initData.payload, boards: this.boards } : board
     this.initData = { ...this.initData, payload, location: '' }

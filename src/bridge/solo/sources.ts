@@ -23,7 +23,10 @@ interface HostedProcedures {
 }
 
 /** Beside the hands a query of our own may name the user's seat, the play and a puzzle's texts. */
-const fromQuery = (query: string): Fields => ({ ...Object.fromEntries(new URLSearchParams(query)), ...fromURLformat(query) })
+const fromQuery = (query: string): Fields => ({
+  ...Object.fromEntries(new URLSearchParams(query)),
+  ...fromURLformat(query),
+})
 
 /** Where a table's deals come from: series and puzzles by number, stored posts, PBN texts, events. */
 export class Sources {
@@ -76,7 +79,8 @@ export class Sources {
 
   /** Reads PBN, plain hands or a hand-viewer link. A text without a deal leaves the table as it is. */
   async import(text: string, options: Fields = {}): Promise<boolean> {
-    if (/^\s*https?:\/\/\S+\s*$/.test(text)) return this.begin({ ...options, payload: fromQuery(text.trim().replace(/^[^?]*|#.*/g, '')) })
+    if (/^\s*https?:\/\/\S+\s*$/.test(text))
+      return this.begin({ ...options, payload: fromQuery(text.trim().replace(/^[^?]*|#.*/g, '')) })
     const read = recordOf((await loadModule('mods/parser'))?.parser(text))
     const hasDeal = Array.isArray(read.boards) ? read.boards.length > 0 : Object.keys(read).length > 0
     const { pbn: _, ...others } = options

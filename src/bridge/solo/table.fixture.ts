@@ -43,7 +43,9 @@ export class TestSolo {
   constructor(query: string, thinkers: Partial<Thinkers> = {}) {
     const { payload } = readStartData(Object.fromEntries(new URLSearchParams(query.replaceAll(' ', '&'))))
     this.robots = new Robots(this, { ...solvers, ...thinkers }, () => 0)
-    this.deal = dealBoard(payload, payload.game === 'pref' ? 'pref' : 'bridge', this.frames, text => this.alerts.push(text))
+    this.deal = dealBoard(payload, payload.game === 'pref' ? 'pref' : 'bridge', this.frames, text =>
+      this.alerts.push(text),
+    )
   }
 
   startPhase(): void {
