@@ -3,7 +3,7 @@ import { tableCards } from '../../cards/tricks/table-cards'
 import { recordOf } from '../../gate/read'
 import { setContent } from '../../lang/phrases'
 import { icon } from '../../runtime/icons'
-import { construct, html, makeVisible } from '../../runtime/kit/elements'
+import { html, makeVisible } from '../../runtime/kit/elements'
 import type { Game } from '../../table/game'
 import type { Solo } from './solo'
 import { optionOf } from './start-data'
@@ -25,14 +25,10 @@ export class Icons {
 
   constructor(private readonly solo: Solo) {}
 
-  install({ areas, watcher }: Game): void {
+  install({ areas }: Game): void {
     const { prevBoard, dealNumber, pbn, nextBoard, score, edit, layouts } = this
-    const boards = construct('.boardtools')
-    boards.append(prevBoard, dealNumber, nextBoard, score)
-    // Beside the right panel the tools stand in a corner of the felt, which has no room for these.
-    const place = () => (areas.panelServed ? areas.naviIcons.before(boards) : areas.littleIcons.prepend(boards))
-    place()
-    watcher.watch('widebar', place)
+    // Neither a phone's status line nor the corner of the felt has room for these.
+    areas.naviIcons.before(prevBoard, dealNumber, nextBoard, score)
     for (const element of [pbn, edit, layouts]) areas.addActivityIcon(element)
   }
 
