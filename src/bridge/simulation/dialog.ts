@@ -68,7 +68,10 @@ export class ConditionsDialog {
     private readonly options: DialogOptions,
   ) {
     this.dealsOnly = Boolean(options.deal || options.changeonly)
-    this.window = makeBigWindow({ repeatid: 'distribution', title: this.title }, dialogBody(params, this.dealsOnly))
+    this.window = makeBigWindow(
+      { repeatid: 'distribution', title: this.title, simple: true },
+      dialogBody(params, this.dealsOnly),
+    )
     this.compass = this.part('ozu-compass')
     this.results = this.part('.sim_results')
     this.contracts = this.dealsOnly || !params.contract ? [] : params.contract.split(',')
@@ -282,7 +285,7 @@ export class ConditionsDialog {
     const conditions = this.collect()
     const hash = (this.lastRun = makeHash(conditions))
     const hand = String(conditions[SIDES[Number(conditions.known)]!])
-    const desc = prettyHand(hand)
+    const desc = prettyHand(hand).replace(/([♠♥♦♣])\uFE0F*/gu, '$1\uFE0E')
     const progressHolder = this.part('[data-go=results]')
     void savedRuns.put({ location: `simulations#${hash}`, hash, text: desc }, hand)
     this.run = new AbortController()

@@ -98,7 +98,8 @@ class Preview {
     const classes = ['preview', 'skipdragmove', ...(env.LOCALTEST ? [] : ['nopointerevents'])]
     const strip = construct('.previewtitle.previewonly.hideempty.blackonwhite')
     setContent(strip, this.title)
-    areas.playZone.prepend(strip)
+    areas.playArea.append(strip)
+    areas.playZone.style.removeProperty('--auction-shift')
     areas.playArea.classList.add(...classes)
     game.isPreview = true
     seats.setNoNames(true)

@@ -40,6 +40,23 @@ export function findCropRect(cards: readonly Box[], auction: Box | undefined): D
   return new DOMRect(left, top, right - left, bottom - top)
 }
 
+/** Hands in several lines reach under the auction: it steps up where there is room, else to the left. */
+function wayOffCards(auction: Box, cards: readonly Box[], zone: Box): { x: number; y: number } {
+  const under = (y: number) =>
+    cards.filter(
+      card =>
+        card.left < auction.right &&
+        card.right > auction.left &&
+        card.top < auction.bottom + y &&
+        card.bottom > auction.top + y,
+    )
+  if (under(0).length === 0) return { x: 0, y: 0 }
+  const y = Math.min(...under(0).map(card => card.top)) - MARGIN - auction.bottom
+  if (auction.top + y >= zone.top && under(y).length === 0) return { x: 0, y }
+  const x = Math.min(...cards.map(card => card.left)) - MARGIN - auction.right
+  return { x: Math.max(x, zone.left - auction.left), y: 0 }
+}
+
 /** A picture of what the play zone shows of the problem; none when it shows nothing. */
 export async function makeImage(zone: HTMLElement): Promise<Picture | undefined> {
   await sleep(SETTLE_MS)
@@ -48,7 +65,13 @@ export async function makeImage(zone: HTMLElement): Promise<Picture | undefined>
     [...zone.querySelectorAll(selector)]
       .filter(element => element.checkVisibility({ opacityProperty: true, visibilityProperty: true }))
       .map(element => element.getBoundingClientRect())
-  const crop = findCropRect(boxes('.solid_card[data-suit]'), boxes('.auction.centered')[0])
+  const cards = boxes('.solid_card[data-suit]')
+  const [auction] = boxes('.auction.centered')
+  if (auction) {
+    const { x, y } = wayOffCards(auction, cards, zone.getBoundingClientRect())
+    zone.style.setProperty('--auction-shift', `${y}px 0 0 ${x}px`)
+  }
+  const crop = findCropRect(cards, boxes('.auction.centered')[0])
   if (!crop) return undefined
   const { image, scale, left, top } = (env.isTauri && (await slot('captureWindow')?.())) || (await render(zone))
   const canvas = document.createElement('canvas')

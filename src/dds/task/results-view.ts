@@ -1,5 +1,4 @@
 import { asWritten, type Markup, markup } from '../../base/markup'
-import { htmlsuits } from '../../base/text'
 import { setContent } from '../../lang/phrases'
 import { icon } from '../../runtime/icons'
 import { construct } from '../../runtime/kit/elements'
@@ -28,7 +27,7 @@ const STATES = { '': '', running: '', paused: '{pause}', finished: '{sim_finishe
 const tenths = (value: number): string => String(Math.round(value * 10) / 10)
 
 export const strainSign = (strain: string): Markup =>
-  markup`<span data-suit="${strain}">${strain === 'n' ? '{NT}' : htmlsuits[strain]}</span>`
+  markup`<span data-suit="${strain}">${strain === 'n' ? '{NT}' : `${'♠♥♦♣'.charAt('shdc'.indexOf(strain))}\uFE0E`}</span>`
 
 export const dblMark = (count: number): Markup | undefined =>
   count ? markup`<span class="sim_double" data-count="${count}">${'x'.repeat(count)}</span>` : undefined

@@ -1,0 +1,20 @@
+import { expect, test } from 'vitest'
+import { setupDistribution } from './simulations'
+
+const part = <E extends HTMLElement = HTMLInputElement>(selector: string) =>
+  document.querySelector<E>(`#distribution[open] ${selector}`)
+
+test("a form's stored conditions show again and come back changed, in the strict form; closing gives nothing", async () => {
+  const changed = setupDistribution(
+    { 'n.hcp': '12+', 'n.s': '=5', vul: 'ew' },
+    { changeonly: true, button: '{Change}' },
+  )
+  await expect.poll(() => part('[name="n.hcp.min"]')?.value, { timeout: 10_000 }).toBe('12')
+  part('[name="e.h.max"]')!.value = '2'
+  part('[data-do=main]')!.click()
+  expect(await changed).toEqual({ 'n.hcp': '12+', 'n.s': '=5', 'e.h': '0-2', vul: 'ew' })
+  const dropped = setupDistribution({}, { deal: true })
+  await expect.poll(() => part('[name="n.hcp.min"]')?.value, { timeout: 10_000 }).toBe('')
+  part('.sim')!.closest('dialog')!.close()
+  expect(await dropped).toBeNull()
+})
