@@ -58,13 +58,17 @@ export class Editor {
     else solo.remove()
   }
 
-  /** A click in the play area while editing. */
+  /** Hears the click before the card does, which would pass it on to its holder. */
+  private markCard(event: MouseEvent): void {
+    const card = this.isEditing && (event.target as Element).closest<Card>('.solid_card')
+    if (!card || this.areaOf(card.owner) === undefined) return
+    event.stopPropagation()
+    card.classList.toggle('marked')
+  }
+
+  /** Any other click in the play area while editing. */
   click(event: MouseEvent): void {
-    const target = event.target as Element
-    const card = target.closest<Card>('.solid_card')
-    if (card) return void (this.areaOf(card.owner) !== undefined && card.classList.toggle('marked'))
-    // A card passes its click on to its holder; that one is not meant.
-    const area = event.isTrusted ? this.areaAt(target) : undefined
+    const area = event.isTrusted ? this.areaAt(event.target as Element) : undefined
     if (area === undefined) return
     const marked = new Map<CardCode, Area>()
     for (const each of this.markedCards) {
@@ -82,6 +86,7 @@ export class Editor {
       const holder = construct('.sparecards.display_none', cards.panel)
       const options = { holder, prefix: 'all_', align: 'l', sort: 'always', multiline: true, noresize: true } as const
       this.spare = new Cardholder(cards.table, 'allcards', options)
+      game.scope.listen<MouseEvent>(game.areas.playArea, 'click', event => this.markCard(event), { capture: true })
       this.hint = cards.panel.appendChild(html(markup`<p class="edithint display_none">{Edithint}</p>`)!)
     }
     for (const card of this.markedCards) card.classList.remove('marked')
