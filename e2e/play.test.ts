@@ -65,3 +65,18 @@ test('a table is made with its settings, stands among my games, and is offered a
   await pickChess()
   expect(await page.locator('dialog[open] .choice').first().textContent()).toContain('Chess Match/2')
 })
+
+test.each([
+  ['off', 0],
+  ['optional', 1],
+])('a table made with video "%s" has it, and names its own clock', async (mode, tabs) => {
+  const page = await openSelector('chess')
+  await page.locator('#selectplay').getByRole('button', { name: 'With friends' }).click()
+  await page.locator('dialog[open] .choice').first().click()
+  await page.locator('dialog[open] [data-sheetdata=media]').click()
+  await page.locator('dialog[open] [name="media.mode"]').selectOption(mode)
+  await page.getByRole('button', { name: 'Create' }).click()
+  await page.locator('.playarea .mainboard').waitFor()
+  await page.locator('.playarea').getByText('2 + 0').first().waitFor()
+  await expect.poll(() => page.getByText('Video chat', { exact: true }).filter({ visible: true }).count()).toBe(tabs)
+})

@@ -69,7 +69,7 @@ export class Service {
     this.topics.set('server', 'full', { name: 'local', releaseversion: '1.0', redirer: 'redirer' })
     this.topics.set('server', 'groupchat', 0)
     this.topics.set('core', 'full', { version: '1' })
-    this.topics.set('core', 'media', { on: 0 })
+    this.topics.set('core', 'media', { on: 1 })
     const aliases = Object.fromEntries(ROOMS.map(({ id, location }) => [location, `room_${id}`]))
     this.topics.setMap('aliases', 'all', { ...aliases, spring: 'event_77' })
     this.areas = AREAS.map(Kind => new Kind(this))

@@ -3,7 +3,7 @@ import { type Area, type Commands, type Controls, type Fields, NOT_FOUND, NOT_MI
 import { findGame, HOSTED_GAMES } from '../games/all'
 import type { PlayedDeal } from '../games/cards/bridge'
 import { Host, type HostOptions, refusal } from '../games/host'
-import type { Records } from '../games/referee'
+import type { HostedGame, Records } from '../games/referee'
 import type { Service } from '../service'
 import { GAMES, type GameCode } from '../world/games'
 import type { Person } from '../world/people'
@@ -146,7 +146,7 @@ export class Tables implements Area {
   make(wish: TableWish): Host {
     const { world } = this.service
     const found = findGame(wish.game)
-    const game = found?.time && wish.time ? { ...found, time: wish.time } : found
+    const game = found?.time && wish.time ? withClock(found, wish.time) : found
     const code = game?.code ?? (wish.game as GameCode)
     if (!Object.hasOwn(GAMES, code)) throw new Error(`there is no game "${wish.game}"`)
     const room =
@@ -284,4 +284,13 @@ export class Tables implements Area {
 function seatIn(data: string): number | undefined {
   const digits = /\d+/.exec(data)
   return digits ? Number(digits[0]) : undefined
+}
+
+/** The game with another clock, also where its conventions name the clock. */
+function withClock(game: HostedGame, time: NonNullable<TableWish['time']>): HostedGame {
+  const conventions = String(game.standing?.conventions ?? '').replace(
+    /\d+ \+ \d+/,
+    `${time.total / 60} + ${time.addon}`,
+  )
+  return { ...game, time, ...(conventions && { standing: { ...game.standing, conventions } }) }
 }

@@ -12,7 +12,7 @@ const readSettings = (data = ''): Fields =>
     [...data.matchAll(/([\w.]+)=(?:'([^']*)'|`([^`]*)`|(\S*))/g)].map(([, name, ...values]) => [name, values.join('')]),
   )
 
-/** Tables that people make themselves, and trial games. Of the settings the referees follow the clock only. */
+/** Tables that people make themselves, and trial games. Of the settings only clock, colour and video count. */
 export class NewTables implements Area {
   /** "<person> <game id>" of the trials that were taken. */
   private readonly tried = new Set<string>()
@@ -53,7 +53,7 @@ export class NewTables implements Area {
       game: game.name,
       seats: settings.mycolor === 'black' ? ['free', uid] : [uid],
       founder: uid,
-      record,
+      record: { ...record, ...videoOf(settings) },
       ...(room && { room }),
       ...(minutes && { time: { total: Number(minutes) * 60, addon: Number(addon ?? 0) } }),
     })
@@ -63,6 +63,8 @@ export class NewTables implements Area {
     return { ok: true, jump: host.table.item }
   }
 }
+
+const videoOf = ({ 'media.mode': video = 'off' }: Fields) => video !== 'off' && { media: { mode: 'all', video } }
 
 function trialsOf(room: number) {
   return (ROOMS.find(({ id }) => id === room)?.games ?? []).flatMap(code => {

@@ -20,14 +20,16 @@ export const playable = (code: GameCode): HostedGame | undefined =>
 const NAMES = new Map([
   ['DRAUGHTS-RUSSIAN', ['draughts']],
   ['RENFREE', ['renju']],
+  // Our table of this id only plays a script.
+  ['KING', []],
   ['BG-SHORT', ['SBG']],
   ['BG-LONG', ['LBG']],
   ['BG-SHORT_NACK', ['NG']],
   ['BG-SHORT_HYPER', ['HYPERBG']],
   ['BG-LONG_CRAZY', ['CRAZYBG']],
-  ['DOMINO-CLASSIC', ['DOMINO', 'domino']],
+  ['DOMINO-CLASSIC', ['DOMINO']],
   ['DOMINO-CLASSIC_PAIR', ['DOMINO4']],
-  ['POKER', ['POK_TEXAS', 'poker', 'holdem']],
+  ['POKER', ['poker']],
   ['CHIPOKER-PINE', ['CHIO_PINE']],
 ])
 
