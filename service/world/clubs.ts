@@ -33,6 +33,7 @@ export function publishClub(topics: Topics, { id, name, members, currency }: Clu
     back: 'home',
     currsymbol: currency,
     game: 'bridge',
+    mayplay: 1,
   })
   topics.set(topic, 'members', members.length)
   topics.setMap(`games_${id}`, 'list', {})

@@ -3,8 +3,8 @@ import { type Content, setContent } from './content'
 import { isEmoji } from './emoji'
 
 /** Shows what somebody wrote in a chat, in the letters in which it was written. */
-export function setChat(element: Element, text: string): void {
-  setContent(element, chatContent(text), { notranslit: true })
+export function setChat(element: Element, text: string, plainNames = false): void {
+  setContent(element, chatContent(text), { notranslit: true, plainNames })
 }
 
 /** Markup where the text has something to mark up, else the text. */

@@ -16,6 +16,8 @@ export interface PhraseOptions {
   norequest?: boolean | undefined
   /** The result keeps its letters in every edition. */
   notranslit?: boolean | undefined
+  /** Names are written once, as text: they follow no record and open no card. */
+  plainNames?: boolean | undefined
 }
 
 /** A person or club whose name a phrase shows live, as `[user_5.name]` or `[club.name]`. */
@@ -45,6 +47,7 @@ interface Writing {
   markup: boolean
   /** The source is markup: its entities stand for characters. */
   entities?: true
+  plainNames?: true
 }
 
 const asIs = (text: string) => text
@@ -98,7 +101,7 @@ export class PhraseEngine {
     const keepsLetters = options.notranslit || env.EXTERNALDOMAIN
     const letters = (part: string) => (keepsLetters ? part : this.services.transliterate(part) || part)
     const inText = (part: string) => {
-      const result = this.replaceTokens(part, how, options)
+      const result = this.replaceTokens(part, options.plainNames ? { ...how, plainNames: true } : how, options)
       // Transliteration drops letters, which inside a tag could make another address of an address.
       return how.markup ? mapMarkup(result, letters, asIs) : letters(result)
     }
@@ -180,7 +183,7 @@ export class PhraseEngine {
     const other = OTHER_NAMES.includes(asked) ? asked : undefined
     const named = other && (record as unknown as Readonly<Record<string, unknown>>)[other]
     const name = writing.value(typeof named === 'string' && named ? named : record.getShowName)
-    if (!writing.markup) return name
+    if (!writing.markup || writing.plainNames) return name
     const id = escapeMarkup(record.itemid)
     const binding = `data-origin='${id}' data-field='${other ?? 'name'}' data-name='${id}.${other ?? 'showname'}'`
     return `<span class='control blue' ${binding}>${name}</span>`

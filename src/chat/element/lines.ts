@@ -17,7 +17,7 @@ export interface EntryLine extends Line {
 export function messageLine(entry: ChatEntry, source: string | undefined): EntryLine {
   const { time = nowSeconds(), html, text, seq, seed, serverseed, no, id: msgid, mine } = entry
   const writer = entry.author ?? (mine ? { id: myId() ?? '' } : undefined)
-  const body = makeBody(time, html ?? text, { seq, seed, serverseed, no, msgid })
+  const body = makeBody(writer, time, html ?? text, { seq, seed, serverseed, no, msgid })
   if (entry.type === 'deleted') showDeleted(body)
   const make = () => {
     if (!source) return makeBlock(writer, makeNick(writer))

@@ -49,10 +49,19 @@ export function makeNick(writer: Writer | undefined, otherwise?: Content): HTMLE
   return nick
 }
 
+/** The ids under which the site and the game service speak. */
+const SERVICE_WRITER = /^(?:0|-?1)$/
+
 /** The bubble of a line; the fields become its data attributes. */
-export function makeBody(time: number, content: string | Markup, fields: Record<string, unknown> = {}): HTMLElement {
+export function makeBody(
+  writer: Writer | undefined,
+  time: number,
+  content: string | Markup,
+  fields: Record<string, unknown> = {},
+): HTMLElement {
   const body = construct('.message_body')
   construct('span.message_text[dir=auto]', body)
+  body.classList.toggle('byservice', !writer || SERVICE_WRITER.test(writer.id))
   setBodyText(body, content)
   setData(body, { after: timerHHMM(time * 1000), ...fields })
   return body
@@ -60,8 +69,10 @@ export function makeBody(time: number, content: string | Markup, fields: Record<
 
 export function setBodyText(body: Element, content: string | Markup): void {
   const text = body.querySelector('.message_text')!
-  if (content instanceof Markup) setContent(text, content, { notranslit: true })
-  else setChat(text, content)
+  // A person may write phrases too, but makes no control with them.
+  const plainNames = !body.classList.contains('byservice')
+  if (content instanceof Markup) setContent(text, content, { notranslit: true, plainNames })
+  else setChat(text, content, plainNames)
 }
 
 export function setData({ dataset }: HTMLElement, fields: Record<string, unknown>): void {

@@ -3,8 +3,7 @@ import type { Markup } from '../../base/markup'
 import { isMute } from '../../core/core'
 import { numberOf, textOf } from '../../gate/read'
 import { isMe } from '../../gate/session'
-import { callFeature } from '../../runtime/actions/features'
-import { hasModule } from '../../runtime/modules/loader'
+import { loadModule } from '../../runtime/modules/loader'
 import { type ChatMessage, nowSeconds, type Writer, writerOf } from '../message'
 import { safeRich } from '../rich-text'
 import { MessageList } from '../view/list'
@@ -176,8 +175,9 @@ export class Intake {
   /** The clubs put the question to the user, once. */
   private queueTransfer(message: TakenMessage): void {
     const { chat } = this
-    if (!message.no || chat.isMessageReaded(message.no) || !hasModule('mods/team')) return
-    void callFeature('mods/team', 'transferRequestReceived', transferFields(message, message.author.id), 'delay')
+    if (!message.no || chat.isMessageReaded(message.no)) return
+    const request = transferFields(message, message.author.id)
+    void loadModule('mods/team').then(clubs => clubs?.transferRequestReceived(request, 'delay'))
     chat.readed(message.no)
   }
 

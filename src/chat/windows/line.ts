@@ -59,7 +59,7 @@ export function makeLine(
 ): WindowLine {
   const { time = nowSeconds(), no, author, pos, mine, recipient } = message
   const audience = around.isPrivateOrTeam ? undefined : audienceOf(message, around.table)
-  const body = makeBody(time, content, { no, type: audience ?? message.type?.toLowerCase() })
+  const body = makeBody(author, time, content, { no, type: audience ?? message.type?.toLowerCase() })
   setData(body.firstElementChild as HTMLElement, { no })
   if (audience) {
     const label = construct('span.message_dest')

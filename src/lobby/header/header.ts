@@ -111,11 +111,12 @@ export class OzuHeader extends HTMLElement {
   }
 
   /** How many a club has, or are in the room now; the numbers follow their records. */
-  private companyOf({ itemid = '', members: given }: TitleRecord, club: User | undefined) {
+  private companyOf({ itemid = '', members: given, type }: TitleRecord, club: User | undefined) {
     const members = given ?? (Number(club?.members) || 0)
     if (members > 0) {
       return markup`<span data-name="${itemid}.members">${members}</span> {player_num:${members}}`
     }
+    if (type === 'my') return ''
     const here = textOf(wsGate.get(`${itemid}.plrs`)) ?? ''
     return markup`<span class="here"><span data-name="${itemid}.plrs">${here === '0' ? '' : here}</span> <span>{herenow}</span></span>`
   }

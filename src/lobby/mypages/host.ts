@@ -5,7 +5,7 @@ import { isTestAudience } from '../../base/test-audience'
 import { setBack } from '../../core/places/back'
 import { setLocation } from '../../core/places/location'
 import { construct } from '../../runtime/kit/elements'
-import { hasModule, loadModule } from '../../runtime/modules/loader'
+import { loadModule } from '../../runtime/modules/loader'
 import { swiper } from '../../runtime/shell/swiper'
 import { cssInject } from '../../runtime/styles'
 import { renderGames, renderTeams, type StillShown } from './lists'
@@ -42,7 +42,7 @@ const PAGES: Readonly<Record<string, MyPage>> = {
   shop: {
     title: '{Shop}',
     route: 'shop',
-    isOffered: () => (env.VIZIDOVOVADI || env.LOCALTEST) && !bridge() && hasModule('mods/shoppage'),
+    isOffered: () => (env.VIZIDOVOVADI || env.LOCALTEST) && !bridge(),
     async render(element, stillShown, ids) {
       const shop = await loadModule('mods/shoppage')
       if (stillShown()) await shop?.render(element, ids)

@@ -100,7 +100,7 @@ export const inviteTeam: RoomAction = ({ full }) => {
     markup`<form class="column">
       <input type="email" name="email" maxlength="50" placeholder="Email" required>
       <input type="hidden" name="team" value="${full.team ?? ''}">
-      <div class="buttons"><button type="button" class="default" apirequest="invite">{Invite}</button></div>
+      <div class="buttons"><button type="button" class="default" data-apirequest="invite">{Invite}</button></div>
     </form>`,
   )
   return invitation.show()

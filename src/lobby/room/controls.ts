@@ -90,7 +90,7 @@ export class Controls {
     put('createTour', this.doorButtons, '🛡 {Createtourney}', createTour)
     put('newGame', this.gamePanel, gameLabel(team), makeNewGame)
     put('newTournament', this.gamePanel, '{Tournament}', createTournament)
-    put('playersChat', this.gamePanel, icon('users'), showPlayers)
+    put('playersChat', this.gamePanel, markup`${icon('users')} {Players}`, showPlayers)
     this.checkEmptiness()
     void makeVisible(this.gamePanel, offers.newGame)
     this.showClosed(offers.closedNotice, headersArea)

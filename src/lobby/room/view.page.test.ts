@@ -2,11 +2,13 @@ import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
 import { installCoreParams } from '../../base/params'
+import { fillSlot } from '../../base/slots'
 import { followMyRecords } from '../../core/me/records'
 import { wsGate } from '../../gate/ws-gate'
 import { defineModules, type ModuleTable } from '../../runtime/modules/loader'
 import type { Page } from '../../runtime/shell/page'
 import type { Manager } from '../manager/manager'
+import { inviteTeam } from './actions'
 import { createRoom, type RoomView } from './view'
 
 const page: Page = document.createElement('div')
@@ -152,4 +154,17 @@ test('the line of a tournament hears what was told while it loaded', async () =>
   }
   customElements.define('ozu-tourhead', Head)
   await vi.waitFor(() => expect(setEasyReg.mock.calls.map(([value]) => String(value))).toEqual(['5']))
+})
+
+test('an invitation by e-mail goes out with its team, and its window closes', async () => {
+  const api = vi.fn().mockResolvedValue({ ok: true })
+  fillSlot('API', api)
+  view.setViewRoom('room_71')
+  await tell(full('room_71', { title: 'Team', team: 'team_7' }))
+  await inviteTeam(view.viewRoom!, page)
+  const window = document.querySelector<HTMLDialogElement>('dialog[open]')!
+  window.querySelector<HTMLInputElement>('[name=email]')!.value = 'ann@site.example'
+  window.querySelector<HTMLElement>('button.default')!.click()
+  await expect.poll(() => window.open).toBe(false)
+  expect(api).toHaveBeenCalledWith('invite', { email: 'ann@site.example', team: 'team_7' })
 })
