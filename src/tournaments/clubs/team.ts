@@ -13,6 +13,7 @@ declare module '../../core/commands/effects' {
   interface ClubModule {
     teamMember: typeof teamMember
     createClub: typeof createClub
+    transferRequestReceived: typeof transferRequestReceived
   }
 }
 
