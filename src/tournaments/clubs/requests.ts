@@ -10,11 +10,11 @@ import { actionButton, clubMoney, clubWindow, onActions, styled } from './club'
 import { teamTransferTo } from './transfer'
 
 export interface TransferRequestData {
-  clubmoney?: string
+  clubmoney?: string | undefined
   initiator?: string
-  receiver?: string
-  amount?: string
-  comment?: string
+  receiver?: string | undefined
+  amount?: string | undefined
+  comment?: string | undefined
   /** "<chat id>/<message number>" */
   messagepath?: string
 }
