@@ -1,21 +1,9 @@
 import type { Page } from 'playwright-core'
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
-import { type House, openHouse } from './harness'
+import { expect, test } from 'vitest'
+import { houseOfTests } from './house'
 import { openTable } from './tables'
 
-let house: House
-
-beforeAll(async () => {
-  house = await openHouse()
-})
-afterEach(async () => {
-  await Promise.all(house.browser.contexts().map(context => context.close()))
-  expect(house.errors.splice(0)).toEqual([])
-})
-afterAll(async () => {
-  expect((await house.service()).faults).toEqual([])
-  await house.close()
-})
+const house = houseOfTests()
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name })
 

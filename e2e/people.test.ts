@@ -1,20 +1,8 @@
 import type { Page } from 'playwright-core'
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
-import { type House, openHouse } from './harness'
+import { expect, test } from 'vitest'
+import { houseOfTests } from './house'
 
-let house: House
-
-beforeAll(async () => {
-  house = await openHouse()
-})
-afterEach(async () => {
-  await Promise.all(house.browser.contexts().map(context => context.close()))
-  expect(house.errors.splice(0)).toEqual([])
-})
-afterAll(async () => {
-  expect((await house.service()).faults).toEqual([])
-  await house.close()
-})
+const house = houseOfTests()
 
 const top = (page: Page) => page.locator('dialog[open]').last()
 const button = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name })
