@@ -34,7 +34,7 @@ async function signIn(uid: string, name: string): Promise<void> {
 
 async function visitAs(uid: string, path: string): Promise<Page> {
   const page = await house.visit(path, { storageState: browsers.get(uid)! })
-  await me(page, uid).waitFor()
+  await me(page, uid).waitFor({ state: 'attached' })
   return page
 }
 
