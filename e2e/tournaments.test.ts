@@ -170,3 +170,21 @@ test('an old tournament comes by HTTP, what organisers write cannot act, and one
   await toast(page, 'There is no such tournament')
   await page.locator('.roomdoor').first().waitFor()
 })
+
+test('the director clones a finished tournament, mutes the copy’s chat and deletes it', async () => {
+  const anna = await visitAs(ANNA, '/t/83')
+  await anna.locator('[data-action=clone]').click()
+  await anna.getByPlaceholder('Title').fill('Once more')
+  await anna
+    .locator('dialog[open]')
+    .getByRole('button', { name: /Create/ })
+    .last()
+    .click()
+  await anna.locator('ozu-header').getByText('Once more').waitFor()
+  const copy = anna.url()
+  await anna.locator('[data-action=muteroom][aria-pressed=false]').click()
+  await anna.locator('[data-action=muteroom][aria-pressed=true]').waitFor()
+  await anna.locator('[data-action=delete]').click()
+  await button(anna, 'Yes').click()
+  await expect.poll(() => anna.url()).not.toBe(copy)
+})

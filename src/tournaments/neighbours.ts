@@ -1,6 +1,7 @@
 /** What tournaments ask of features that load by themselves: invitations, hints, the picker of people. */
 import { asWritten } from '../base/markup'
 import { callFeature } from '../runtime/actions/features'
+import { toast } from '../runtime/kit/windows'
 import { type LazyModules, loadModule } from '../runtime/modules/loader'
 
 declare module '../base/slots' {
@@ -33,7 +34,10 @@ export const invitationFlows = () => loadModule('mods/inv')
 
 export async function inviteIntoTeam(tour_id: string, team_id: string): Promise<void> {
   const list = { api_request: 'getuserlist_teaminvite', tour_id, participant_id: team_id, team_id }
-  await (await loadModule('mods/usersview'))?.selectUser({ ...list, title: '{Invite}', noinfo: true, multiple: true })
+  const people = await loadModule('mods/usersview')
+  const chosen = await people?.selectUser({ ...list, title: '{Invite}', noinfo: true, multiple: true })
+  // We know no call that invites into a team, and the captain must not wait for people who were never asked.
+  if (chosen?.length) toast('{Teaminvitenotsent}', 'long')
 }
 
 /** Asks which of the user's teams is meant; the last choice is a new one. */
