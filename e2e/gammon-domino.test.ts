@@ -15,6 +15,7 @@ test('backgammon: a hit survives a reload, is taken back, and the game is played
   await onBar.waitFor()
   await page.locator('.rollback').click()
   await onBar.waitFor({ state: 'detached' })
+  await house.service({ drop: true })
 
   const end = page.locator('.postgamebrief.visible')
   const next = page.locator('.inquiry.visible [data-action=agree], .bgbutton.visible:enabled:not(.rollback), .source')

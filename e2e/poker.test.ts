@@ -32,6 +32,7 @@ test('a guest without chips buys some, and the offer does not come back', { time
   await page.locator('[name=buy_amount]').fill('777')
   await page.locator('[name=buy_go]').click()
   await expect.poll(() => page.locator('.myself .play_cash').textContent(), PATIENT).toBe('777')
+  await house.service({ drop: true })
   await page.locator('[name=sitoutnexthand]').check()
   await page.locator('.myself.playerout').waitFor()
   expect(sent).toContain('move webbuy 777')
@@ -57,6 +58,7 @@ test('a guest drags cards into the lines of open-face poker, takes them back, an
   for (const count of [1, 2, 3]) await drag('0_0', count)
   await page.reload()
   for (const count of [1, 2]) await drag('0_1', count)
+  await house.service({ drop: true })
   await page.locator('[name=domove]').click()
   for (const pinned of [10, 14, 18, 22]) {
     await expect.poll(() => page.locator('.solid_card.pinned').count(), PATIENT).toBe(pinned)
