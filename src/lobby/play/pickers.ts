@@ -30,9 +30,11 @@ export async function selectGame(games: unknown, options: PickerOptions = {}): P
   if (!choice) return undefined
   const game = choice instanceof Hall ? choice.id : choice.id || choice.params.gamedef.at(-1)
   if (action === 'select') return game
-  if (action === 'newtour')
-    await callFeature(tourEditor(), 'create', { game, team_id: team?.numericid, noauth: team?.isDemoclub })
-  else if (!(choice instanceof Hall)) await choice.click(options)
+  if (action === 'newtour') {
+    // The editor knows its games in lower case.
+    const wish = { game: game?.toLowerCase(), team_id: team?.numericid, noauth: team?.isDemoclub }
+    await callFeature(tourEditor(), 'create', wish)
+  } else if (!(choice instanceof Hall)) await choice.click(options)
   return undefined
 }
 
