@@ -60,7 +60,9 @@ test('domino: bones are tapped and dragged, a reload keeps the chain, and the ga
   await target(0).hover()
   await bone('02').dragTo(target(1), { steps: 4 })
   await expect.poll(chain, { timeout: 20_000 }).toContain('23')
+  await house.service({ drop: true })
   await target(1).click()
   await page.locator('.postgamebrief.visible').waitFor()
-  expect(sent.filter(line => line.startsWith('move'))).toEqual(['move 01 0', 'move 02 1', 'move 34 1'])
+  // A command may be sent again after the reconnection.
+  expect([...new Set(sent.filter(line => line.startsWith('move')))]).toEqual(['move 01 0', 'move 02 1', 'move 34 1'])
 })

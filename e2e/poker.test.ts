@@ -67,3 +67,26 @@ test('a guest drags cards into the lines of open-face poker, takes them back, an
   await expect.poll(() => page.locator('.solid_card.pinned').count(), PATIENT).toBe(26)
   expect(sent).toEqual(expect.arrayContaining([expect.stringMatching(/^move ..:0_2$/), 'move drop *', 'move done']))
 })
+
+test('open Omaha hands stay on the screen of a phone', { timeout: 60_000 }, async () => {
+  const seats = ['visitor', ...Array<string>(5).fill('robot')]
+  const viewport = { width: 390, height: 750 }
+  const { page, set } = await openTable(house, { game: 'poker', seats }, { viewport, hasTouch: true, isMobile: true })
+  await page.locator('[name=bet_go]').waitFor()
+  await expect.poll(() => page.locator('.solid_card[data-owner="0"]').count(), PATIENT).toBe(2)
+  // A card cannot lie in two hands.
+  const ownCards = await page
+    .locator('.solid_card[data-owner="0"]')
+    .evaluateAll(cards => cards.map(({ dataset }) => dataset.str))
+  const [left, right] = [...'shdc'].filter(suit => !ownCards.some(card => card?.startsWith(suit)))
+  await set({ rules: { ptype: 'OMAHA5' }, '2_cardhand': `${left}23456`, '4_cardhand': `${right}23456` })
+  const countOnScreen = () =>
+    page
+      .locator('.solid_card:is([data-owner="2"], [data-owner="4"])')
+      .evaluateAll(
+        (cards, width) =>
+          cards.map(card => card.getBoundingClientRect()).filter(box => box.left >= 0 && box.right <= width).length,
+        viewport.width,
+      )
+  await expect.poll(countOnScreen, PATIENT).toBe(10)
+})

@@ -1,4 +1,4 @@
-import { expect, it, onTestFinished } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import { env } from '../../base/env'
 import { makeTable } from '../../table/table.fixture'
 import Gammon from './gammon'
@@ -12,14 +12,15 @@ const AFTER_SIX = 'f...D.F....cB....fBd...F....'
 async function open(records: Record<string, unknown>) {
   const game = { id: 'SBG', type: 'bg', group: 'bg', chainid: 'bg-short', bgtype: 'short', sides: 2, cube: true }
   const table = await makeTable({ uid: '101', records: { game, players: '101:Me,102:Bob', state: 'play', bgpos: pos } })
-  const { surface, controls, dice } = new Gammon(table.game)
+  const gammon = new Gammon(table.game)
+  const { surface, controls, dice } = gammon
   await table.feed(records)
   const moves = () => table.sent.flatMap(line => /data="(.*)"/.exec(decodeURIComponent(line))?.[1] ?? [])
   const click = async (cell: number) => {
     surface.cells[cell]!.holder.click()
     await table.settle()
   }
-  return { table, surface, controls, dice, moves, click }
+  return { table, gammon, surface, controls, dice, moves, click }
 }
 
 it('plays a step, takes it back, plays two at once and confirms by Enter', async () => {
@@ -35,6 +36,16 @@ it('plays a step, takes it back, plays two at once and confirms by Enter', async
   document.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }))
   const ids = ['12-17', '12-17-17-23', '12-17', '', '12-18', '12-18-18-23']
   expect(moves()).toEqual([...ids.map(id => `movenode ${id}`), 'domove'])
+})
+
+it('plays the other die by a right click', async () => {
+  const { gammon, surface, moves } = await open({ move: MOVE })
+  const mouse = matchMedia('all')
+  const spy = vi.spyOn(window, 'matchMedia').mockReturnValue(mouse)
+  onTestFinished(() => spy.mockRestore())
+  gammon.isTestLook = true
+  surface.cells[12]!.holder.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true }))
+  expect(moves()[0]).toBe('movenode 12-17')
 })
 
 it('sends a forced move by itself; when it is refused, takes it back and waits', async () => {

@@ -1,5 +1,7 @@
-import { expect, it, onTestFinished } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
+import { Bus } from '../../base/bus'
 import { stored } from '../../base/storage'
+import { wsGate } from '../../gate/ws-gate'
 import { isVisible } from '../../runtime/kit/elements'
 import { makeTable, type TestTableOptions } from '../../table/table.fixture'
 import { Poker } from './poker'
@@ -56,6 +58,23 @@ it('offers chips to an empty stack until a buy succeeds, and takes a refused tic
   await press('[name=buy_go]')
   expect(isVisible(find('.poker-buy'))).toBe(false)
   expect(moves()).toEqual(['webaskbuy', 'webbuy 1000', 'pre.bet.1', 'webbuy 1000'])
+})
+
+it('offers a re-entry to a player who is out, until the service has taken it', async () => {
+  const { t, find, press } = await makePoker({ records: { ...SEATED, game: { ...GAME, tour: { id: 77 } } } })
+  const myEntry = vi.spyOn(wsGate, 'getMy').mockReturnValue({ state: 'out' })
+  onTestFinished(() => myEntry.mockRestore())
+  wsGate.setLocal('event_77', { canreg: '1' })
+  await t.settle()
+  const call = vi.spyOn(wsGate, 'call').mockResolvedValue({ ok: false })
+  onTestFinished(() => call.mockRestore())
+  await press('[name=register]')
+  expect(call).toHaveBeenCalledWith('ludrano.DO type=register event=77 on=1')
+  expect(isVisible(find('[name=register]'))).toBe(true)
+  myEntry.mockReturnValue({ state: 'play' })
+  Bus.fire('regerschanged', 'event_77')
+  await t.settle()
+  expect(isVisible(find('[name=register]'))).toBe(false)
 })
 
 it('shows my own cards from my view alone, and keeps only harmless markup in the log', async () => {

@@ -13,6 +13,8 @@ const BUBBLE_MS = 2000
 const COMBINE_MS = 30_000
 /** A bet keeps so far from the table's upper and lower edge. */
 const BET_MARGIN = 20
+/** In card widths: side by side, the four or five cards of Omaha would leave the screen. */
+const FAN_STEP = 0.6
 const COLOURS = new Map(Object.entries({ bet: 'raise', check: 'call', f: 'fold' }))
 
 /** One seat of a poker table: the person, the stack, the bet and the cards. */
@@ -69,11 +71,13 @@ export class SeatBox {
     box.style.setProperty('--betshift', `${isSide ? betTop - y : 0}px`)
     box.style.setProperty('--tabletop', `${table.top}px`)
     box.classList.toggle('side', isSide)
+    box.classList.toggle('lowside', isSide && y > table.top + 0.85 * table.height)
     box.classList.toggle('myself', this.place === seats.myPlace)
     box.setAttribute('tablepos', type)
     if (player.uid) box.setAttribute('uin', player.uid)
     else box.removeAttribute('uin')
     hand.options.align = narrow && isSide ? (type === 'left' ? 'l' : 'r') : 'c'
+    box.dataset.align = hand.options.align
     // The cards lie in a layer of their own, and follow when the box has arrived.
     void Promise.allSettled(box.getAnimations().map(({ finished }) => finished)).then(() => {
       hand.options.waituntilready = false
@@ -86,7 +90,13 @@ export class SeatBox {
   checkCards(): void {
     const open = this.hand.cards.length
     this.box.classList.toggle('opencards', open > 0)
-    this.box.style.setProperty('--cards', String(Math.max(2, open)))
+    const isFanned = open > 2
+    this.box.classList.toggle('fanned', isFanned)
+    this.box.style.setProperty('--cards', String(isFanned ? 1 + (open - 1) * FAN_STEP : 2))
+    if (!isFanned && this.hand.options.nooverlap) return
+    this.hand.options.nooverlap = !isFanned
+    this.hand.voidRect()
+    this.hand.changed('pokerlayout')
   }
 
   showCash(value: string): void {
