@@ -145,8 +145,12 @@ test('in a club’s tournament a pair comes of an invitation', async () => {
 
 test('a substitution stays when the service takes it, and goes back when it refuses', async () => {
   const page = await visitAs(ANNA, '/t/81')
+  // A drag goes by coordinates, so nothing may move meanwhile: no opening, no gliding, no names that come late.
+  await page.emulateMedia({ reducedMotion: 'reduce' })
   await page.locator('.myteam .more').click()
   const bar = page.locator('dialog ozu-teambar')
+  const names = () => bar.locator('.player').allInnerTexts()
+  await expect.poll(names).toSatisfy((all: string[]) => all.length > 0 && all.every(name => name.trim()))
   const seated = () => bar.locator('[data-place="1"] .player').getAttribute('data-uin')
   const reserve = bar.locator('.reserve .player[draggable=true]')
   const [former, fresh] = [await seated(), await reserve.getAttribute('data-uin')]
@@ -156,6 +160,12 @@ test('a substitution stays when the service takes it, and goes back when it refu
   expect(await seated()).toBe(former)
   await reserve.dragTo(bar.locator('[data-place="1"]'), { steps: 8 })
   await page.locator(`.myteam [data-place="1"] [data-uin="${fresh}"]`).waitFor()
+
+  await bar.locator('.invite').click()
+  const picker = page.locator('.selectwindow[open]')
+  await picker.locator('[data-origin]').first().click()
+  await picker.locator('button.default:visible').click()
+  await toast(page, 'No invitations were sent')
 })
 
 test('an old tournament comes by HTTP, what organisers write cannot act, and one that never was leads home', async () => {

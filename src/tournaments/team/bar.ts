@@ -140,7 +140,9 @@ export class TeambarElement extends LiveComponent {
     )
     scope.listen(this, 'dragend', end)
     scope.listen(this, 'drop', event => {
-      const [uin, place] = [dragged?.dataset.uin, over?.dataset.place]
+      const uin = dragged?.dataset.uin
+      // Not the highlighted place: a redraw under the pointer can take the highlight away.
+      const place = (event.target as Element).closest<HTMLElement>('.place')?.dataset.place
       end()
       if (!uin || !place) return
       event.preventDefault()
