@@ -79,7 +79,7 @@ test('a move that is told while the kind still loads makes the table ask for its
   )
   let finishLoading = () => {}
   const loading = new Promise<void>(resolve => (finishLoading = resolve))
-  await context.route(/gammon[^/]*\.css/, async route => {
+  await context.route(/\/js\/gammon-[^/]*\.js/, async route => {
     await loading
     await route.continue()
   })
@@ -87,6 +87,8 @@ test('a move that is told while the kind still loads makes the table ask for its
   await page.locator('.playarea[data-gamegroup=bg]').waitFor({ state: 'attached' })
   await house.service({ records: { table: id, send: { bgmove: '' } } })
   await expect.poll(() => heard.join()).toContain('bgmove')
+  // The socket has the line before the page has.
+  await page.evaluate(() => new Promise(requestAnimationFrame))
   finishLoading()
 
   await page.locator('.boardplayer .play_avatar.mine').waitFor()
