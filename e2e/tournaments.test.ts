@@ -144,6 +144,8 @@ test('in a club’s tournament a pair comes of an invitation', async () => {
 })
 
 test('a substitution stays when the service takes it, and goes back when it refuses', async () => {
+  // Between two rounds the same drag plans the seating instead.
+  await house.service({ tourRound: 81 })
   const page = await visitAs(ANNA, '/t/81')
   // A drag goes by coordinates, so nothing may move meanwhile: no opening, no gliding, no names that come late.
   await page.emulateMedia({ reducedMotion: 'reduce' })

@@ -39,6 +39,14 @@ export class Tournaments implements Area {
       for (let step = 0; step < steps; step++) tour.advance(this.service.clock.now(), this.random)
       this.publish(tour)
     },
+    /** `{tourRound: 81}`: a round of this endless tournament begins and lasts for an hour. */
+    tourRound: (id: number) => {
+      const tour = this.find(id)
+      if (!tour?.plan.isEndless) throw new Error(`there is no endless tournament ${id}`)
+      do tour.advance(this.service.clock.now() + 3_600_000, this.random)
+      while (tour.phase !== 'play')
+      this.publish(tour)
+    },
     /** `{tourCrowd: 2000}`: tournament 499 with so many pairs, between two rounds until it is told to step. */
     tourCrowd: (pairs: number) => {
       const start = this.service.clock.now()
