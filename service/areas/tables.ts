@@ -26,6 +26,8 @@ export interface TableWish extends Pick<HostOptions, 'hurry' | 'still' | 'setup'
   record?: Records
   /** In place of the game's own clock, where it has one. */
   time?: { total: number; addon: number }
+  /** The fields of the form of a new table, for a game that reads them. */
+  settings?: Fields
 }
 
 type Reply = object | undefined
@@ -145,7 +147,8 @@ export class Tables implements Area {
   /** Makes a table; its game starts when all seats are taken. It closes when it has been left alone for a while. */
   make(wish: TableWish): Host {
     const { world } = this.service
-    const found = findGame(wish.game)
+    const usual = findGame(wish.game)
+    const found = (wish.settings && usual?.withSettings?.(wish.settings)) || usual
     const game = found?.time && wish.time ? withClock(found, wish.time) : found
     const code = game?.code ?? (wish.game as GameCode)
     if (!Object.hasOwn(GAMES, code)) throw new Error(`there is no game "${wish.game}"`)

@@ -3,6 +3,7 @@ import { courseOf, distance } from '../../src/boardgames/gammon/geometry'
 import { GammonLogic } from '../../src/boardgames/gammon/logic'
 import { type Colour, letterOf, other, parsePos, startPosition, writePos } from '../../src/boardgames/gammon/position'
 import { CELL_LETTERS } from '../../src/boardgames/gammon/server-tree'
+import { flagOf } from '../../src/gate/read'
 import { between, pick } from '../world/random'
 import type { HostedGame, Referee, Step } from './referee'
 
@@ -19,7 +20,16 @@ interface State {
   owner?: Colour
   isDoubling?: boolean
   hasDropped?: boolean
-  winner?: Colour
+  /** Once the game is over; empty for a draw. */
+  winners?: readonly Colour[]
+}
+
+interface Variant {
+  bgtype: string
+  rules: string
+  hasCube: boolean
+  /** Who moved second has the last roll, and may draw by it. */
+  hasDraw?: boolean
 }
 
 /** The names of these steps would be brackets. */
@@ -61,7 +71,7 @@ const rollOf = (random: Random) =>
     .join('')
 
 /** `setup` is a position, perhaps followed by a blank and white's first roll. */
-function refereeOf(bgtype: string, rules: string, hasCube: boolean): Referee<State> {
+function refereeOf({ bgtype, rules, hasCube, hasDraw }: Variant): Referee<State> {
   const isShort = bgtype.includes('short')
 
   /** The turn after these steps; undefined when they are not legal. */
@@ -101,12 +111,14 @@ function refereeOf(bgtype: string, rules: string, hasCube: boolean): Referee<Sta
   function endTurn(state: State): State {
     const { cells } = replay(state, state.current)!
     const next = { ...state, pos: writePos(cells), turn: other(state.turn), dices: '', mtree: '', current: '' }
-    return pipsOf(cells, state.turn) === 0 ? { ...next, winner: state.turn } : next
+    const done = ([0, 1] as const).filter(colour => pipsOf(cells, colour) === 0)
+    if (done.length === 0 || (hasDraw && state.turn === state.first)) return next
+    return { ...next, winners: done.length === 1 ? done : [] }
   }
 
   function moveRecords(state: State) {
     const { turn: plno, dices, pos, mtree } = state
-    if (state.winner !== undefined || state.isDoubling) return { move: '', openmove: '' }
+    if (state.winners || state.isDoubling) return { move: '', openmove: '' }
     if (!dices) return { move: { plno, waitdrop: 1 }, openmove: '' }
     const move = { plno, dices, pos, bgtype, nocube: 'afterdice' }
     const all = dices[0] === dices[1] ? dices + dices : dices
@@ -130,7 +142,7 @@ function refereeOf(bgtype: string, rules: string, hasCube: boolean): Referee<Sta
     },
 
     legal(state, seat) {
-      if (state.winner !== undefined || (seat === state.turn) === !!state.isDoubling) return []
+      if (state.winners || (seat === state.turn) === !!state.isDoubling) return []
       if (state.isDoubling) return ['dialog agree', 'dialog resign']
       if (!state.dices) return ['dropit', 'dropit notree', ...(mayDouble(state) ? ['cube'] : [])]
       const logic = replay(state, state.current)!
@@ -152,7 +164,7 @@ function refereeOf(bgtype: string, rules: string, hasCube: boolean): Referee<Sta
       const answer =
         move === 'dialog agree'
           ? { cube: state.cube * 2, owner: seat as Colour }
-          : { winner: state.turn, hasDropped: true }
+          : { winners: [state.turn], hasDropped: true }
       return fresh({ ...state, isDoubling: false, ...answer })
     },
 
@@ -174,7 +186,7 @@ function refereeOf(bgtype: string, rules: string, hasCube: boolean): Referee<Sta
       }
     },
 
-    outcome: ({ winner = 0, hasDropped }) => ({ winners: [winner], ...(hasDropped && { reason: '{Gammon_dropped}' }) }),
+    outcome: ({ winners = [], hasDropped }) => ({ winners, ...(hasDropped && { reason: '{Gammon_dropped}' }) }),
 
     robot(state, _, random) {
       if (state.isDoubling) return 'dialog agree'
@@ -195,23 +207,30 @@ function refereeOf(bgtype: string, rules: string, hasCube: boolean): Referee<Sta
   }
 }
 
-function gameOf(name: string, id: string, bgtype: string, rules: string, isHidden = false): HostedGame {
-  const cube = bgtype.includes('short')
+function gameOf(name: string, id: string, variant: Variant, isHidden = false): HostedGame {
+  const { bgtype, hasCube: cube } = variant
   return {
     name,
     code: 'G',
     record: { id, chainid: `bg-${bgtype}`, bgtype, cube },
-    referee: refereeOf(bgtype, rules, cube),
+    referee: refereeOf(variant),
     time: { total: 900, addon: 1 },
     resignBy: 'giveup',
     isHidden,
+    withSettings: settings =>
+      gameOf(name, id, {
+        ...variant,
+        hasCube: settings.cube === undefined ? cube : flagOf(settings.cube),
+        hasDraw: flagOf(settings.bgdraw),
+      }),
   }
 }
 
 export const GAMMON_GAMES: readonly HostedGame[] = [
-  gameOf('backgammon', 'SBG', 'short', 'short'),
-  gameOf('narde', 'LBG', 'long', 'long'),
-  gameOf('nackgammon', 'NG', 'short_nack', 'nack'),
-  gameOf('hypergammon', 'HYPERBG', 'short_hyper', 'hyper'),
-  gameOf('crazynarde', 'CRAZYBG', 'long_crazy', 'crazy', true),
+  gameOf('backgammon', 'SBG', { bgtype: 'short', rules: 'short', hasCube: true }),
+  gameOf('narde', 'LBG', { bgtype: 'long', rules: 'long', hasCube: false }),
+  gameOf('nackgammon', 'NG', { bgtype: 'short_nack', rules: 'nack', hasCube: true }),
+  gameOf('hypergammon', 'HYPERBG', { bgtype: 'short_hyper', rules: 'hyper', hasCube: true }),
+  gameOf('crazynarde', 'CRAZYBG', { bgtype: 'long_crazy', rules: 'crazy', hasCube: false }, true),
+  gameOf('nardegammon', 'NLBG', { bgtype: 'long_nard', rules: 'long', hasCube: true }, true),
 ]

@@ -93,6 +93,8 @@ export interface HostedGame {
   hasDraws?: boolean
   /** Records that stand from the first moment: conventions, settings, rules. */
   standing?: Records
+  /** The game as the form of a new table has set it: `{ mp: '3', glen: '101' }`. */
+  withSettings?(settings: Readonly<Record<string, string | undefined>>): HostedGame
 }
 
 export const robotMove = <State>(referee: Referee<State>, state: State, seat: number, random: Random): string =>

@@ -12,7 +12,7 @@ const readSettings = (data = ''): Fields =>
     [...data.matchAll(/([\w.]+)=(?:'([^']*)'|`([^`]*)`|(\S*))/g)].map(([, name, ...values]) => [name, values.join('')]),
   )
 
-/** Tables that people make themselves, and trial games. Of the settings only clock, colour and video count. */
+/** Tables that people make themselves, and trial games. Clock, colour and video are set here; a game may read more. */
 export class NewTables implements Area {
   /** "<person> <game id>" of the trials that were taken. */
   private readonly tried = new Set<string>()
@@ -53,6 +53,7 @@ export class NewTables implements Area {
       game: game.name,
       seats: settings.mycolor === 'black' ? ['free', uid] : [uid],
       founder: uid,
+      settings,
       record: { ...record, ...videoOf(settings) },
       ...(room && { room }),
       ...(minutes && { time: { total: Number(minutes) * 60, addon: Number(addon ?? 0) } }),
