@@ -2,7 +2,7 @@ import type { GameCode } from '../world/games'
 import { bridge } from './cards/bridge'
 import { durak } from './cards/durak'
 import { HOLDEM_GAMES } from './cards/holdem'
-import { openFace } from './cards/open-face'
+import { OPEN_FACE_GAMES } from './cards/open-face'
 import { preferans } from './cards/preferans'
 import { chess } from './chess'
 import { DOMINO_GAMES } from './domino'
@@ -35,7 +35,7 @@ export const HOSTED_GAMES: readonly HostedGame[] = [
 
   // Poker
   ...HOLDEM_GAMES,
-  openFace,
+  ...OPEN_FACE_GAMES,
 ]
 
 /** A game by its name ("chess") or by the id of its record ("CHESS"); one with a referee before an exhibition. */

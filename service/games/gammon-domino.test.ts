@@ -5,7 +5,7 @@ import { robotMove } from './referee'
 
 /** A game as the form of a new table orders it. */
 function begin(id: string, settings: Record<string, string>, setup?: string) {
-  const { referee, seats = 2 } = gameNamed(id)!.withSettings!(settings)
+  const { referee, seats = 2 } = gameNamed(id)!.withSettings!(settings)!
   const random = seededRandom(7)
   let step = referee.start(seats, random, { round: 0, setup })
   const mover = () => [...Array(seats).keys()].find(seat => referee.legal(step.state, seat).length > 0)

@@ -93,8 +93,8 @@ export interface HostedGame {
   hasDraws?: boolean
   /** Records that stand from the first moment: conventions, settings, rules. */
   standing?: Records
-  /** The game as the form of a new table has set it: `{ mp: '3', glen: '101' }`. */
-  withSettings?(settings: Readonly<Record<string, string | undefined>>): HostedGame
+  /** The game as the form of a new table has set it: `{ mp: '3', glen: '101' }`. Undefined where no referee plays that. */
+  withSettings?(settings: Readonly<Record<string, string | undefined>>): HostedGame | undefined
 }
 
 export const robotMove = <State>(referee: Referee<State>, state: State, seat: number, random: Random): string =>

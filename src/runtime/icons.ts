@@ -76,6 +76,7 @@ const ICONS = {
   signIn: lucide.LogIn,
   signOut: lucide.LogOut,
   smile: lucide.Smile,
+  sort: lucide.ArrowDownWideNarrow,
   sound: lucide.Volume2,
   soundOff: lucide.VolumeX,
   spade: lucide.Spade,

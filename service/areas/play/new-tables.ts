@@ -45,7 +45,7 @@ export class NewTables implements Area {
 
   private make(settings: Fields, uid: string, record = {}): object {
     const game = gameNamed(settings.game ?? '')
-    if (!game) return refusal('{Noreferee}')
+    if (!game || (game.withSettings && !game.withSettings(settings))) return refusal('{Noreferee}')
     const asked = Number(settings.room?.replace('room_', ''))
     const room = ROOMS.find(({ id, games }) => id === asked && games.includes(game.code))?.id
     const [, minutes, addon] = /^(\d+)(?:\+(\d+))?/.exec(settings.time ?? '') ?? []

@@ -35,6 +35,8 @@ const NAMES = new Map([
   ['DOMINO-CLASSIC_PAIR', ['DOMINO4']],
   ['POKER', ['poker']],
   ['CHIPOKER-PINE', ['CHIO_PINE']],
+  ['CHIPOKER-PINE7', ['CHIO_PINE7']],
+  ['CHIPOKER-4PINE', ['CHIO_4PINE']],
 ])
 
 /** The game that a `friendgame` names, if it has a referee. */

@@ -62,6 +62,16 @@ export function payUpTo(seat: Seat, bet: number): number {
 
 export const solve = (cards: Hand) => solver.Hand.solve(cards.map(card => card[1]!.toUpperCase() + card[0]))
 
+const choose = (cards: Hand, count: number): Hand[] =>
+  count === 0 ? [[]] : cards.flatMap((card, at) => choose(cards.slice(at + 1), count - 1).map(rest => [card, ...rest]))
+
+/** A hand of Omaha plays exactly two of its own cards. */
+export function bestHand(own: Hand, board: Hand) {
+  if (own.length === 2) return solve([...own, ...board])
+  const fives = choose(own, 2).flatMap(two => choose(board, 3).map(three => solve([...two, ...three])))
+  return solver.Hand.winners(fives)[0]!
+}
+
 /** What each seat wins: the pot layer by layer, each to the best hands among those who paid into it. */
 export function winnings(deal: Betting): number[] {
   const { seats, board } = deal
@@ -72,7 +82,7 @@ export function winnings(deal: Betting): number[] {
     const layer = (level - (levels[index - 1] ?? 0)) * payers.length
     const stayed = payers.filter(({ cards }) => cards.length > 0)
     const rivals = stayed.length > 0 ? stayed : live(deal)
-    const hands = rivals.length > 1 ? rivals.map(({ cards }) => solve([...cards, ...board])) : []
+    const hands = rivals.length > 1 ? rivals.map(({ cards }) => bestHand(cards, board)) : []
     const best = rivals.length > 1 ? solver.Hand.winners(hands).map(hand => rivals[hands.indexOf(hand)]!) : rivals
     best.forEach((seat, at) => {
       won[seats.indexOf(seat)]! += Math.floor(layer / best.length) + Number(at < layer % best.length)

@@ -5,6 +5,7 @@ import {
   type Betting,
   BIG,
   bank,
+  bestHand,
   choices,
   highest,
   live,
@@ -12,7 +13,6 @@ import {
   nextSeat,
   payUpTo,
   type Seat,
-  solve,
   winnings,
 } from './holdem-deal'
 import { best, deal, type Hand, sum } from './pack'
@@ -20,6 +20,8 @@ import { best, deal, type Hand, sum } from './pack'
 interface State extends Betting {
   /** "street": the bets are being gathered; "shown": the pot has been given; "collect": the table is bare. */
   phase: 'bet' | 'street' | 'shown' | 'collect' | 'over'
+  /** Cards in a hand. */
+  holes: number
   button: number
   dealsLeft: number
   pack: Hand
@@ -50,10 +52,15 @@ function note(state: State, at: number, text: string, amount: number): void {
 function newDeal(state: State, random: Random): Step<State> {
   const plays = ({ stack, sitsOut }: Seat) => stack > 0 && !sitsOut
   if (state.dealsLeft-- === 0 || state.seats.filter(plays).length < 2) return { state: { ...state, phase: 'over' } }
-  const { hands, rest } = deal(random, 13, state.seats.length, 2)
+  const { hands, rest } = deal(random, 13, state.seats.length, state.holes)
   state.seats.forEach((seat, at) => (seat.cards = plays(seat) ? hands[at]! : []))
   state.button = nextSeat(state, state.button, plays)
-  Object.assign(state, { pack: rest, log: [], tokens: ['GNLNH'], leastRaise: BIG })
+  Object.assign(state, {
+    pack: rest,
+    log: [],
+    tokens: [state.holes === 2 ? 'GNLNH' : `GNLO${state.holes}`],
+    leastRaise: BIG,
+  })
   state.cashBefore = state.seats.map(({ stack }) => stack).join()
   const small = live(state).length === 2 ? state.button : nextSeat(state, state.button, plays)
   state.turn = nextSeat(state, small, plays)
@@ -108,7 +115,7 @@ function givePot(state: State): Step<State> {
   state.combines = state.seats.map((seat, at) => {
     seat.stack += won[at]!
     if (won[at]) note(state, at, '{poker_wins}', won[at]!)
-    const name = shown[at]!.length > 0 ? encodeURIComponent(solve([...seat.cards, ...state.board]).name) : ''
+    const name = shown[at]!.length > 0 ? encodeURIComponent(bestHand(seat.cards, state.board).name) : ''
     return won[at] ? name || `%2B${won[at]}` : name && `[${name}]`
   })
   state.dealproto = new URLSearchParams({
@@ -150,8 +157,8 @@ function privateRecords(state: State, at: number): Records {
   }
 }
 
-/** No-limit hold'em for play money. A setup gives the stacks and the number of deals: "1000,0,500 / 3". */
-const referee: Referee<State> = {
+/** No-limit hold'em and Omaha for play money. A setup gives the stacks and the number of deals: "1000,0,500 / 3". */
+const referee = (holes: number): Referee<State> => ({
   start(count, random, { round, setup = '', names = [], players = '' }) {
     const [stacks = [], [deals = DEALS] = []] = setup
       .split('/')
@@ -169,6 +176,7 @@ const referee: Referee<State> = {
     }))
     const table = {
       seats,
+      holes,
       names,
       players,
       dealsLeft: deals,
@@ -212,9 +220,10 @@ const referee: Referee<State> = {
     const pot = bank(state) - sum(seats.map(({ bet }) => bet))
     const hands = seats.map(({ cards }, seat) => [
       `${seat}_cardhand`,
-      isShowdown(state) || cards.length === 0 ? cards.join('') : '?2',
+      isShowdown(state) || cards.length === 0 ? cards.join('') : `?${holes}`,
     ])
     return {
+      poker: { phase: phase === 'street' && isShowdown(state) ? 'allins' : phase },
       pokerstate: phase === 'shown' ? 'pausedeal' : phase,
       dealerbutton: state.button,
       indeal:
@@ -241,22 +250,32 @@ const referee: Referee<State> = {
     return call > 0 && lot > (call > 3 * BIG ? 0.45 : 0.75) ? 'fold' : 'call'
   },
   outcome: ({ seats }) => ({ winners: [seats.indexOf(best(seats, ({ stack }) => stack))] }),
-}
-
-const table = (name: string, seats: number, isHidden = false): HostedGame => ({
-  name,
-  code: 'P',
-  seats,
-  isHidden,
-  referee,
-  moveTime: 40,
-  record: { chainid: 'poker-nlh', pokermoney: 'cash', currsymbol: 'DEMO' },
-  standing: { rules: { ptype: 'NLH' }, blinds: { big: BIG } },
 })
+
+/** Cards in a hand, by the rule that the form of a new table names. */
+const HOLES = new Map(Object.entries({ TEXAS: 2, OMAHA4: 4, OMAHA5: 5 }))
+
+function table(name: string, seats: number, holes = 2): HostedGame {
+  const ptype = holes === 2 ? 'NLH' : `OMAHA${holes}`
+  return {
+    name,
+    code: 'P',
+    seats,
+    referee: referee(holes),
+    moveTime: 40,
+    record: { chainid: `poker-${ptype.toLowerCase()}`, pokermoney: 'cash', currsymbol: 'DEMO' },
+    standing: { rules: { ptype }, blinds: { big: BIG } },
+    withSettings({ pokerrule = 'TEXAS', mp }) {
+      const asked = HOLES.get(pokerrule)
+      // Ten hands of five would leave no cards for the board.
+      const most = asked === 5 ? 9 : 10
+      return asked ? table(name, mp === '1x1' ? 2 : Math.min(most, Math.max(2, Number(mp) || seats)), asked) : undefined
+    },
+  }
+}
 
 export const HOLDEM_GAMES = [
   table('poker', 6),
   table('poker9', 9),
-  table('poker2', 2, true),
-  table('poker10', 10, true),
+  ...[table('poker2', 2), table('poker10', 10), table('omaha', 6, 4)].map(game => ({ ...game, isHidden: true })),
 ]

@@ -39,6 +39,9 @@ it('lets a move be confirmed when enough is placed, and takes back what is refus
   expect(await place('dq')).toEqual([1, false])
   expect(t.sent.at(-1)).toContain('dq%3A1_0')
   t.reply = { ok: false }
+  chio.panel.querySelector<HTMLElement>('[name=docancel]')!.click()
+  await t.settle()
+  expect([moveBox.str, lines[0]!.count]).toEqual(['hk', 2])
   done.click()
   await t.settle()
   expect([moveBox.str, lines[0]!.count, done.disabled]).toEqual(['hk', 2, false])

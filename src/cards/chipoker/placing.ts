@@ -1,4 +1,6 @@
 import type { End } from '../../base/scope'
+import { setContent } from '../../lang/phrases'
+import { icon } from '../../runtime/icons'
 import { construct, hide, makeVisible, show } from '../../runtime/kit/elements'
 import type { Draggable, DragHooks } from '../../table/drag/draginfo'
 import { isRefusal } from '../../table/parts/commands'
@@ -23,9 +25,9 @@ export class Placing implements DragHooks {
   readonly hint = construct('.chio_hint.fade[role=status] {Yourmove}')
   private readonly column = construct('.chio_buttons.fade')
   private readonly doauto = construct('button.chip[name=doauto] {Auto}', this.column, () => void this.auto())
-  private readonly docancel = construct('button.chip[name=docancel] {Cancel}', this.column, () => this.takeBack())
+  private readonly docancel = construct('button.chip[name=docancel] {Cancel}', this.column, () => void this.takeBack())
   private readonly domove = construct('button.chip.default[name=domove] {Done}', this.column, () => void this.done())
-  private readonly dosort = construct('button.chip.display_none[name=dosort] {Sort}', () =>
+  private readonly dosort = construct('button.chip.display_none[name=dosort][aria-label={Sort}][title={Sort}]', () =>
     this.move?.area.moveBox.resort('range!poker!sort'),
   )
   private move: Move | undefined
@@ -34,7 +36,9 @@ export class Placing implements DragHooks {
   private cameFrom: Cardholder | null | undefined
   private stopHint: End | undefined
 
-  constructor(private readonly table: Pick<Chipoker, 'game' | 'pack' | 'areas' | 'setMove' | 'setFreeCards'>) {}
+  constructor(private readonly table: Pick<Chipoker, 'game' | 'pack' | 'areas' | 'setMove' | 'setFreeCards'>) {
+    setContent(this.dosort, icon('sort'))
+  }
 
   get isOn(): boolean {
     return this.move !== undefined
@@ -94,25 +98,28 @@ export class Placing implements DragHooks {
 
   private async sendCard(card: Card): Promise<void> {
     const { move, cameFrom } = this
-    const settle = () => {
-      move?.area.checkBonuses()
-      this.checkMoveControls()
-    }
-    settle()
+    this.cardsMoved()
     if (!(await this.isRefused(`${card.str}:${card.owner?.id}`)) || this.move !== move) return
     const hasRoom = cameFrom?.holder.canDrop()
     ;(hasRoom ? cameFrom : move?.area.moveBox)?.add(card)
-    settle()
+    this.cardsMoved()
   }
 
-  private takeBack(): void {
-    if (!this.move) return
-    const { area, cards } = this.move
-    area.moveBox.add(cards)
-    area.checkBonuses()
-    this.checkMoveControls()
+  private async takeBack(): Promise<void> {
+    const { move } = this
+    if (!move) return
+    const owners = move.cards.map(({ owner }) => owner)
+    move.area.moveBox.add(move.cards)
+    this.cardsMoved()
     this.endHint()
-    void this.isRefused('drop *')
+    if (!(await this.isRefused('drop *')) || this.move !== move) return
+    move.cards.forEach((card, index) => owners[index]?.add(card))
+    this.cardsMoved()
+  }
+
+  private cardsMoved(): void {
+    this.move?.area.checkBonuses()
+    this.checkMoveControls()
   }
 
   private async auto(): Promise<void> {

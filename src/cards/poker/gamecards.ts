@@ -1,5 +1,5 @@
 import type { Game } from '../../table/game'
-import { readText } from '../../table/records'
+import { readText, type TableEvent } from '../../table/records'
 import type { RouteTable } from '../../table/routes'
 import type { SeatBox } from './seat-box'
 
@@ -8,6 +8,8 @@ export class Gamecards {
   readonly _route: RouteTable = {}
   /** The last public value by seat. A conditional one, "?2", gives way to a private one. */
   private readonly openHand = new Map<number, { cards: string; cond: boolean }>()
+  /** The user's cards that came while the public value still said "none": after a lost connection it may come second. */
+  private earlyOwn = ''
 
   constructor(
     private readonly game: Pick<Game, 'kibitz' | 'seats' | 'phase'>,
@@ -24,6 +26,10 @@ export class Gamecards {
     }
   }
 
+  route_event({ type }: TableEvent): void {
+    if (type === 'newdeal') this.earlyOwn = ''
+  }
+
   private handParser({ place, hand }: SeatBox, value: string, view: string | null | undefined): void {
     const { kibitz, seats } = this.game
     if (view === 'kibi' && !kibitz.watchKibi) kibitz.checkKibiAll(true)
@@ -31,9 +37,12 @@ export class Gamecards {
     if (!view || view === 's') {
       this.openHand.set(place, { cards, cond: cards !== value })
       if (place !== seats.myPlace) hand.setStr(cards)
+      else if (this.earlyOwn && cards !== value) hand.setStr(this.earlyOwn)
+      if (place === seats.myPlace) this.earlyOwn = ''
       return
     }
     const open = this.openHand.get(place)
+    if (place === seats.myPlace) this.earlyOwn = open?.cards === '' ? cards : ''
     hand.setStr(open && (!cards || !open.cond) ? open.cards : cards)
   }
 }

@@ -87,6 +87,28 @@ it('shows my own cards from my view alone, and keeps only harmless markup in the
   expect([find('.poker-log').textContent, find('.poker-log :is(img, a)')]).toEqual(['Ann 60', null])
 })
 
+it('shows my cards also when they come before the public word of the new deal', async () => {
+  const { t, poker } = await makePoker()
+  await t.feed({ '2_cardhand': '?2' })
+  await t.feed({ '2_cardhand': '' })
+  await t.feed({ '2_cardhand': 'sahk' }, 2)
+  await t.feed({ '2_cardhand': '?2' })
+  expect(poker.seats.boxes[2]!.hand.str).toBe('sahk')
+})
+
+it("suggests each offer's own amount until the user has chosen one", async () => {
+  const { t, poker, find } = await makePoker()
+  const suggested = async (value: number) => {
+    t.reply = { min: 400, max: 2000, value, precision: 1, avail: 5000 }
+    void poker.buyIn.checkBuy(true)
+    await t.settle()
+    return find('[name=buy_amount]').value
+  }
+  expect([await suggested(1000), await suggested(600)]).toEqual(['1000', '600'])
+  Object.assign(find('[name=buy_amount]'), { value: '777' }).dispatchEvent(new Event('input'))
+  expect(await suggested(900)).toBe('777')
+})
+
 it('replays a deal forwards and backwards', async () => {
   const { t, poker } = await makePoker({ records: { ...SEATED, bets: '' } })
   await poker.parseProto('GNLNH-0B60-0B60-2C120-P240-Fsakhd2-2H-Fc3', {})

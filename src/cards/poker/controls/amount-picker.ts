@@ -8,6 +8,8 @@ export class AmountPicker {
   readonly slider = construct('input[type=range][step=any][aria-label={Poker_amount}]')
   readonly field = construct('input[type=number][inputmode=decimal][step=0.01][required][aria-label={Poker_amount}]')
   amount = 0
+  /** The last amount that the user has set by hand. */
+  chosen: number | undefined
   private range: AmountRange | undefined
 
   constructor(
@@ -66,6 +68,8 @@ export class AmountPicker {
   }
 
   private take(source: HTMLInputElement): void {
-    if (this.range) this.set(amountOf(source.valueAsNumber, this.range, this.scale, source === this.slider), source)
+    if (!this.range) return
+    this.chosen = amountOf(source.valueAsNumber, this.range, this.scale, source === this.slider)
+    this.set(this.chosen, source)
   }
 }
