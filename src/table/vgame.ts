@@ -200,6 +200,7 @@ export class Vgame {
       const window = makeBigWindow({ closebutton: true })
       window.classList.add('protobigwindow')
       window.append(game.holder)
+      window.onHide = () => game.replay.protocol?.stop()
       game.scope.add(() => window.remove())
     }
     await show(game.holder.parentElement!)

@@ -34,7 +34,7 @@ export class Arrows {
   private drawing: Drawing | undefined
   private clicks: number[] = []
 
-  constructor(private readonly board: Pick<Board, 'game' | 'surface'>) {}
+  constructor(private readonly board: Pick<Board, 'game' | 'surface' | 'editor'>) {}
 
   start(): void {
     const { scope } = this.board.game
@@ -71,9 +71,9 @@ export class Arrows {
   }
 
   private follow(event: MouseEvent): void {
-    const { game, surface } = this.board
+    const { game, surface, editor } = this.board
     const { metaKey: meta, buttons } = event
-    const isDrawing = meta || (buttons === 1 && !game.seats.isRealPlayer && !game.roles.isFounder)
+    const isDrawing = meta || (buttons === 1 && !game.seats.isRealPlayer && !editor.isOpen)
     if (this.drawing && (!isDrawing || this.drawing.meta !== meta)) {
       this.arrowDone(undefined)
       return

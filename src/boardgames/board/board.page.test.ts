@@ -116,8 +116,8 @@ test('the founder goes through the figures by clicks, and cannot use light cells
   expect(data()).toEqual(['18-ws', '18-bs', '18-wd', '18-bd', '18-', '20-ws', '0-9'])
 })
 
-test('a watcher draws arrows between two cells, and takes the last one back', async () => {
-  const { mouse, board } = await open({ game: CHESS }, { uid: '99' })
+test('a watcher, also one who founded the table, draws arrows between two cells and takes the last one back', async () => {
+  const { mouse, board } = await open({ game: { ...CHESS, founder: '99' } }, { uid: '99' })
   for (const [from, to] of [
     [0, 9],
     [5, 5],

@@ -33,6 +33,10 @@ export class Editor implements Routes<typeof BOARD_RECORDS> {
     if (!this.dragSetpos) this.route_position()
   }
 
+  get isOpen(): boolean {
+    return !!this.dragSetpos?.active
+  }
+
   close(): void {
     this.dragSetpos?.clear()
   }

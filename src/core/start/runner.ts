@@ -5,6 +5,7 @@ import { petitionUrls, reportFailure } from '../../base/log'
 import { callFeature, tourEditor } from '../../runtime/actions/features'
 import { goLocation } from '../../runtime/history'
 import { toast } from '../../runtime/kit/windows'
+import { loadModule } from '../../runtime/modules/loader'
 import { _bigSpinner } from '../../runtime/waiting'
 import { sendPlay } from '../commands/commands'
 import { checkAuth } from '../me/sign-in'
@@ -41,7 +42,7 @@ async function run(action: StartAction): Promise<unknown> {
       return callFeature(tourEditor(), action.name, action.given)
     case 'replay':
       petitionUrls.set('viewprotocol', location.href)
-      return callFeature('mods/gameplay', 'makeProtogame', action.values)
+      return (await loadModule('mods/gameplay'))?.makeProtogame(action.values)
     case 'solo': {
       const { classList } = document.documentElement
       classList.add('soloboot')

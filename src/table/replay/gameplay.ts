@@ -1,4 +1,5 @@
 import type { End } from '../../base/scope'
+import { flagOf } from '../../gate/read'
 import { animate } from '../../runtime/animation/animate'
 import { setHash } from '../../runtime/history'
 import { makeVisible } from '../../runtime/kit/elements'
@@ -144,6 +145,11 @@ export default class Gameplay {
     this.goFrame(isByFrame || !hasLog ? this.currentFrame - 1 : this.log.before(this.currentFrame))
   }
 
+  private upLog(): void {
+    this.checkAnimationAction(BACK_LOCK_MS)
+    this.goFrame(this.log.inColumn(-1))
+  }
+
   private checkAnimationAction(lockMs = FRAME_MS): true | 'no' {
     const now = this.game.clock.now()
     const mode = now < this.animationLockUntil ? 'no' : true
@@ -152,22 +158,28 @@ export default class Gameplay {
   }
 
   private keyDown(event: KeyboardEvent): void {
-    const { key, target } = event
-    const { isActive, areas, holder } = this.game
-    const isInFront = isActive || (areas.inWindowReplay && holder.checkVisibility())
-    const ownsKey = key === ' ' ? 'input, textarea, [contenteditable], button' : 'input, textarea, [contenteditable]'
-    const isTaken = target instanceof Element && target !== this.panel.slider && target.matches(ownsKey)
+    const { key } = event
     const isByFrame = event.ctrlKey || event.metaKey
     const actions: Record<string, () => void> = {
       ArrowRight: () => this.nextLog(isByFrame),
       ArrowLeft: () => this.prevLog(isByFrame),
-      ArrowUp: () => this.goFrame(this.log.inColumn(-1)),
+      ArrowUp: () => this.upLog(),
       ArrowDown: () => this.goFrame(this.log.inColumn(1)),
       ' ': () => this.playPause(),
     }
-    if (!isInFront || isTaken || event.altKey || !actions[key]) return
+    if (event.altKey || !actions[key] || !this.ownsKey(event)) return
     event.preventDefault()
     actions[key]()
+  }
+
+  /** Fields and other windows keep their keys; Space presses only those buttons that are no part of the replay. */
+  private ownsKey({ key, target }: KeyboardEvent): boolean {
+    const { isActive, areas, holder } = this.game
+    if (!isActive && !(areas.inWindowReplay && holder.checkVisibility())) return false
+    if (!(target instanceof Element) || target === this.panel.slider) return true
+    if (target.matches('input, textarea, select, [contenteditable]')) return false
+    if ((holder.closest('dialog') ?? holder).contains(target)) return true
+    return !target.closest(key === ' ' ? 'dialog, button' : 'dialog')
   }
 
   private playFrame(frame: Frame): void {
@@ -214,7 +226,7 @@ export function makeProtogame(given: ReplayParams | URLSearchParams): Vgame {
     replay: true,
     nosubscription: true,
     autoshow: true,
-    bigwindow: !(given instanceof URLSearchParams) && Boolean(given.bigwindow),
+    bigwindow: !(given instanceof URLSearchParams) && flagOf(given.bigwindow),
     setproto: params,
   })
 }

@@ -17,7 +17,6 @@ type Button = 'playpause' | 'backward' | 'framename' | 'forward'
 export class ReplayPanel {
   readonly holder = html(panel())!
   readonly slider = this.holder.querySelector('input')!
-  private isPlaying: boolean | undefined
 
   constructor(actions: Record<Button, () => void>, onSlide: (frame: number) => void) {
     for (const [name, action] of Object.entries(actions)) this.button(name as Button).onclick = action
@@ -34,8 +33,9 @@ export class ReplayPanel {
   }
 
   showPlaying(isPlaying: boolean): void {
-    if (isPlaying !== this.isPlaying) setContent(this.button('playpause'), icon(isPlaying ? 'pause' : 'play'))
-    this.isPlaying = isPlaying
+    const button = this.button('playpause')
+    if (button.ariaPressed !== String(isPlaying)) setContent(button, icon(isPlaying ? 'pause' : 'play'))
+    button.ariaPressed = String(isPlaying)
   }
 
   private button(name: Button): HTMLButtonElement {
