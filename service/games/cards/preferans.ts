@@ -14,6 +14,7 @@ import {
   playCard,
   playRecords,
   startPlay,
+  tricksLeft,
 } from './tricks'
 
 type Phase = 'bidding' | 'talon' | 'discard' | 'bidfinal' | 'whist' | 'whisttype' | 'cardplay' | 'dealcompleted'
@@ -119,6 +120,41 @@ function count(state: State): Step<State> {
   return { state: { ...state, phase: 'dealcompleted', sheet, lastdeal }, events, isFresh: true, pause: RESULT_MS }
 }
 
+/** The totals that the declarer may claim, from the second trick on. */
+function claimable({ phase, play, bid }: State, seat: number): number[] {
+  if (phase !== 'cardplay' || seat !== bid?.seat || !play?.lastTrick.length || isPlayedOut(play)) return []
+  return Array.from({ length: tricksLeft(play) + 1 }, (_, more) => play.won[seat]! + more)
+}
+
+function playedOut(state: State): Play {
+  const play = state.play!
+  return isPlayedOut(play) ? play : playedOut({ ...state, play: playCard(play, robot(state, playerOf(state, play.turn))).play })
+}
+
+/** Nobody is asked: a claim stands when robots would do no worse with the declarer's cards. */
+function soundClaims(state: State, seat: number): number[] {
+  const totals = claimable(state, seat)
+  const taken = totals.length > 0 ? playedOut(state).won[seat]! : 0
+  return totals.filter(total => (isMisere(state) ? total >= taken : total <= taken))
+}
+
+function claim(state: State, seat: number, tricks: number): Step<State> {
+  if (!soundClaims(state, seat).includes(tricks)) return { state, events: [['toast', '{Bridge_claimdeclined}', seat]] }
+  const play = state.play!
+  const defender = whistersOf(state)[0] ?? after(seat)
+  const rest = claimable(state, seat).at(-1)! - tricks
+  const won = play.won.with(seat, tricks).with(defender, play.won[defender]! + rest)
+  const step = count({ ...state, play: { ...play, won } })
+  return { ...step, events: [['claimaccepted', { tricks }], ...(step.events ?? [])] }
+}
+
+/** "2..!??": the lowest total, then a mark for each: sound, the best sound one, doubtful. */
+function claimText(state: State, seat: number): string {
+  const [totals, sound] = [claimable(state, seat), soundClaims(state, seat)]
+  const best = sound.at(isMisere(state) ? 0 : -1)
+  return (totals[0] ?? '') + totals.map(total => (total === best ? '!' : sound.includes(total) ? '.' : '?')).join('')
+}
+
 function legal(state: State, seat: number): readonly string[] {
   const { phase, play, bid } = state
   if (phase === 'cardplay') return playerOf(state, play!.turn) === seat ? playable(play!) : []
@@ -135,6 +171,7 @@ function legal(state: State, seat: number): readonly string[] {
 
 function apply(state: State, seat: number, move: string): Step<State> {
   const word = move.split(' ')[1] ?? ''
+  if (move.startsWith('claim ')) return claim(state, seat, Number(word))
   switch (state.phase) {
     case 'bidding':
       return call(state, word)
@@ -238,7 +275,9 @@ const referee: Referee<State> = {
   quiet: ['cardmoves'],
   /** A setup is the three hands of the first deal and its talon, dotted, with blanks between them. */
   start: (_seats, random, { setup }) => newDeal({ number: 0, sheet: EMPTY_SHEET }, random, setup),
+  verbs: ['claim'],
   legal,
+  allows: (state, seat, move) => claimable(state, seat).some(total => move === `claim ${total}`),
   apply,
   resume(state, random) {
     const { phase, turn, hands, talon } = state
@@ -251,7 +290,8 @@ const referee: Referee<State> = {
     if (seat === undefined) return publicRecords(state)
     if (state.phase === 'dealcompleted') return {}
     const hand = dotted((state.play ?? state).hands[seat]!)
-    return { [`${seat}_cardhand`]: hand, ...(legal(state, seat).length > 0 && questionOf(state, seat)) }
+    const question = legal(state, seat).length > 0 && questionOf(state, seat)
+    return { [`${seat}_cardhand`]: hand, claim: claimText(state, seat), ...question }
   },
   outcome({ sheet }) {
     const results = balances(sheet)

@@ -60,8 +60,9 @@ export class Center {
     this.game.idle(this.checkShow)
   }
 
+  /** A card that is played meanwhile does not cut a preview short. */
   watch_cardsmoved(): void {
-    this.game.idle(this.checkShow)
+    this.game.idle(this.stopPreview ? this.place : this.checkShow)
   }
 
   private get hasTray(): boolean {
@@ -125,11 +126,18 @@ export class Center {
     game.areas.playZone.dataset.centerauctionvisible = '1'
     this.setShown(true)
     this.stopPreview?.()
-    if (ms) this.stopPreview = game.scope.after(game.clock, ms, () => this.hide())
+    this.stopPreview = ms ? game.scope.after(game.clock, ms, () => this.endPreview()) : undefined
+  }
+
+  /** An auction that the state of the game shows anyway stays. */
+  private endPreview(): void {
+    this.hide()
+    this.checkShow()
   }
 
   hide(): void {
     this.stopPreview?.()
+    this.stopPreview = undefined
     this.game.areas.playZone.dataset.centerauctionvisible = ''
     if (!this.isShown) return
     this.setShown(false)

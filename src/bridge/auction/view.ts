@@ -226,7 +226,7 @@ export default class AuctionView implements CenterAuction {
     game.solo?.auctionClick?.(event)
     const bidno = target.closest<HTMLElement>('[data-bidno]')?.dataset.bidno
     if (bidno && this.explanations.showExplain(Number(bidno))) return
-    if (this.center && game.info.isbridge && target.closest('.side')) this.trayClick()
+    if (game.info.isbridge && target.closest('.side')) this.trayClick()
     else if (this.center) this.toggleShow()
     else game.panels.littleHideIfShowed('auction')
   }

@@ -5,6 +5,7 @@ import { slot } from '../../base/slots'
 import { textOf } from '../../gate/read'
 import { type Content, setContent } from '../../lang/phrases'
 import { construct, isVisible, makeVisible } from '../../runtime/kit/elements'
+import { hasModule } from '../../runtime/modules/loader'
 import { cssInject, cssMustWait } from '../../runtime/styles'
 import type { Game } from '../../table/game'
 import { loadOptional } from '../../table/optional'
@@ -204,7 +205,9 @@ export default class Bidbox {
         ),
       ),
     )
-    this.extras.replaceChildren(...EXTRAS.filter(name => offer.extras.includes(name)).map(name => this.extra(name)))
+    // The coinche panel is not ours. Without it the user can still pass or double, and the game goes on.
+    const extras = offer.type === 'coinche' && !hasModule('mods/coinche') ? [...offer.extras, 'double', 'pass'] : offer.extras
+    this.extras.replaceChildren(...EXTRAS.filter(name => extras.includes(name)).map(name => this.extra(name)))
     this.fillLines(offer)
     this.showPanel(offer)
   }

@@ -142,7 +142,9 @@ export default class Claim {
       !range || range.minTricks === range.maxTricks || game.info.isbridge
     this.decreaseButton.disabled = total === range?.minTricks
     this.increaseButton.disabled = total === range?.maxTricks
-    void makeVisible(this.holder, claim && !this.isVisible)
+    // At bridge a total is chosen in the panel alone, which an operator opens from the menu.
+    const hasButtons = claim && (cover || !range || !game.info.isbridge)
+    void makeVisible(this.holder, hasButtons && !this.isVisible)
     game.say.needCheckObjects()
     game.idle(this.checkOverlap)
   }
