@@ -1,21 +1,13 @@
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { DEAL, makeCall, OFFERED } from './cards'
-import { type House, openHouse } from './harness'
+import { houseOfTests } from './house'
 import { type OpenTable, openTable } from './tables'
 
-let house: House
-beforeAll(async () => {
-  house = await openHouse()
-})
-afterEach(async () => {
-  await Promise.all(house.browser.contexts().map(context => context.close()))
-  expect([...house.errors.splice(0), ...(await house.service()).faults]).toEqual([])
-})
-afterAll(() => house.close())
+const house = houseOfTests()
 
 const PHONE = { viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true }
 
-/** The table does not take a click that comes right after a move, so the sent cards are counted and not the clicks. */
+/** A click right after a touch is taken for its echo, so the sent cards are counted and not the clicks. */
 async function playCards({ page, sent }: OpenTable, count: number): Promise<void> {
   const played = () => sent.filter(command => /^move \w\w$/.test(command)).length
   const card = page.locator(OFFERED).first()
@@ -46,7 +38,7 @@ test('at bridge a visitor bids a slam, alerts it on the tray, and claims the res
   await page.locator('.claimpanel').waitFor({ state: 'hidden' })
 })
 
-test('at preferans on a phone a visitor wins the bidding, discards, orders, plays, and reads the pool', async () => {
+test('at preferans on a phone a visitor wins the bidding, discards, orders, claims, and reads the pool', async () => {
   const setup = 'akqjt.akq.a.7 987.jt9.kq.ak .87.jt98.qjt9 ..7.8'
   const table = await openTable(house, { game: 'preferans', seats: ['visitor', 'robot', 'robot'], setup }, PHONE)
   const { page, sent } = table
@@ -65,9 +57,29 @@ test('at preferans on a phone a visitor wins the bidding, discards, orders, play
   await page.locator('.bidconfirm .yes').tap()
   await expect.poll(() => sent).toContain('move bid s7')
 
-  await playCards(table, 10)
+  await playCards(table, 3)
+  await page.locator('.claimbox .cover').tap()
+  await page.locator('.claimoffer > .step').first().tap()
+  await page.locator('.claimoffer > .offer').tap()
+  await expect.poll(() => sent).toContain('claim 8')
   await page.getByRole('button', { name: 'Pool' }).tap()
   await expect.poll(() => page.locator('.pool_plr[data-mine] [marked="good"]').innerText()).toContain('4')
+})
+
+test('on a phone that lies on its side the status line keeps off the tray', async () => {
+  const seats = ['robot', 'robot', 'visitor', 'robot'] as const
+  const lying = { ...PHONE, viewport: { width: 568, height: 320 } }
+  const { page } = await openTable(house, { game: 'bridge', seats, setup: `${DEAL} / 1` }, lying)
+  await page.locator('.bidbox.visible').waitFor()
+  await page.locator('.auction_icon').tap()
+  await page.locator('.little_box .call[data-code="pass"]').tap()
+  await page.locator('.little_box').waitFor({ state: 'hidden' })
+  const boxOf = async (selector: string) => (await page.locator(selector).boundingBox())!
+  const gap = async () => {
+    const [tray, line] = [await boxOf('ozu-tray.shown'), await boxOf('.statusline')]
+    return line.x - tray.x - tray.width
+  }
+  await expect.poll(gap).toBeGreaterThan(0)
 })
 
 test.each([

@@ -128,7 +128,9 @@ function claimable({ phase, play, bid }: State, seat: number): number[] {
 
 function playedOut(state: State): Play {
   const play = state.play!
-  return isPlayedOut(play) ? play : playedOut({ ...state, play: playCard(play, robot(state, playerOf(state, play.turn))).play })
+  return isPlayedOut(play)
+    ? play
+    : playedOut({ ...state, play: playCard(play, robot(state, playerOf(state, play.turn))).play })
 }
 
 /** Nobody is asked: a claim stands when robots would do no worse with the declarer's cards. */

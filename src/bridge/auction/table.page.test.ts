@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
+import Claim from '../../cards/claims/claim'
 import { type CardsTable, DEAL, makeCards } from '../../cards/tricks/cards.fixture'
 import { defineModules } from '../../runtime/modules/loader'
 import { bridgeModules } from '../modules'
@@ -62,4 +63,42 @@ test('a claim previews its score, and a word of the deal before does not stand',
   expect(score.textContent).toBe('-50')
   ;(await find(table, '.doclaim')).click()
   expect(sentOf(table)).toEqual(['type=claim data="cancel"', 'type=claim data="9"'])
+})
+
+test("an operator's claim leaves no button behind", async () => {
+  const table = await makeCards('bridge', 4, { records: { contract: '2s4' } })
+  const claim = new Claim(table.game, { nocover: true })
+  claim.parse('9.!?')
+  claim.panelClaim()
+  const closed = new Promise(done => table.game.areas.playArea.addEventListener('close', done, { capture: true }))
+  ;(await find(table, '.doclaim')).click()
+  await closed
+  await table.settle()
+  expect([sentOf(table), claim.holder.matches('.visible')]).toEqual([['type=claim data="10"'], false])
+})
+
+test('a previewed auction outlasts the next card, and goes after its time', async () => {
+  const hands = `${DEAL[0]},13,${DEAL[2]},13`
+  const table = await makeCards('bridge', 4, { records: { hands, contract: '2s1', auction: '2s1,pass,pass,pass' } })
+  await find(table, 'ozu-tray')
+  await table.feed({ auctionpreview: 1 })
+  await find(table, '.floatingauction.shown')
+  await table.feed({ cardmove: '3d9' })
+  await table.settle()
+  const { playZone } = table.game.areas
+  expect(playZone.querySelector('.floatingauction.shown')).not.toBeNull()
+  await table.clock.advance(5000)
+  await table.settle()
+  expect([playZone.querySelector('.floatingauction.shown'), playZone.dataset.centerauctionvisible]).toEqual([null, ''])
+})
+
+test.each([
+  [{ type: 'updown', cardscount: 3, except: [2] }, ['0', '1', '3']],
+  [{ type: 'coinche' }, ['double', 'pass']],
+])('the box for %j offers %j', async (bidbox, codes) => {
+  const table = await makeCards('bridge', 4, { records: { ...BIDDING, bidbox } })
+  const buttons = [...(await find(table, '.bidbox.visible')).querySelectorAll<HTMLElement>('button:enabled')]
+  expect(buttons.map(({ dataset }) => dataset.code)).toEqual(codes)
+  buttons.at(-1)!.click()
+  expect(sentOf(table)).toEqual([`type=move data="bid ${codes.at(-1)}"`])
 })

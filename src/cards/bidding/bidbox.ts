@@ -206,7 +206,8 @@ export default class Bidbox {
       ),
     )
     // The coinche panel is not ours. Without it the user can still pass or double, and the game goes on.
-    const extras = offer.type === 'coinche' && !hasModule('mods/coinche') ? [...offer.extras, 'double', 'pass'] : offer.extras
+    const extras =
+      offer.type === 'coinche' && !hasModule('mods/coinche') ? [...offer.extras, 'double', 'pass'] : offer.extras
     this.extras.replaceChildren(...EXTRAS.filter(name => extras.includes(name)).map(name => this.extra(name)))
     this.fillLines(offer)
     this.showPanel(offer)
