@@ -48,13 +48,15 @@ export class Backs {
     const { holders, hooks, game, panel, tails, chain } = this.table
     const { newLayout } = game
     const height = holders.cards.unifiedHeight
-    const top = holders.at('top')
-    if (!height || !top?.holder.isConnected) return
+    const top = holders.at('top')?.holder.isConnected ? holders.at('top') : undefined
+    // A table of three has no top hand; only the older table measures by it.
+    if (!height || !(newLayout || top)) return
     const bones = countBones(tails.bones)
     if (bones < this.bones) Object.assign(this, { isForcedHalf: false, isFrozen: false, mayGrow: true })
     this.bones = bones
     const isUpright = newLayout && panel.clientHeight > panel.clientWidth
-    const fitting = newLayout ? Number(!(isUpright && game.seats.maxPlayers > 2)) : this.largestThatFits(top, height)
+    const isCrowded = isUpright && game.seats.maxPlayers > 2
+    const fitting = !newLayout && top ? this.largestThatFits(top, height) : Number(!isCrowded)
     this.isForcedHalf ||= newLayout && chain.isShrunk && fitting > 0.5
     this.setArrowScale(newLayout && (this.isForcedHalf || chain.isOverArrow) ? SMALL_ARROW : 0)
     const wanted = this.isForcedHalf ? Math.min(0.5, fitting) : fitting

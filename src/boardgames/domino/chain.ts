@@ -3,7 +3,7 @@ import { shownRect } from '../../cards/layout/measure'
 import { middleX, middleY, moved, overlap, type Rect } from '../../cards/layout/rects'
 import { animate } from '../../runtime/animation/animate'
 import { layoutStats } from '../../runtime/layout/layout'
-import { countBones } from './bones'
+import { countBones, dominocardstr } from './bones'
 import { Checks } from './checks'
 import { layClassic } from './classic'
 import type Domino from './domino'
@@ -34,6 +34,8 @@ export class Chain {
   /** A first chain that must shrink waits once for the table to settle. */
   private mayWait = true
   private isDue = false
+  /** The transform of each bone at the last layout: one that a new tails text has rebuilt glides from there. */
+  private places = new Map<string, string | undefined>()
 
   constructor(private readonly table: Domino) {
     this.checks = new Checks(table)
@@ -103,6 +105,7 @@ export class Chain {
       this.put(bone ?? tails.target(place.tail), place, size / BASE_SIZE)
       bone?.holder.classList.add('shown')
     }
+    this.places = new Map(tails.items.flat().map(({ value, applied }) => [dominocardstr(value), applied]))
     this.isDirty = false
     field.restartShowTimer()
     this.showTargets()
@@ -115,7 +118,8 @@ export class Chain {
 
   private put(item: Item, { box, orientation }: Placed, scale: number): void {
     const { field, game } = this.table
-    const { holder, flyIn, applied } = item
+    const { holder, flyIn } = item
+    const applied = item.applied ?? this.recall(item)
     const transform = transformAt(box.left, box.top, scale)
     Object.assign(item, { rect: box, applied: transform, flyIn: undefined })
     holder.dataset.orientation = orientation
@@ -132,7 +136,13 @@ export class Chain {
     else animate.set(holder, { transform, opacity: 1 })
   }
 
-  /** A bone leaves a closed hand at the point nearest to its goal. */
+  private recall({ holder, value, flyIn }: Item): string | undefined {
+    const transform = !flyIn && this.table.field.isShown ? this.places.get(dominocardstr(value)) : undefined
+    if (transform) animate.set(holder, { transform, opacity: 1 })
+    return transform
+  }
+
+  /** A bone leaves a closed hand at the point nearest to its goal, from under the plate, whose layer is higher. */
   private setStartPosition(holder: HTMLElement, goal: Rect, start: NonNullable<Item['flyIn']>, scale: number): void {
     const layer = this.table.tails.tailHolder.getBoundingClientRect()
     const from = moved(start.from, -layer.left, -layer.top)
@@ -154,7 +164,7 @@ export class Chain {
     const { rects } = tails
     const touches = (box: Rect) => rects.some(bone => overlap(bone, box) > 0)
     if (!hooks.arrowScale) this.isOverArrow ||= field.arrows.some(([, arrow]) => touches(arrow))
-    const pack = size.height > size.width && !hooks.dominoPackAway && holders.pack
+    const pack = field.isPackYielding(size) && holders.pack
     const boneyard = pack && (shownRect(pack.backs.badge) ?? shownRect(pack.holder))
     if (!boneyard || !touches(grown(field.fromScreen(boneyard), 0.75 * boneSize))) return
     log(`domino pack: chain came close — moved to the corner (bones ${count})`)

@@ -1,7 +1,8 @@
-import { expect, it } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import type { Card } from '../../cards/deck/card'
 import { pretendSheet } from '../../cards/deck/table.fixture'
 import { cardsModules } from '../../cards/modules'
+import { animate } from '../../runtime/animation/animate'
 import { defineModules } from '../../runtime/modules/loader'
 import { makeTable } from '../../table/table.fixture'
 import Domino from './domino'
@@ -11,11 +12,12 @@ import '../../styles/domino.css'
 const OFFER = { on: { plno: 0, cards: '35:1,46:0' }, doubles: 0 }
 const PATIENCE = { timeout: 20_000 }
 
-async function open() {
+async function open(sides = 2) {
   pretendSheet()
   defineModules(cardsModules)
-  const game = { id: 'DOMINO', type: 'domino', group: 'domino', chainid: 'domino-classic', sides: 2 }
-  const table = await makeTable({ uid: '101', records: { game, players: '101:Me,102:Bob', state: 'play' } })
+  const game = { id: 'DOMINO', type: 'domino', group: 'domino', chainid: 'domino-classic', sides }
+  const players = ['101:Me', '102:Bob', '103:Eve'].slice(0, sides).join()
+  const table = await makeTable({ uid: '101', records: { game, players, state: 'play' } })
   const domino = new Domino(table.game)
   domino.reveal.revealFirstFrame('notest')
   await table.feed({ '0_cardhand': '...5.6..', '1_cardhand': '7', pack: ',?14', dominotails: '56.', arrows: '0' })
@@ -67,4 +69,36 @@ it('skips a move that cannot be read, and empties all tails for a new deal', asy
   expect(domino.tails.bones).toEqual([['55', '54'], ['53'], ['52'], ['51']])
   await table.feed({ event: 'newdeal' })
   expect(domino.tails.bones).toEqual([[], [], [], []])
+})
+
+it('lets a bone that a new tails text has rebuilt glide from where it lay', async () => {
+  const { table, domino, shownTargets } = await open()
+  const lay = async (dominotails: string) => {
+    await table.feed({ dominotails })
+    await shownTargets()
+    domino.chain.renderChain()
+    return domino.tails.items[0]!.at(-1)!
+  }
+  const before = (await lay('5634.')).applied
+  const [set, to] = [vi.spyOn(animate, 'set'), vi.spyOn(animate, 'to')]
+  onTestFinished(() => void vi.restoreAllMocks())
+  const { holder, applied } = await lay('56634.')
+  const transforms = (calls: [unknown, { transform?: string | undefined }, ...unknown[]][]) =>
+    calls.flatMap(([element, { transform }]) => (element === holder && transform) || [])
+  expect([transforms(set.mock.calls), transforms(to.mock.calls).at(-1)]).toEqual([[before], applied])
+})
+
+it('chooses the backs at a table of three, which has no top hand', async () => {
+  const { domino } = await open(3)
+  const { hooks, panel, holders } = domino
+  const isUpright = panel.clientHeight > panel.clientWidth
+  expect(holders.at('top')).toBeUndefined()
+  expect([hooks.dominoBackScale, hooks.dominoSideBackScale].map(Boolean)).toEqual([!isUpright, !isUpright])
+})
+
+it('tells the halves above nine apart in the deck with pips', async () => {
+  const { table, domino } = await open()
+  await table.feed({ dominotails: '9ac.' })
+  const halves = domino.tails.items[0]!.flatMap(({ holder }) => [...holder.children].map(half => half.textContent))
+  expect(halves).toEqual(['', '10', '10', '12'])
 })

@@ -111,7 +111,7 @@ export class Field {
 
   /** What the chain must keep clear of, in the field. */
   obstacleRects(size = BASE_SIZE): Rect[] {
-    const { layout, holders, hooks } = this.table
+    const { layout, holders } = this.table
     const { width = 0, height = 0 } = this.rect ?? {}
     const margin = Math.max(4, 0.15 * size)
     const reach = ARROW_TIP + margin
@@ -123,10 +123,15 @@ export class Field {
     })
     const { seats = {}, corners = [], panel = { width, height } } = layout.measures ?? {}
     const boxes = [...Object.values(seats).flatMap(({ plate }) => plate ?? []), ...corners.map(({ rect }) => rect)]
-    // On an upright table it is the boneyard that makes way.
-    const boneyard = (panel.width >= panel.height || hooks.dominoPackAway) && shownRect(holders.pack.backs.badge)
+    const boneyard = !this.isPackYielding(panel) && shownRect(holders.pack.backs.badge)
     const things = [...boxes.map(box => this.fromPanel(box)), ...(boneyard ? [this.fromScreen(boneyard)] : [])]
     return [...bands.filter(hasSize), ...things.map(box => grown(box, margin))]
+  }
+
+  /** On an upright table of two it is the boneyard that makes way, once. With more players it has no other place. */
+  isPackYielding({ width, height }: Size): boolean {
+    const { game, hooks } = this.table
+    return height > width && game.seats.maxPlayers === 2 && !hooks.dominoPackAway
   }
 
   hide(): void {

@@ -68,7 +68,12 @@ export class Tails {
 
   /** Takes away the bones of a tail from this one on. */
   cut(tail: number, from: number): void {
-    for (const { holder, value } of this.tail(tail).splice(from)) {
+    for (const { holder, value, flying } of this.tail(tail).splice(from)) {
+      // A flight that still waits in the queue would carry the element off its next place.
+      if (flying > 0) {
+        holder.remove()
+        continue
+      }
       holder.classList.remove('shown')
       animate.set(holder, { opacity: 1 })
       this.pool.get(value)?.remove()

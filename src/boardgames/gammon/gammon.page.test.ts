@@ -87,3 +87,13 @@ it('finds the moves itself in the edition that asks for no trees', async () => {
   await click(12)
   expect([moves(), surface.position]).toEqual([['notree', 'movenode 12-18'], AFTER_SIX])
 })
+
+it('shows who can no longer win, until the game is over', async () => {
+  const { table, gammon } = await open({ bghopeless: '1' })
+  const shown = () => ['.bghopeless', '.hopeless_caption'].map(name => !!gammon.panel.querySelector(`${name}.visible`))
+  expect(shown()).toEqual([true, false])
+  await table.feed({ bghopeless: '0' })
+  expect(shown()).toEqual([false, true])
+  await table.feed({ state: 'finished' })
+  expect(shown()).toEqual([false, false])
+})

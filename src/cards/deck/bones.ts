@@ -19,10 +19,12 @@ export function setDomTile(half: HTMLElement, value: string | undefined, deck: s
   dataset.domtile = value
   style.setProperty('--color', `var(--domclr_${value.toLowerCase()})`)
   const isClassic = deck === CLASSIC
-  const pips = embedded(`svg/domino/classic.svg#dom${Math.min(9, Number.parseInt(value, 20))}`)
-  style.background = isClassic ? `#faf3e0 url("${pips}") center / contain no-repeat` : ''
+  // There are pips up to nine; a higher half shows its number, or the large sets could not be told apart.
+  const hasPips = isClassic && /\d/.test(value)
+  const pips = hasPips ? `url("${embedded(`svg/domino/classic.svg#dom${value}`)}") center / contain no-repeat` : ''
+  style.background = isClassic ? `#faf3e0 ${pips}` : ''
   style.borderRadius = isClassic ? '0' : ''
-  half.textContent = isClassic ? '' : dominoContent(value, zeroText)
+  half.textContent = hasPips ? '' : dominoContent(value, zeroText)
 }
 
 /** The frame of a tile. */
