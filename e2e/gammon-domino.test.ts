@@ -66,3 +66,14 @@ test('domino: bones are tapped and dragged, a reload keeps the chain, and the ga
   // A command may be sent again after the reconnection.
   expect([...new Set(sent.filter(line => line.startsWith('move')))]).toEqual(['move 01 0', 'move 02 1', 'move 34 1'])
 })
+
+test('Muggins on a phone: the targets beside the first double take a tap, and the cross tails open', async () => {
+  const wish = { game: 'muggins', seats: ['robot', 'visitor'], setup: '55,05,00 15,25,66' }
+  const { page, sent } = await openTable(house, wish, { viewport: { width: 390, height: 800 }, hasTouch: true })
+  const target = (tail: number) => page.locator(`.tailmove.shown[data-tailno="${tail}"]`)
+  await page.locator('[draggable_old][data-str="15"]').tap()
+  await target(1).tap()
+  await target(2).tap()
+  await expect.poll(() => sent.filter(line => line.startsWith('move')).length).toBe(2)
+  expect(sent).toContain('move 25 2')
+})
