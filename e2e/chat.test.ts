@@ -1,5 +1,6 @@
 import type { BrowserContextOptions, Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import type { OzuChat } from '../src/chat/element/element'
 import { type House, openHouse } from './harness'
 
 let house: House
@@ -17,13 +18,18 @@ afterAll(async () => {
   await house.close()
 })
 
-async function signedIn(name: string, path = '/', options?: BrowserContextOptions): Promise<Page> {
+async function signedIn(
+  name: string,
+  path = '/',
+  { host, ...options }: BrowserContextOptions & { host?: string } = {},
+): Promise<Page> {
   const page = await house.visit(path, options)
+  if (host) await page.goto(house.address.replace('www', host) + path)
   await page.locator('#myself .signin').click()
   await page.getByLabel('Email', { exact: true }).fill(`${name}@site.example`)
   await page.getByLabel('Password', { exact: true }).fill(name)
   await page.keyboard.press('Enter')
-  await page.locator('#myself .signed').waitFor()
+  await page.locator('#myself .signin').waitFor({ state: 'hidden' })
   return page
 }
 
@@ -114,6 +120,29 @@ test('where there is neither panel nor tab bar, the header leads to friends and 
   await anna.locator('.roomdoor').first().waitFor()
 })
 
+test('on a phone the assistant greets in a chat that was opened by its address, and is named once', async () => {
+  const anna = await signedIn('anna', '/messages/900', { viewport: { width: 390, height: 780 } })
+  await anna.reload()
+  await anna.getByRole('button', { name: 'How do I sit at a table?' }).waitFor()
+  await anna.locator(`${WINDOW} [data-action="menu"]`).waitFor()
+  expect(await anna.locator(`${WINDOW} .chat_head > .title`).isVisible()).toBe(false)
+})
+
+test("a developer's page connects; its club lists the club's table and invites by e-mail", async () => {
+  const oksana = await signedIn('oksana')
+  await house.service({ table: { game: 'chess', club: 12, title: 'Club blitz' } })
+  const anna = await signedIn('anna', '/', { host: 'local' })
+  await anna.locator('.clubs a').first().click()
+  await anna.locator('.room_tables').getByText('Club blitz').waitFor()
+  await anna.locator('.invitebymail').click()
+  await anna.getByLabel('Email', { exact: true }).locator('visible=true').fill('oksana@site.example')
+  await anna.keyboard.press('Enter')
+  await oksana.locator(PANEL).getByText('Vilnius Card Club: ').waitFor()
+  expect(await oksana.getByText('Club blitz').count()).toBe(0)
+  await anna.getByRole('button', { name: 'Users view' }).click()
+  await anna.locator('dialog[open] .viewelement').first().waitFor()
+})
+
 test.each([false, true])('a chat bound to a key, with the chat service up: %s', async isUp => {
   await house.service({ chatService: isUp })
   const key = `event:${isUp ? 78 : 79}`
@@ -189,6 +218,11 @@ test('what a stranger writes stays text on every road: line, name, markup, refus
   await check(PANEL, forms.length * 2)
   await page.reload()
   await check(PANEL, forms.length + 15)
+  await page
+    .locator(PANEL)
+    .evaluate((chat: OzuChat, name) => chat.selectRecipient('19', name, 'private'), HOSTILE.at(-1))
+  await say(page, PANEL, 'to a hostile name')
+  await check(PANEL, forms.length + 16)
   await page.goto(`${house.address}/messages/19`)
   await check(WINDOW, 20)
   await page.locator(WINDOW).getByText(HOSTILE[6]!.slice(-21)).first().waitFor()

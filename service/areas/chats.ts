@@ -4,6 +4,7 @@ import { NOT_FOUND } from '../area'
 import { ANSWERS, EARLIER, REMARKS } from '../chat/small-talk'
 import { dmKey, type Said, Thread } from '../chat/threads'
 import type { Service } from '../service'
+import { People } from './people'
 import { Tables } from './tables'
 
 const PAGE = 50
@@ -78,9 +79,18 @@ export class Chats implements Area {
     }),
     'chat.read': this.keyed((thread, uid, { seq = thread.count }) => read(thread, uid, seq)),
     'chat.mute': this.keyed((thread, uid, { on, until }) => void (thread.standing(uid).mute = Boolean(on || until))),
+    'chat.pin': this.keyed((thread, uid, { on }) => void (thread.standing(uid).pinned = Boolean(on))),
+    'chat.block': (argument, uid) => {
+      const { person, on }: Args = JSON.parse(argument)
+      this.service.area(People).mute(uid, String(person), Boolean(on))
+      return { ok: true }
+    },
     'chat.delete': this.keyed((thread, uid, { msg }) => this.change(thread, uid, msg, { text: '', type: 'deleted' })),
     'chat.edit': this.keyed((thread, uid, { msg, text }) => this.change(thread, uid, msg, { text })),
-    'chat.list': (_, uid) => ({ total: this.headsOf(uid).length, items: this.headsOf(uid), blocked: [] }),
+    'chat.list': (_, uid) => {
+      const items = this.headsOf(uid)
+      return { total: items.length, items, blocked: this.service.area(People).mutesOf(uid) }
+    },
   }
 
   readonly controls: Controls = {
@@ -173,13 +183,14 @@ export class Chats implements Area {
   private headsOf(uid: string) {
     const mine = [...this.threads.values()].filter(thread => thread.count > 0 && this.membersOf(thread).includes(uid))
     return mine.map(thread => {
-      const { lastreadno, mute } = thread.standing(uid)
+      const { lastreadno, mute, pinned } = thread.standing(uid)
       const chatid = thread.kind === 'dm' ? (this.membersOf(thread).find(id => id !== uid) ?? uid) : thread.chatid
       return {
         chatid,
         messages: thread.count,
         unread: thread.count - lastreadno,
         mute,
+        pinned,
         lastmessagetime: thread.lines.at(-1)!.time,
       }
     })

@@ -3,7 +3,7 @@ import { type Answers, type Area, type Commands, NOT_FOUND } from '../area'
 import type { Service } from '../service'
 import type { Person } from '../world/people'
 
-const RATED_GAMES = ['bridge', 'pref', 'chess', 'backgammon', 'durak', 'domino', 'poker']
+const RATED_GAMES = ['bridge', 'pref', 'chess', 'bg', 'durak', 'domino', 'poker']
 const LONGEST_LIST = 200
 
 /** What people are to each other: friends, the muted, ratings, and finding somebody. */
@@ -75,7 +75,11 @@ export class People implements Area {
     return undefined
   }
 
-  private mute(uid: string, other: string, isMuted: boolean): undefined {
+  mutesOf(uid: string): string[] {
+    return [...(this.mutes.get(uid) ?? [])]
+  }
+
+  mute(uid: string, other: string, isMuted: boolean): undefined {
     const muted = this.mutes.get(uid) ?? new Set()
     this.mutes.set(uid, muted)
     if (isMuted) muted.add(other)
@@ -84,7 +88,7 @@ export class People implements Area {
   }
 
   private publishMutes(uid: string): void {
-    this.service.topics.set(`user#${uid}`, 'allmutes', [...(this.mutes.get(uid) ?? [])].join(' '))
+    this.service.topics.set(`user#${uid}`, 'allmutes', this.mutesOf(uid).join(' '))
   }
 }
 

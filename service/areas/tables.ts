@@ -18,6 +18,8 @@ export interface TableWish extends Pick<HostOptions, 'hurry' | 'still' | 'setup'
   title?: string
   /** Number of its room; without one, the first hall of the game. */
   room?: number
+  /** Number of the club whose table it is. */
+  club?: number
   /** By seat: a person's id, "robot", "free", or "visitor" for the next who opens the table. Seats not named are free. */
   seats?: readonly string[]
   /** A person's id, or "visitor". */
@@ -157,6 +159,7 @@ export class Tables implements Area {
     const table = world.open(id => {
       const made = new Table(id, room, code, wish.title ?? GAMES[code].title, { color: 0, flags: 'k' }, false, game)
       made.extra = { ...(wish.founder && wish.founder !== 'visitor' && { founder: wish.founder }), ...wish.record }
+      made.club = wish.club
       return made
     }, wish.id)
     const host = this.open(table, { ...wish, hurry: wish.hurry ?? this.hurry })

@@ -17,6 +17,7 @@ export interface Standing {
   /** The person has cleared the lines up to this number. */
   cleared: number
   mute: boolean
+  pinned?: boolean
 }
 
 const KEPT = 500

@@ -36,6 +36,6 @@ export function publishClub(topics: Topics, { id, name, members, currency }: Clu
     mayplay: 1,
   })
   topics.set(topic, 'members', members.length)
-  topics.setMap(`games_${id}`, 'list', {})
+  if (!topics.has(`games_${id}`)) topics.setMap(`games_${id}`, 'list', {})
   topics.setMap(topic, 'online', Object.fromEntries(members.map(member => [member, ''])))
 }

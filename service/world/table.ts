@@ -44,6 +44,8 @@ export class Table {
   isHosted = false
   /** Further fields of its `game` record: founder, tour. */
   extra: Records = {}
+  /** It stands in this club's list instead of its room's. */
+  club: number | undefined
 
   constructor(
     readonly id: number,
@@ -117,6 +119,7 @@ export class Table {
       room: `room_${this.room.id}`,
       hall: this.room.hall,
       back: this.room.location,
+      ...(this.club && { room: `team_${this.club}`, back: `C${this.club}` }),
       location: `g/${this.id}`,
       robots: '301,302,303',
       ...(this.isWithRobots && { withrobots: true }),

@@ -26,7 +26,7 @@ export class World {
   }
 
   tablesOf(room: Room): Table[] {
-    return [...this.tables.values()].filter(table => table.room === room)
+    return [...this.tables.values()].filter(table => table.room === room && !table.club)
   }
 
   tableOf(person: string): Table | undefined {
@@ -46,14 +46,14 @@ export class World {
     if (bet) this.topics.set(brief, 'fbet', `${bet} 💰`)
     if (teacher) this.topics.set(brief, 'teacher', teacher)
     this.publishTable(table)
-    this.publishTables(table.room)
+    this.publishListOf(table)
     return table
   }
 
   close(table: Table): void {
     this.tables.delete(table.id)
     for (const person of table.people) this.moved(person)
-    this.publishTables(table.room)
+    this.publishListOf(table)
     this.topics.end(`gbrief_${table.id}`)
     this.topics.end(table.item)
   }
@@ -110,6 +110,12 @@ export class World {
     this.topics.set(`hall_${room.hall}`, topic, { name: room.title })
     this.topics.open(`marker_${room.id}`)
     this.publishTables(room)
+  }
+
+  private publishListOf({ room, club }: Table): void {
+    if (!club) return this.publishTables(room)
+    const tables = [...this.tables.values()].filter(table => table.club === club)
+    this.topics.setMap(`games_${club}`, 'list', Object.fromEntries(tables.map(({ id }) => [id, id])))
   }
 
   /** The room's tables, as a plain list and, in most rooms, with their places too. */

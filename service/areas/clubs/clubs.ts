@@ -103,9 +103,17 @@ export class Clubs implements Area {
     '/teamadmin_getinvitationcode': this.forAdmins((club, _fields, uid) => ({
       invitationcode: this.codeOf(club, uid),
     })),
-    '/invite': this.forAdmins((club, { users }, uid) => {
-      for (const guest of Array.isArray(users) ? users : []) this.invite(club, uid, String(guest))
-    }),
+    '/invite': request => {
+      // The form that invites by e-mail calls the club "team".
+      const { team, team_id = team } = request.fields
+      return this.forAdmins((club, { users, email }, uid) => {
+        const guests = email ? this.service.accounts.bySignInId(String(email))?.uid : users
+        // No letters leave this machine: an address must be an account's.
+        if (!guests) return NOT_FOUND
+        for (const guest of [guests].flat()) this.invite(club, uid, String(guest))
+        return undefined
+      })({ ...request, fields: { ...request.fields, team_id } })
+    },
     '/teamadmin_setbaseoptions': this.forAdmins((club, { name, picture }) =>
       this.change(club, { name: String(name || club.name), emblem: String(picture || club.emblem) }),
     ),

@@ -48,6 +48,7 @@ export class NewTables implements Area {
     if (!game || (game.withSettings && !game.withSettings(settings))) return refusal('{Noreferee}')
     const asked = Number(settings.room?.replace('room_', ''))
     const room = ROOMS.find(({ id, games }) => id === asked && games.includes(game.code))?.id
+    const club = this.service.world.clubs.find(({ id }) => settings.room === `team_${id}`)?.id
     const [, minutes, addon] = /^(\d+)(?:\+(\d+))?/.exec(settings.time ?? '') ?? []
     const host = this.service.area(Tables).make({
       game: game.name,
@@ -56,6 +57,7 @@ export class NewTables implements Area {
       settings,
       record: { ...record, ...videoOf(settings) },
       ...(room && { room }),
+      ...(club && { club }),
       ...(minutes && { time: { total: Number(minutes) * 60, addon: Number(addon ?? 0) } }),
     })
     if (settings.robogame === '1') host.seatRobots()

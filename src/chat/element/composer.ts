@@ -177,11 +177,14 @@ export class Composer {
   private async say(text: string, to: Recipient | undefined): Promise<void> {
     const { chat, feed } = this
     const seed = fastUUID()
+    const [writer, { chosen }] = [myId(), this.badge]
     const echo = chat.dataset.noecho === undefined ? feed.echo({ ...this.ownEntry(text), seed }) : undefined
     if (chat.onsend || !to) return chat.onsend?.(text)
     const result = await this.deliver(text, seed, to)
-    if (result.ok || (echo && !feed.dropEcho(echo))) return
+    if (result.ok || myId() !== writer || (echo && !feed.dropEcho(echo))) return
     const isBack = takeBack(text, result, this.line, echo?.body)
+    // A private line must not come back addressed to the room.
+    if (isBack) this.select(chosen)
     if (echo && isBack) feed.remove(echo)
     else if (echo) feed.unstore(echo)
   }

@@ -118,3 +118,23 @@ test('a letter typed anywhere goes into the input, once', async () => {
   await userEvent.keyboard('hi')
   expect(chat.input.value).toBe('hi')
 })
+
+test('a line that was not delivered comes back with its recipient, and only to its writer', async () => {
+  const { chat, type } = open()
+  const replies: ((reply: unknown) => void)[] = []
+  vi.spyOn(wsGate, 'call').mockImplementation(() => new Promise(resolve => replies.push(resolve)))
+  chat.selectRecipient('18', 'Boris', 'private')
+  type('between us')
+  chat.selectRecipient()
+  replies.pop()?.({ error: 'Too fast' })
+  await expect.poll(() => chat.input.value).toBe('between us')
+  expect(chat.querySelector<HTMLElement>('.recipient')?.title).toBe('Boris')
+
+  chat.dataset.noecho = ''
+  type('between us')
+  login({ uid: '19' })
+  replies.pop()?.({ error: 'Too fast' })
+  await frames()
+  expect(chat.input.value).toBe('')
+  login({ uid: '17' })
+})

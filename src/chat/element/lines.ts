@@ -23,7 +23,8 @@ export function messageLine(entry: ChatEntry, source: string | undefined): Entry
     if (!source) return makeBlock(writer, makeNick(writer))
     const label = construct('span.message_source')
     label.classList.toggle('message_to', mine === true)
-    const name = (title: string) => setContent(label, `${mine ? '→' : ' ·'} ${title}`)
+    // The label may be a person's or a club's name, which makes no control.
+    const name = (title: string) => setContent(label, `${mine ? '→' : ' ·'} ${title}`, { plainNames: true })
     name(source)
     // A club goes by its number until its name has come.
     const club = !mine && /^\d+$/.test(source) ? User.setTeam(source) : undefined

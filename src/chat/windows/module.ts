@@ -105,6 +105,11 @@ export function startChats(): void {
   fillSlot('routeMyself', Chat.routeMyself)
   fillSlot('unreadOf', chatid => windows.get(chatid)?.unread)
   assist.start()
+  // A page that opens on the assistant's chat shows it before the service has named the assistant.
+  assist.onChange(() => {
+    const chat = windows.get(assist.uid)
+    if (assist.uid && chat?.holder.checkVisibility()) chat.typing.greet()
+  })
   Bus.dispatch('loggedin', () => void loadMychats())
   Bus.dispatch('loggedout', forgetUser)
   Bus.dispatch(['loggedin', 'loggedout', 'mutes'], () => {

@@ -7,8 +7,8 @@ import { fixedEncodeURIComponent } from '../../base/text'
 import { getMyTeam } from '../../core/core'
 import type { User } from '../../core/users/user'
 import { execute } from '../../runtime/actions/execute'
-import { callFeature, tourEditor } from '../../runtime/actions/features'
-import { type BigWindow, makeBigWindow } from '../../runtime/kit/windows'
+import { tourEditor } from '../../runtime/actions/features'
+import { makeBigWindow } from '../../runtime/kit/windows'
 import { loadModule } from '../../runtime/modules/loader'
 import { setSpinner } from '../../runtime/waiting'
 import type { Room } from './room'
@@ -40,7 +40,7 @@ export const makeNewGame: RoomAction = async (room, button) => {
     await selector?.selectGame(team?.games ?? full.games ?? full.game ?? full.hall, {
       team,
       room_id: room.subId,
-      ...(maySet && { settings_cb: () => callFeature('mods/teamadmin', 'teamSettings', team) }),
+      ...(maySet && { settings_cb: async () => (await loadModule('mods/teamadmin'))?.teamSettings(team) }),
     })
   })
 }
@@ -79,7 +79,8 @@ export const createTournament: RoomAction = async (room, button) => {
   const game = full.game ?? coreParams().defaultgame
   await busy(button, async () => {
     if (game) {
-      await callFeature(tourEditor(), 'create', { game, team_id: full.tid, noauth: team?.isDemoclub })
+      const editor = await loadModule(tourEditor())
+      await editor?.create({ game, team_id: full.tid, noauth: team?.isDemoclub })
       return
     }
     const selector = await loadModule('mods/play')
@@ -91,33 +92,31 @@ export const createTournament: RoomAction = async (room, button) => {
 export const createTour: RoomAction = ({ full }, button) =>
   execute(null, button, { execute: 'touredit.create', game: full.game, team_id: full.tid })
 
-let invitation: BigWindow | undefined
-
 /** Invites somebody into a team by e-mail. */
-export const inviteTeam: RoomAction = ({ full }) => {
-  invitation = makeBigWindow(
+export const inviteTeam: RoomAction = ({ full, club }) =>
+  makeBigWindow(
     { repeatid: 'inviteteam', title: '{Inviteinateam}' },
-    markup`<form class="column">
-      <input type="email" name="email" maxlength="50" placeholder="Email" required>
-      <input type="hidden" name="team" value="${full.team ?? ''}">
+    markup`<form>
+      <p class="column"><input type="email" name="email" maxlength="50" placeholder="Email" aria-label="Email" required></p>
+      <input type="hidden" name="team" value="${full.team ?? club ?? ''}">
       <div class="buttons"><button type="button" class="default" data-apirequest="invite">{Invite}</button></div>
     </form>`,
-  )
-  return invitation.show()
-}
+  ).show()
 
 export const inviteMembers: RoomAction = ({ team }, button) =>
-  busy(button, () => callFeature('mods/teamadmin', 'teamInvite', team))
+  busy(button, async () => (await loadModule('mods/teamadmin'))?.teamInvite(team))
 
 export const showPlayers: RoomAction = ({ team }, button) =>
-  busy(button, () => callFeature('mods/teamadmin', 'teamMembers', team, { showChatCounter: true }))
+  busy(button, async () => (await loadModule('mods/teamadmin'))?.teamMembers(team, { showChatCounter: true }))
 
 export const startAnalysis: RoomAction = (_, button) =>
-  busy(button, () => callFeature('mods/solo', 'soloGo', { id: 'analysis', game: 'bridge' }))
+  busy(button, async () => (await loadModule('mods/solo'))?.soloGo({ id: 'analysis', game: 'bridge' }))
 
-export const showPuzzles: RoomAction = (_, button) => busy(button, () => callFeature('mods/solo', 'showPuzzles'))
+export const showPuzzles: RoomAction = (_, button) =>
+  busy(button, async () => (await loadModule('mods/solo'))?.showPuzzles())
 
-export const createClub: RoomAction = (_, button) => busy(button, () => callFeature('mods/team', 'createClub'))
+export const createClub: RoomAction = (_, button) =>
+  busy(button, async () => (await loadModule('mods/team'))?.createClub())
 
 /** A club's name between phrases: braces in it are braces. */
 export const plainName = (club: User | undefined): Markup => asWritten(club?.getShowName ?? '')

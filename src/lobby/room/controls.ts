@@ -9,7 +9,7 @@ import { cleanMarkup } from '../../lang/clean'
 import { type Content, setContent } from '../../lang/phrases'
 import { icon } from '../../runtime/icons'
 import { construct, makeVisible } from '../../runtime/kit/elements'
-import { hasModule, loadModule } from '../../runtime/modules/loader'
+import { loadModule } from '../../runtime/modules/loader'
 import {
   createClub,
   createTour,
@@ -47,6 +47,8 @@ export class Controls {
     construct('.favorites.hideempty', this.gamePanel)
     view.doors.area.after(this.doorButtons)
     this.landing = new Landing(view.holder)
+    if (env.LOCALTEST)
+      void import('./test-buttons').then(({ makeTestButtons }) => this.doorButtons.after(makeTestButtons(view)))
   }
 
   showFooter(on: boolean): void {
@@ -75,7 +77,6 @@ export class Controls {
       hasClubs: !this.view.clubs.isEmpty,
       isAdmin: core.ADMIN,
       edition: { isTest: env.LOCALTEST, isOzvena: env.OZVENA, isZentola: env.ZENTOLA, promo: coreParams().promo },
-      has: hasModule,
     })
     showPlay(offers.play)
 

@@ -12,7 +12,6 @@ const hall: RoomFacts = {
   hasClubs: false,
   isAdmin: false,
   edition: { promo: { createclub: true } },
-  has: () => true,
 }
 const clubRoom: RoomFacts = {
   ...hall,
@@ -27,12 +26,11 @@ test.each<[string, RoomFacts, (keyof Offers)[]]>([
   ['home', { ...hall, full: { location: 'home' } }, ['play', 'createClub', 'promotion']],
   ['a tournament', { ...hall, tournament: '77', hasClubs: true }, []],
   ['a club for its helper', clubRoom, ['createClub', 'createTour', 'newGame', 'newTournament', 'playersChat']],
-  ['the same without the features', { ...clubRoom, has: () => false }, []],
   ['a closed club for others', { ...clubRoom, club: stranger, role: undefined, hasClubs: true }, ['closedNotice']],
   [
     'a club of one',
     { ...clubRoom, club: { ...captain, members: 1 }, hasClubs: true },
-    ['inviteFirst', 'createTour', 'newGame', 'newTournament', 'noPlayersNote'],
+    ['inviteFirst', 'createTour', 'newGame', 'newTournament'],
   ],
 ])('%s', (_, facts, expected) => {
   const offers = offersOf(facts)

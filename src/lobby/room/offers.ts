@@ -13,8 +13,6 @@ export interface RoomFacts {
   hasClubs: boolean
   isAdmin: boolean
   edition: { isTest?: boolean; isOzvena?: boolean; isZentola?: boolean; promo?: { createclub?: boolean } | undefined }
-  /** Whether this build has a feature. */
-  has(feature: string): boolean
 }
 
 /** The controls of a room, each shown or not. */
@@ -32,37 +30,34 @@ export interface Offers {
   createTour: boolean
   newGame: boolean
   newTournament: boolean
-  noPlayersNote: boolean
   playersChat: boolean
   closedNotice: boolean
 }
 
 export function offersOf(facts: RoomFacts): Offers {
-  const { full, club, clubNumber, tournament, hasClubs, edition, has } = facts
+  const { full, club, clubNumber, tournament, hasClubs, edition } = facts
   const { isTest = false, isOzvena = false, isZentola = false, promo } = edition
   const members = Number(club?.members) || 0
   const role = facts.role?.split('$')[0]
   const isMember = isTest || Boolean(club?.isMember)
   const mayPlay = Boolean(full.autotables || full.mayplay)
   const newGame = (isMember || (!clubNumber && isZentola)) && mayPlay
-  const hasGame = isOzvena || isTest || full.game !== undefined
+  const hasGame = isOzvena || full.game !== undefined
   const isSelling = promo !== undefined && !full.back && !tournament
-  const hasSolo = full.game === 'bridge' && !tournament && !club && has('mods/solo')
+  const hasSolo = full.game === 'bridge' && !tournament && !club
   return {
     play: (!isZentola || isTest) && !tournament && !full.noplay && !club,
     promotion: isSelling,
-    analysis: (isOzvena || isTest) && has('mods/solo'),
+    analysis: isOzvena || isTest,
     bridgeAnalysis: hasSolo,
     puzzles: hasSolo,
-    createClub: promo?.createclub === true && !hasClubs && has('mods/team'),
-    inviteFirst: members === 1 && club?.isHelper === true && has('mods/teamadmin'),
+    createClub: promo?.createclub === true && !hasClubs,
+    inviteFirst: members === 1 && club?.isHelper === true,
     inviteByMail: isTest || (facts.isAdmin && full.team !== undefined),
-    createTour: (isTest || (role?.includes('C') === true && hasGame)) && has('mods/touredit'),
-    newGame: newGame && has('mods/play'),
-    newTournament: newGame && Boolean(club?.isHelper || club?.canAdmin) && has('mods/touredit'),
-    noPlayersNote: members === 1,
-    playersChat:
-      newGame && (isTest || (club?.isHelper === true && members > 1 && !club.isDemoclub)) && has('mods/teamadmin'),
+    createTour: isTest || (role?.includes('C') === true && hasGame),
+    newGame,
+    newTournament: newGame && Boolean(club?.isHelper || club?.canAdmin),
+    playersChat: newGame && (isTest || (club?.isHelper === true && members > 1 && !club.isDemoclub)),
     closedNotice: clubNumber !== undefined && full.closed === true && !isMember,
   }
 }

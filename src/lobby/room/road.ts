@@ -4,7 +4,7 @@ import { isTestAudience } from '../../base/test-audience'
 import { checkLocation } from '../../core/places/location'
 import { homeRoom } from '../../core/places/routes'
 import { toast } from '../../runtime/kit/windows'
-import { hasModule, loadModule } from '../../runtime/modules/loader'
+import { loadModule } from '../../runtime/modules/loader'
 import { prefixMe, roomIn } from './ids'
 
 declare module '../../runtime/modules/loader' {
@@ -32,6 +32,8 @@ export async function decideAudience(): Promise<Audience> {
 /** Tells the pages of the user's own from rooms, and finds the room that a location means. */
 export class RoomRoad {
   pages: MyPages | undefined
+  /** The user's own lists are offered to this visitor; false until that is decided. */
+  hasMyPages = false
   /** The last request; an earlier one that is still being resolved leads nowhere. */
   private turn = 0
   private resolving: { location: string; done: Promise<void> } | undefined
@@ -40,7 +42,9 @@ export class RoomRoad {
     private readonly holder: HTMLElement,
     private readonly audience: Promise<Audience>,
     private readonly showRoom: (id: string) => void,
-  ) {}
+  ) {
+    void audience.then(({ myPages }) => (this.hasMyPages = myPages))
+  }
 
   /** What was asked for before is no longer wanted. */
   forget(): void {
@@ -70,7 +74,7 @@ export class RoomRoad {
 
   private async showPage(location: string, turn: number): Promise<boolean> {
     const place = /^(?:my[-/]\w|messages(?:[-/]|$)|shop(?:-[\w,]+)?$)/.test(location) && location.replace('/', '-')
-    if (!place || !hasModule('mods/mypages')) return false
+    if (!place) return false
     if (place.startsWith('my-') && !(await this.audience).myPages) return false
     if (place.startsWith('messages') && env.OZVENA) return false
     this.pages = await loadModule('mods/mypages')

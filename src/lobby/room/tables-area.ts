@@ -1,7 +1,6 @@
 import { env } from '../../base/env'
 import { log } from '../../base/log'
 import { stored } from '../../base/storage'
-import { hasModule } from '../../runtime/modules/loader'
 import type { OzuList } from '../tables/list'
 // The first thing that a visitor sees need not be looked for.
 import '../tables/list'
@@ -29,7 +28,7 @@ function isPlainHall({ full, isKnown, subId, team, tid, tournament, club }: Room
 }
 
 function wantsHallBody(): boolean {
-  if (env.OZVENA || !hasModule('custom/hall')) return false
+  if (env.OZVENA) return false
   const asked = env.GETparams.get('ozuhall')
   if (asked === '1' || asked === '0') stored.set('ozuhall', asked)
   const choice = stored.get('ozuhall')

@@ -1,5 +1,3 @@
-import { hasModule } from '../../runtime/modules/loader'
-
 /** The tournament's line over the tables, as its element offers it once it is loaded. */
 interface TourHead extends HTMLElement {
   checkTourReg?(): void
@@ -32,7 +30,6 @@ export class TourLine {
 
   setId(id = ''): void {
     if (!id && !this.head) return
-    if (!this.head && !hasModule('custom/tourhead')) return
     this.head ??= this.add('ozu-tourhead')
     this.participants ??= this.add('ozu-participants')
     this.head.dataset.tourid = this.participants.dataset.tourid = id

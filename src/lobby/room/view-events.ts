@@ -61,7 +61,7 @@ export function followEvents(view: RoomView): void {
 function goBack({ road, viewRoom, rooms }: RoomView): void {
   const page = road.pages?.shown()
   if (page) Bus.fire('golocation', /^messages-/.test(page) ? 'messages' : '')
-  else if (!env.OZVENA && myTeamIds().includes(viewRoom?.tid ?? '')) Bus.fire('golocation', 'my/teams')
+  else if (road.hasMyPages && myTeamIds().includes(viewRoom?.tid ?? '')) Bus.fire('golocation', 'my/teams')
   else if (viewRoom) {
     const { lback, back, hall, team } = viewRoom.full
     Bus.fire('golocation', lback ?? back ?? hall ?? (team && rooms.set(team).full.location) ?? '')

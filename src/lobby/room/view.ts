@@ -11,7 +11,6 @@ import { core } from '../../core/state'
 import { User } from '../../core/users/user'
 import { construct, makeVisible } from '../../runtime/kit/elements'
 import { toast } from '../../runtime/kit/windows'
-import { hasModule } from '../../runtime/modules/loader'
 import { tellReports } from '../../runtime/reports/facts'
 import type { Page } from '../../runtime/shell/page'
 import type { Manager } from '../manager/manager'
@@ -343,7 +342,7 @@ export class RoomView implements RoomListener {
     this.doors.redraw(room)
     if (room !== this.viewRoom || !this.isShown) return
     if (room.type === 'room' && this.isAnotherKind(room)) this.controls.check()
-    else if (!(room.tournament && hasTournaments()) && !isHomePlace(room)) {
+    else if (!room.tournament && !isHomePlace(room)) {
       log('Switch to home')
       toast('{Placenotfound}', 'long')
       Bus.fire('golocation', '')
@@ -352,7 +351,7 @@ export class RoomView implements RoomListener {
 
   private isAnotherKind(room: Room): boolean {
     const number = Number(room.postfix)
-    if (number >= (env.LOCALTEST ? 100 : 50_000) && hasTournaments()) {
+    if (number >= (env.LOCALTEST ? 100 : 50_000)) {
       log(`Showing preview for tournir ${number}`)
       room.foundTour = room.postfix
       this.tourLine.setId(room.postfix)
@@ -362,8 +361,6 @@ export class RoomView implements RoomListener {
     return room.foundClub !== undefined
   }
 }
-
-const hasTournaments = () => hasModule('custom/tourhead')
 
 /** Where "home" leads on this host: from there it would lead back to itself. */
 function isHomePlace({ id }: Room): boolean {

@@ -9,8 +9,7 @@ declare module '../../base/storage' {
   }
 }
 
-export const tourEditor = (): string =>
-  stored.get('touredit_interface') === 'new' ? 'mods/touredit_tools' : 'mods/touredit'
+export const tourEditor = () => (stored.get('touredit_interface') === 'new' ? 'mods/touredit_tools' : 'mods/touredit')
 
 /**
  * Calls what a feature offers under a name that stands in markup: an export of its module, else a member of its default

@@ -146,7 +146,7 @@ function forgetDeadToken(): void {
 }
 
 function targets(): Targets {
-  if (env.LOCALTEST && deployment.developerGate) return deployment.developerGate
+  if (env.LOCALTEST && location.hostname === 'localhost' && deployment.developerGate) return deployment.developerGate
   const { gate } = coreParams()
   const given = typeof gate === 'function' ? gate() : gate
   if (given) return given

@@ -21,8 +21,7 @@ declare module '../../runtime/modules/loader' {
 }
 
 /** The editor that the user has chosen. */
-export const loadEditor = (): Promise<EditorModule | undefined> =>
-  loadModule(tourEditor() as 'mods/touredit' | 'mods/touredit_tools')
+export const loadEditor = (): Promise<EditorModule | undefined> => loadModule(tourEditor())
 
 /** Goes on in the other editor with what was entered. */
 export async function switchEditor(to: 'new' | 'old', reply: EditStartReply): Promise<void> {
