@@ -110,6 +110,20 @@ it('does a marked command once and seats the person for all to see', async () =>
   await watcher.line(/^SET gbrief_.*players .*17:Anna Ivanova/)
 })
 
+it('lists the chats that a person has pinned and the people blocked', async () => {
+  const anna = await connect((await start()).gate)
+  anna.send(
+    'LOGIN -tag=auth token=t17',
+    'CALL -tag=1 chat.pin {"key":"team:12","on":true}',
+    'CALL -tag=2 chat.block {"person":"19","on":true}',
+    'CALL -tag=3 chat.list {}',
+  )
+  expect(JSON.parse((await anna.line('REPLY 3')).slice('REPLY 3'.length))).toMatchObject({
+    items: expect.arrayContaining([expect.objectContaining({ chatid: 'team_12', pinned: true })]),
+    blocked: ['19'],
+  })
+})
+
 it('says what a client did wrong', async () => {
   const { gate, service } = await start()
   const client = await connect(gate)

@@ -113,7 +113,10 @@ export class World {
   }
 
   private publishListOf({ room, club }: Table): void {
-    if (!club) return this.publishTables(room)
+    if (!club) {
+      this.publishTables(room)
+      return
+    }
     const tables = [...this.tables.values()].filter(table => table.club === club)
     this.topics.setMap(`games_${club}`, 'list', Object.fromEntries(tables.map(({ id }) => [id, id])))
   }

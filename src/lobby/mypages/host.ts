@@ -80,7 +80,7 @@ export async function show(place: string, holder: HTMLElement, isWanted: () => b
   current = { place, page, part, element, holder }
   holder.hidden = true
   if (!container.isConnected) holder.after(container)
-  Bus.dispatch(['loggedin', 'loggedout'], draw)
+  Bus.dispatch(['loggedin', 'loggedout'], presentAgain)
   Bus.dispatch('checkmyteams', drawTeams)
   present(isInFront)
   return true
@@ -122,5 +122,8 @@ function draw(): void {
   const mine = current
   if (mine) void mine.page.render(mine.element, () => current === mine, mine.part)
 }
+
+/** The title too may be the former user's. */
+const presentAgain = () => present(isInFront)
 
 const drawTeams = () => current?.place === 'my-teams' && draw()

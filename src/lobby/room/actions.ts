@@ -96,11 +96,9 @@ export const createTour: RoomAction = ({ full }, button) =>
 export const inviteTeam: RoomAction = ({ full, club }) =>
   makeBigWindow(
     { repeatid: 'inviteteam', title: '{Inviteinateam}' },
-    markup`<form>
-      <p class="column"><input type="email" name="email" maxlength="50" placeholder="Email" aria-label="Email" required></p>
+    markup`<input type="email" name="email" maxlength="50" placeholder="Email" aria-label="Email" required>
       <input type="hidden" name="team" value="${full.team ?? club ?? ''}">
-      <div class="buttons"><button type="button" class="default" data-apirequest="invite">{Invite}</button></div>
-    </form>`,
+      <div class="buttons"><button type="button" class="default" data-apirequest="invite">{Invite}</button></div>`,
   ).show()
 
 export const inviteMembers: RoomAction = ({ team }, button) =>
