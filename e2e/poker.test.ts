@@ -90,3 +90,16 @@ test('open Omaha hands stay on the screen of a phone', { timeout: 60_000 }, asyn
       )
   await expect.poll(countOnScreen, PATIENT).toBe(10)
 })
+
+test("a club's table shows its emblem before any play, and asks its questions in the middle", {
+  timeout: 60_000,
+}, async () => {
+  const { page } = await openTable(house, { game: 'poker', seats: ['visitor', 'robot'], record: { team_id: 12 } })
+  await page.locator('.poker-logo.visible').waitFor()
+  const question = page.locator('.poker-view .movecontrols button:visible').first()
+  const isOnTable = async () => {
+    const [table, button] = [(await page.locator('.poker-table').boundingBox())!, (await question.boundingBox())!]
+    return button.x > table.x && button.y > table.y && button.y < table.y + table.height
+  }
+  await expect.poll(isOnTable, PATIENT).toBe(true)
+})

@@ -45,6 +45,8 @@ const isShowdown = (state: State) =>
 const mayBuy = (state: State, seat: Seat) =>
   seat.stack < BUY.max && (seat.cards.length === 0 || state.phase === 'shown')
 
+const nameOf = (own: Hand, board: Hand) => `{Poker_${bestHand(own, board).name.toLowerCase().replaceAll(' ', '')}}`
+
 function note(state: State, at: number, text: string, amount: number): void {
   state.log.push(`${esc(state.names[at] ?? '')}: ${text}${amount ? ` <b>${amount}</b>` : ''}`)
 }
@@ -115,7 +117,7 @@ function givePot(state: State): Step<State> {
   state.combines = state.seats.map((seat, at) => {
     seat.stack += won[at]!
     if (won[at]) note(state, at, '{poker_wins}', won[at]!)
-    const name = shown[at]!.length > 0 ? encodeURIComponent(bestHand(seat.cards, state.board).name) : ''
+    const name = shown[at]!.length > 0 ? encodeURIComponent(nameOf(seat.cards, state.board)) : ''
     return won[at] ? name || `%2B${won[at]}` : name && `[${name}]`
   })
   state.dealproto = new URLSearchParams({

@@ -35,6 +35,14 @@ export class Centre implements PokerRoutes {
     this.potHolder.append(construct('span {Pot}:'), this.potAmount)
   }
 
+  start(): void {
+    const { scope, info } = this.poker.game
+    // The club's picture is fetched after the game record has named the club.
+    scope.listen<CustomEvent>(document, 'avatarupdated', ({ detail }) => {
+      if (detail === info.team) this.checkTableBackground()
+    })
+  }
+
   route_flops(flops: readonly string[]): void {
     this.flop.forEach((flop, index) => flop.setStr(flops[index] ?? ''))
     this.setCount(flops.filter(Boolean).length)

@@ -16,6 +16,9 @@ const BET_MARGIN = 20
 /** In card widths: side by side, the four or five cards of Omaha would leave the screen. */
 const FAN_STEP = 0.6
 const COLOURS = new Map(Object.entries({ bet: 'raise', check: 'call', f: 'fold' }))
+const WORDS = new Map(
+  Object.entries({ fold: '{Poker_fold}', call: '{Poker_call}', check: '{Poker_check}', raise: '{Poker_raise}' }),
+)
 
 /** One seat of a poker table: the person, the stack, the bet and the cards. */
 export class SeatBox {
@@ -117,7 +120,7 @@ export class SeatBox {
   showBubble(action: string): void {
     const { elbubble } = this.player
     const word = action.toLowerCase()
-    setContent(elbubble, action)
+    setContent(elbubble, WORDS.get(word) ?? action)
     elbubble.setAttribute('pokercolor', COLOURS.get(word) ?? word)
     this.showFor(elbubble, BUBBLE_MS)
   }
