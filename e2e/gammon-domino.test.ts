@@ -36,12 +36,18 @@ test('backgammon: a hit survives a reload, is taken back, and the game is played
 }, 120_000)
 
 test('backgammon: a stored game opens at its end, and steps back', async () => {
-  const page = await house.visit('/?game=bg-short&p=w31-8-5-6-5.b66-24-18-24-18-13-7-13-7')
+  const page = await house.visit('/?game=bg-short&p=w31-8-5-6-5.double-2.b66-24-18-24-18-13-7-13-7')
   const count = (cell: number) => page.locator(`.bgpip[data-cell="${cell}"]`).count()
   await expect.poll(() => count(18), { timeout: 20_000 }).toBe(2)
   expect([await count(7), await count(5)]).toEqual([2, 2])
   await page.keyboard.press('Control+ArrowLeft')
   await expect.poll(() => count(18)).toBe(1)
+  const cube = page.locator('.bgboard > .cube')
+  expect(await cube.textContent()).toBe('2')
+  for (let step = 0; step < 6; step++) await page.keyboard.press('Control+ArrowLeft')
+  await cube.waitFor({ state: 'hidden' })
+  await page.locator('.playarea .rotate').click()
+  await page.locator('.bgboard[data-bottomcolor=black]').waitFor()
 })
 
 test('domino: bones are tapped and dragged, a reload keeps the chain, and the game is won', async () => {

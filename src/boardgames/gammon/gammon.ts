@@ -63,6 +63,8 @@ export default class Gammon implements KindHooks, GammonRoutes {
     areas.playArea.classList.add('gammon')
     game.setTopPanel(panel)
     this.addNotationButton()
+    // Here players turn the board too, also after they have sat down.
+    delete areas.navi.rotate.dataset.visibleifplayer
     void show(areas.navi.rotate)
     preloadSound(['roll', 'roll1'])
     void isTestAudience(10).then(isIn => (this.isTestLook = isIn))

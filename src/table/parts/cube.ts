@@ -2,7 +2,7 @@ import { coreParams } from '../../base/params'
 import { stored } from '../../base/storage'
 import { numberOf, recordOf } from '../../gate/read'
 import { localizePlain } from '../../lang/phrases'
-import { makeVisible, show } from '../../runtime/kit/elements'
+import { makeVisible } from '../../runtime/kit/elements'
 import { askConfirm, bigInfo, toast } from '../../runtime/kit/windows'
 import type { Game } from '../game'
 import { readText } from '../records'
@@ -55,11 +55,11 @@ export class Cube implements Routes<typeof RECORDS> {
     Object.assign(button.dataset, { who, asked: Number(asked === '?') })
     button.classList.toggle('enabled', seats.isRealPlayer && owner === seats.myPlace)
     button.textContent = state === 'crawford' ? '🧙' : value
-    if (value) void show(button)
+    // A replay steps back to before the first double, where there is no cube.
+    void makeVisible(button, value || this.game.info.gameInfo.cube)
   }
 
   route_game(): void {
-    void makeVisible(this.game.areas.cube.button, this.game.info.gameInfo.cube)
     this.route_cube(this.str)
   }
 
