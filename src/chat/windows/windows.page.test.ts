@@ -4,6 +4,7 @@ import { login } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
 import { openPeople } from '../../people/people.fixture'
 import '../../styles/main.css'
+import { assist } from '../assist/assist'
 import { Chat, message, startChats } from './module'
 import { chatStore } from './store'
 import type { ChatTable } from './table'
@@ -135,4 +136,12 @@ test('a long chat keeps its old lines out of the page until the reader scrolls t
     { timeout: 10_000 },
   )
   expect(texts(chat)[0]).toBe('line 1')
+})
+
+test('the assistant greets in a window that was open before the service named it', async () => {
+  const opened = new Promise(resolve => Bus.on('originopened', resolve))
+  const chat = Chat.putChat('900', document.body)
+  await opened
+  wsGate.feed('SET gate.services ["assist"]\nSET assist.uid 900\n')
+  await expect.poll(() => texts(chat)).toEqual([assist.text('hello')])
 })
