@@ -48,6 +48,16 @@ test('a card shows ratings, and a friendship ends only when the service agrees',
   await friends(page).getByText('Bob Miller').waitFor()
 })
 
+test('a long table of ratings unfolds', async () => {
+  const page = await house.visit('/')
+  const gamestat = ['bridge', 'pref', 'chess', 'durak', 'poker'].map(id => ({ id, rating: 1500 }))
+  await page.route('**/user_getratings', route => route.fulfill({ json: { ok: true, gamestat } }))
+  await page.locator('ozu-tableitem').first().waitFor()
+  await pressControl(page, { execute: 'userinfo.show', origin: 'user_5' })
+  await button(page, 'All ratings (5)').click()
+  await top(page).getByRole('cell', { name: 'Poker' }).waitFor()
+})
+
 test('the card turns into the chat with its person, and shows no other', async () => {
   const page = await visitAs('anna')
   const chats = page.locator('#userinfo .chat_area:visible')
@@ -81,6 +91,32 @@ test('one friend finds and invites another, who is asked at once, and after a re
   await anna.waitForFunction('Invitation.all.length === 0')
 })
 
+test('a recent partner is invited from the tournament, looks at it, and the invitation is taken back', async () => {
+  const [anna, boris] = await Promise.all([visitAs('anna'), visitAs('boris')])
+  const prepared = anna.waitForResponse(/inviteprepare/)
+  await anna.goto(`${house.address}/t/80`)
+  await prepared
+  await anna.getByRole('button', { name: 'Register' }).click()
+  const people = top(anna).locator('.viewelement.visible')
+  await people.and(anna.locator('[data-vid="19"]')).waitFor()
+  expect(await people.and(anna.locator('[data-vid^=row]')).count()).toBe(0)
+  await people.and(anna.locator('[data-vid="19"]')).click()
+  await button(anna, /^Invite/).click()
+  await button(boris, /Bridge/).click()
+  await boris.waitForURL(/\/t\/80/)
+  await anna.locator('.myinvitations .invsnippet').click()
+  await button(anna, 'Cancel invitation').click()
+  await boris.waitForFunction('Invitation.all.length === 0')
+})
+
+test('a link to a tournament names it', async () => {
+  const anna = await visitAs('anna')
+  const { share } = await anna.evaluate<{ share: string }>(`API('/inviteprepare', { origin: 'tourpair.77' })`)
+  await top(await house.visit(share))
+    .getByText('Spring Cup')
+    .waitFor()
+})
+
 test('a link invites a stranger into a club: asked again until answered, then through the sign-in', async () => {
   const page = await house.visit('/play-inv-cVilniusClub')
   await top(page).getByText('Vilnius Card Club').waitFor()
@@ -105,4 +141,30 @@ test('a hint that is done stays away after a reload', async () => {
   await friends(page).getByText('Bob Miller').waitFor()
   await offer()
   await page.getByText('second hint').waitFor()
+})
+
+// Last, because whoever has a seat is taken to the table by every later visit.
+test('a friend is called to a table: declines there, is called again, and accepts from the lobby', async () => {
+  const [anna, boris] = await Promise.all([visitAs('anna'), visitAs('boris')])
+  await house.service({ table: { id: 9100, game: 'RB', seats: ['17', '5', 'free', 'free'], founder: '17' } })
+  await anna.goto(`${house.address}/g/9100`)
+  const call = async () => {
+    await anna
+      .getByText(/Invite/)
+      .first()
+      .click()
+    await top(anna).locator('[data-vid="19"]').click()
+    expect(await top(anna).locator('.visible[data-vid="5"]').count()).toBe(0)
+    await button(anna, /^Invite/).click()
+  }
+  await call()
+  await button(boris, 'Close').click()
+  await boris.waitForFunction(`wsGate.get('_me.invitation').viewed`)
+  await boris.goto(`${house.address}/g/9100`)
+  await button(boris, /No, thank/).click()
+  await boris.waitForFunction('window.Invitation?.all.length === 0')
+  await boris.goto(`${house.address}/sandbox`)
+  await call()
+  await button(boris, 'Accept').click()
+  await boris.waitForURL(/\/g\/9100/)
 })

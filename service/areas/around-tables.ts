@@ -26,8 +26,8 @@ export class AroundTables implements Area {
       const plno = host.table.seatOf(uid)
       return plno < 0 ? NOT_NOW : void host.stage.tell(['saycode', { code, plno }])
     }),
-    invitereply_reject: this.atTable((host, _, uid) => this.release(host, uid)),
-    invitereply_never: this.atTable((host, _, uid) => this.release(host, uid)),
+    invitereply_reject: this.atTable((host, _, uid) => this.service.area(Tables).decline(host, uid)),
+    invitereply_never: this.atTable((host, _, uid) => this.service.area(Tables).decline(host, uid)),
     removeplayer: this.atTable((host, data, uid) => {
       const seat = Number(/place=(\d+)/.exec(data)?.[1])
       return host.table.extra.founder === uid && host.table.seats[seat]?.keptFor
@@ -145,11 +145,6 @@ export class AroundTables implements Area {
     }
     host.options.still = !host.table.isFull
     return host.start() ? undefined : NOT_NOW
-  }
-
-  private release(host: Host, uid: string): Reply {
-    const seat = host.table.seats.findIndex(sitter => sitter?.keptFor === uid)
-    return seat < 0 ? NOT_NOW : void host.place(seat, undefined)
   }
 
   private queue(host: Host, change: (queue: Set<string>) => unknown): Reply {

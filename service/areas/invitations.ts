@@ -11,7 +11,16 @@ export interface Invited {
   recipient: string
 }
 
-type Kept = Invited & { record: Record<string, unknown> }
+/** A seat that is kept for somebody. `answer` takes or frees it, and gives the command's reply. */
+interface SeatOffer {
+  table: number
+  title: string
+  sender: string
+  recipient: string
+  answer(isAccepted: boolean): object | undefined
+}
+
+type Kept = Invited & { record: Record<string, unknown>; answer?: SeatOffer['answer'] }
 
 /** People of the world think so long before they accept. */
 const THINKING_MS = 4000
@@ -91,6 +100,31 @@ export class Invitations implements Area {
     return this.codes.get(code)?.origin
   }
 
+  /** Tells somebody, wherever they are, that a table waits for them. */
+  offerSeat({ table, title, sender, recipient, answer }: SeatOffer): void {
+    const id = ['game', table, sender, recipient].join('.')
+    const record = {
+      id,
+      sender: this.peer(sender),
+      recipient: this.peer(recipient),
+      // A table that nobody has named is called by its game's phrase, and a name is never a phrase.
+      game: /^\{(\w+)\}/.exec(title)?.[1]?.toLowerCase(),
+      data: { name: title.includes('{') ? `№ ${table}` : title, id: `game_${table}` },
+      isfriend: Number(this.service.accounts.get(recipient)?.friends?.includes(sender) ?? false),
+    }
+    this.open.set(id, { type: 'game', origin: String(table), sender, recipient, record, answer })
+    this.tell(recipient, record)
+  }
+
+  /** The person has answered at the table itself. */
+  endSeatOffer(table: number, uid: string): void {
+    for (const [id, { type, origin, recipient, record }] of this.open) {
+      if (type !== 'game' || origin !== String(table) || recipient !== uid) continue
+      this.open.delete(id)
+      this.tell(uid, { ...record, removed: true })
+    }
+  }
+
   private make(
     { invtype: type = '', tourid: origin = '', user = '', action, ipayforpartner, iplay, ipaycrells }: Fields,
     sender: string,
@@ -132,7 +166,7 @@ export class Invitations implements Area {
       if (viewed && uid === kept.recipient) this.tell(uid, Object.assign(kept.record, { viewed: 1 }))
       return undefined
     }
-    if (action === 'accept') {
+    if (action === 'accept' && !kept.answer) {
       const error = uid === kept.recipient ? this.onAccept?.(kept) : '{Accessdenied}'
       if (error) return { ok: false, error }
       for (const each of [kept.sender, uid]) this.look(kept.origin, each, undefined)
@@ -140,7 +174,7 @@ export class Invitations implements Area {
     this.open.delete(id)
     const end = action === 'accept' ? { state: 'accepted' } : { removed: true }
     for (const each of [kept.sender, kept.recipient]) this.tell(each, { ...kept.record, ...end })
-    return undefined
+    return kept.answer?.(action === 'accept' && uid === kept.recipient)
   }
 
   private look(tourid: string, uid: string, entry: string | undefined): void {

@@ -9,6 +9,7 @@ import { GAMES, type GameCode } from '../world/games'
 import type { Person } from '../world/people'
 import { ROOMS } from '../world/rooms'
 import { seated, Table } from '../world/table'
+import { Invitations } from './invitations'
 
 /** How another area, or a test, wants a table. */
 export interface TableWish extends Pick<HostOptions, 'hurry' | 'still' | 'setup' | 'onOutcome'> {
@@ -68,7 +69,7 @@ export class Tables implements Area {
       if (host.running || !host.table.seats[seat]?.person?.isRobot) return NOT_NOW
       return void host.place(seat, undefined)
     }),
-    gameinvite: this.seatedAt((host, _seat, data) => this.invite(host, data)),
+    gameinvite: this.seatedAt((host, seat, data) => this.invite(host, seat, data)),
     start: this.seatedAt(host => (host.running || host.start() ? undefined : NOT_NOW)),
     leave: this.atTable((host, _fields, uid) => this.leave(host, uid)),
     escape: this.atTable((host, _fields, uid) => this.leave(host, uid)),
@@ -219,6 +220,7 @@ export class Tables implements Area {
 
   private sit(host: Host, uid: string, seat: number): Reply {
     const person = this.personOf(uid)
+    this.service.area(Invitations).endSeatOffer(host.table.id, uid)
     return person && host.sit(person, Number.isNaN(seat) ? undefined : seat) ? undefined : NO_SEATS
   }
 
@@ -239,17 +241,35 @@ export class Tables implements Area {
   }
 
   /** `place='2' items='user_301,17'`: people of the world come at once, for a visitor the seat is kept. */
-  private invite(host: Host, data: string): Reply {
+  private invite(host: Host, from: number, data: string): Reply {
     const { table } = host
     const asked = Number(/place='?(\d+)/.exec(data)?.[1])
     for (const id of /items='?([^' ]*)/.exec(data)?.[1]?.replaceAll('user_', '').split(',') ?? []) {
       const seat = asked in table.seats && !table.seats[asked] ? asked : table.freeSeat
       if (seat < 0) return NO_SEATS
       if (table.seatOf(id) >= 0) continue
-      if (this.service.accounts.get(id)) host.place(seat, { text: `[${id}]?`, keptFor: id })
+      if (this.service.accounts.get(id)) this.keepSeat(host, seat, id, table.seats[from]!.person!.id)
       else this.seatPerson(host, id, seat)
     }
     return undefined
+  }
+
+  private keepSeat(host: Host, seat: number, recipient: string, sender: string): void {
+    const { id, title } = host.table
+    host.place(seat, { text: `[${recipient}]?`, keptFor: recipient })
+    const answer = (isAccepted: boolean) => {
+      if (this.hostOf(String(id)) !== host) return isAccepted ? NOT_FOUND : undefined
+      if (!isAccepted) return this.decline(host, recipient)
+      return this.sit(host, recipient, Number.NaN) ?? { ok: true, jump: `game_${id}` }
+    }
+    this.service.area(Invitations).offerSeat({ table: id, title, sender, recipient, answer })
+  }
+
+  /** Frees the seat that was kept for somebody. */
+  decline(host: Host, uid: string): Reply {
+    const seat = host.table.seats.findIndex(sitter => sitter?.keptFor === uid)
+    if (seat >= 0) host.place(seat, undefined)
+    return void this.service.area(Invitations).endSeatOffer(host.table.id, uid)
   }
 
   /** Whoever can sign in plays for themselves; for the others the service plays. */

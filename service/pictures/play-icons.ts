@@ -11,6 +11,7 @@ const PICTURES = new Map<string, [GameSign, lucide.IconNode?]>(
     bullet: ['chess', lucide.Zap],
     chipoker: ['poker', lucide.Layers],
     classical: ['chess', lucide.Hourglass],
+    gift: ['cards', lucide.Gift],
     goat: ['cards'],
     hearts: ['durak', lucide.HeartCrack],
     jesterhat: ['durak'],

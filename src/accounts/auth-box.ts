@@ -9,7 +9,6 @@ import { isGuest } from '../gate/session'
 import { showSettings } from '../runtime/actions/info'
 import { localBrowser } from '../runtime/client-pages'
 import { makeBigWindow } from '../runtime/kit/windows'
-import { hasModule } from '../runtime/modules/loader'
 import { cssInject } from '../runtime/styles'
 import { signInChain } from './live'
 
@@ -27,15 +26,21 @@ export async function showAuthBox(reason: 'check' | 'info'): Promise<void> {
   const { id, info } = core.auth
   const name = info?.showname || User.getNick(env.UIN)
   const window = makeBigWindow(
-    { repeatid: 'myaccount', title: guest ? '{Guest}' : '{Myprofile}', simple: true, compact: true },
+    {
+      repeatid: 'myaccount',
+      title: guest ? '{Guest}' : '{Myprofile}',
+      simple: true,
+      compact: true,
+      closeonclick: 'yes',
+    },
     markup`<div class="myaccount">
       <ozu-person data-id="${env.UIN}" data-size="96" data-caption="none" data-noinfo="1"></ozu-person>
       <div class="who"><b>${asWritten(name)}</b><span class="soft">${guest ? '{Guesthint}' : asWritten(id ?? '')}</span></div>
-      ${guest && markup`<button type="button" class="default" data-closeselect="signin">{Signin}</button>`}
+      ${(guest || !core.auth.server) && markup`<button type="button" class="default" data-closeselect="signin">{Signin}</button>`}
       ${reason === 'check' && markup`<button type="button" data-closeselect="keep">{Continueas} ${name ? markup`${asWritten(name)} ({guest})` : '{guest}'}</button>`}
       ${reason === 'info' && !guest && markup`<button type="button" data-closeselect="details">{Details}</button>`}
       ${reason === 'info' && !guest && markup`<button type="button" data-execute="expert.click">{Expert} ({bridge})</button>`}
-      ${hasModule('mods/customize') && markup`<button type="button" data-closeselect="options">{Settings}</button>`}
+      <button type="button" data-closeselect="options">{Settings}</button>
       ${!guest && markup`<button type="button" data-closeselect="signout">{Signout}</button>`}
     </div>`,
   )

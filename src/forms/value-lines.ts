@@ -136,7 +136,7 @@ async function selectPlayers(line: HTMLElement): Promise<void> {
     selected: wordsOf(value),
     api: 'team_getuserlist',
     team_id: club?.numericid,
-    apiOptions: query ? JSON.parse(query) : undefined,
+    apiOptions: { idonly: true, ...parsed(query) },
   })
   if (ids?.length) write(line, ids.join(' '), datatypeSetContent('players', ids.join(' ')))
 }

@@ -9,7 +9,7 @@ import { localizePlain } from '../lang/phrases'
 import { glideChildren } from '../runtime/animation/glide'
 import { icon } from '../runtime/icons'
 import { prefersStillness } from '../runtime/kit/elements'
-import { hasModule, loadModule } from '../runtime/modules/loader'
+import { loadModule } from '../runtime/modules/loader'
 import { EmptyCover, type EmptyOffer } from './empty-cover'
 import { LiveComponent } from './live-component'
 import type { LiveChange, OzuPerson } from './person'
@@ -164,7 +164,7 @@ export class OzuLiveusers extends LiveComponent {
     this.sub('record', () => followRecord(key, value => this.take(value)))
     this.awaitValue()
     if (assist && slot('assistant')) this.followAssistant()
-    else if (assist && hasModule('mods/assist')) void loadModule('mods/assist').then(() => this.followAssistant())
+    else if (assist) void loadModule('mods/assist').then(() => this.followAssistant())
     this.draw()
   }
 

@@ -35,8 +35,8 @@ test('cards are made once, then moved, hidden and filtered', () => {
   type(view, 'ЕР')
   expect(seen(view)).toBe('3')
   type(view, '')
-  view.setSkip([1])
-  expect(seen(view)).toBe('3,2')
+  view.setSkip([1, 'user_2'])
+  expect(seen(view)).toBe('3')
 })
 
 test('the text index finds parts of words in any order, numbers only as typed', async () => {

@@ -1,7 +1,7 @@
 import { env } from '../base/env'
 import { markup } from '../base/markup'
 import { checkMS } from '../base/time'
-import type { User } from '../core/users/user'
+import { User } from '../core/users/user'
 import { numberOf, recordOf, textOf } from '../gate/read'
 import { type Content, setContent } from '../lang/phrases'
 import { dayString, days } from '../runtime/badges/days'
@@ -182,6 +182,7 @@ export class Usersview extends Userlist {
     if (known && balance !== undefined) showBalanceOn(known.card, balance)
     const line = item.undername ? known?.card.querySelector('.undername') : undefined
     if (line) setContent(line, item.undername)
+    if (known?.user) User.set({ ...item, id })
     if (known) return known
     const entry = makeEntry(id, item, this.options, options)
     this.items.set(id, entry)
@@ -218,7 +219,7 @@ export class Usersview extends Userlist {
   async beforeShow({ popular = [], prefetch = [], apiOptions }: FirstItems): Promise<void> {
     const first = [...popular, ...prefetch]
     this.remote.callbackdata = undefined
-    this.pinned = new Set(first.map(item => String(typeof item === 'object' ? item.id : item)))
+    this.pinned = new Set(first.map(item => shortid(String(typeof item === 'object' ? item.id : item))))
     this.setUsers(first)
     await this.fetch(apiOptions)
   }
@@ -283,8 +284,9 @@ export class Usersview extends Userlist {
     this.arrange()
   }
 
+  /** Hides these people, named by id or as "user_17". */
   setSkip(ids: Iterable<string | number> = []): void {
-    this.skipIds = new Set([...ids].map(String))
+    this.skipIds = new Set([...ids].map(id => shortid(String(id))))
     this.arrange()
   }
 

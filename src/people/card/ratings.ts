@@ -24,8 +24,16 @@ export function orderRatings(gamestat: unknown, game = '', chainid = ''): Rating
   return ratings.sort((a, b) => rank(a) - rank(b) || b.games - a.games)
 }
 
+/** So many lines fit the card; of a longer table the last of them is the button that shows the rest. */
+const ROOM_FOR = 4
+
 export function ratingsTable(ratings: readonly Rating[]): Markup {
   if (ratings.length === 0) return markup`<p class="soft">{Noratingsyet}</p>`
   const rows = ratings.map(({ id, rating }) => markup`<tr><td>${phraseOf(id)}</td><td>${rating}</td></tr>`)
-  return markup`<table><thead><tr><th>{Game}</th><th title="{Rating}">R</th></tr></thead><tbody>${rows}</tbody></table>`
+  const rest = rows.length > ROOM_FOR ? rows.splice(ROOM_FOR - 1) : []
+  return markup`<table><thead><tr><th>{Game}</th><th title="{Rating}">R</th></tr></thead><tbody>${rows}</tbody>
+    <tbody name="ratings1" hidden>${rest}</tbody></table>${
+      rest.length > 0 &&
+      markup`<button type="button" class="control showall" data-action="showall">{Allratings} (${ratings.length})</button>`
+    }`
 }

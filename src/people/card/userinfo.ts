@@ -16,7 +16,7 @@ import { icon } from '../../runtime/icons'
 import { closeDropDown, dropDownMenu } from '../../runtime/kit/dropdown'
 import { hide, type ShownHooks } from '../../runtime/kit/elements'
 import { makeBigWindow, toast } from '../../runtime/kit/windows'
-import { hasModule, loadModule } from '../../runtime/modules/loader'
+import { loadModule } from '../../runtime/modules/loader'
 import { cssInject } from '../../runtime/styles'
 import { orderRatings, ratingsTable } from './ratings'
 
@@ -44,6 +44,8 @@ export interface CardParams {
 type Somebody = User | string | number | { id?: unknown; origin?: unknown }
 
 const isHosted = () => Boolean(coreParams().supa?.auth)
+/** The service knows nobody of this id; guests and robots it is not asked about. */
+const isNobody = (user: User) => !user.getShowName && !user.isrobot && !(Number(user.id) < 0)
 const loadChats = async () => (await loadModule('mods/chat').catch(() => undefined))?.Chat
 
 /** The one card that shows whoever was clicked: who it is, ratings, what can be done, and the private chat. */
@@ -52,7 +54,7 @@ class Userinfo {
     { id: 'userinfo', closeable: true, compact: true },
     markup`<div class="usercard">
       <button type="button" class="closebutton" data-action="close" aria-label="{Close}">${icon('close')}</button>
-      <div class="userinfowindow"><div class="userinfo"></div><div class="userbuttons hideempty"></div><div class="userratings"></div></div>
+      <div class="userinfowindow"><div class="userinfo"></div><div class="userbuttons hideempty"></div><div class="userratings" tabindex="-1"></div></div>
       <div class="userchats" hidden></div>
     </div>`,
   )
@@ -85,14 +87,14 @@ class Userinfo {
       User.get(id)?.name ? undefined : User.whenloaded(id),
     ])
     const user = User.get(id)
-    if (!user || opening !== this.opening) return
+    if (!user || isNobody(user) || opening !== this.opening) return
     this.user = user
     this.game = game
     this.params = typeof given === 'string' ? {} : given
     const isWished = words.includes('showchatnotempty') ? Chat?.isexist(user.id) : /showchat|forcechat/.test(words)
     const wantsChat = user.id === slot('assistant')?.().uid || (isWished && !mayReview())
     this.draw()
-    if (wantsChat && hasModule('mods/chat') && !user.isMe) await this.openChat()
+    if (wantsChat && !user.isMe) await this.openChat()
     else this.loadRecord(user)
     if (opening === this.opening) await this.window.show()
   }
@@ -129,7 +131,7 @@ class Userinfo {
       markup`<span class="relation${isFriend && !isMuted && ' isfriend'}">${button('friend', label)}${
         !isFriend &&
         markup`<button type="button" data-action="add_dropdown" aria-label="{More}" aria-haspopup="menu">${icon('down')}</button>`
-      }</span>${!isMuted && !isrobot && !mayReview() && hasModule('mods/chat') && button('openchat', '💬 {Chat}')}${
+      }</span>${!isMuted && !isrobot && !mayReview() && button('openchat', '💬 {Chat}')}${
         !isrobot && this.senders?.has(id) && !this.complained.has(id) && button('complain', '{Complain}')
       }${core.ADMIN && button('forcepetition', 'Petition!')}`,
     )
@@ -173,6 +175,12 @@ class Userinfo {
     )
   }
 
+  private showAllRatings(control: HTMLElement): void {
+    this.part('[name=ratings1]').hidden = false
+    control.hidden = true
+    this.part('.userratings').focus()
+  }
+
   private async openChat(): Promise<void> {
     const { user } = this
     const Chat = await loadChats()
@@ -204,6 +212,7 @@ class Userinfo {
       ['close', () => hide(this.window)],
       ['openchat', () => this.openChat()],
       ['reloadratings', () => this.loadRatings(user)],
+      ['showall', () => this.showAllRatings(control)],
       ['add_dropdown', menu],
       ['friend', isKnown ? menu : () => relate('addtofriend', () => core.myFriends.set(id, ''))],
       ['mute', () => relate('mute', () => core.myMutes.set(id, ''))],

@@ -2,7 +2,7 @@
 import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
 import { log } from '../../base/log'
-import { markup } from '../../base/markup'
+import { type Markup, markup } from '../../base/markup'
 import { stored } from '../../base/storage'
 import { sendCommand } from '../../core/commands/commands'
 import { recordOf } from '../../gate/read'
@@ -11,6 +11,7 @@ import { goLocation } from '../../runtime/history'
 import { icon } from '../../runtime/icons'
 import { html } from '../../runtime/kit/elements'
 import { loadModule } from '../../runtime/modules/loader'
+import { embedded } from '../../runtime/pictures/addresses'
 import { fillMagicIMG } from '../../runtime/pictures/images'
 import { kobrSettings } from '../../runtime/settings'
 import { cssInject } from '../../runtime/styles'
@@ -31,6 +32,12 @@ const DWELL_MS = 30_000
 const JUST_FINISHED = 20_000
 const MARGIN = 8
 
+/** The double six of the classic set, upright. */
+function classicTile(): Markup {
+  const half = markup`<img alt="" src="${embedded('svg/domino/classic.svg#dom6')}">`
+  return markup`<span class="sampletile">${half}${half}</span>`
+}
+
 const PROPOSALS: readonly Proposal[] = [
   {
     id: 'domino_classic',
@@ -39,7 +46,7 @@ const PROPOSALS: readonly Proposal[] = [
       return !!game?.info.isdomino && !(game.isPlayer && game.phase.inprogress) && hasDwelt(game)
     },
     condition: () => kobrSettings.attrs.domino_deck === 'domino_simple',
-    pichtml: icon('domino'),
+    pichtml: classicTile(),
     text: '{Propose_dominoclassic}',
     buttons: [
       {

@@ -5,11 +5,12 @@ import { core } from '../../core/state'
 import { User } from '../../core/users/user'
 import { expertBadge } from '../../runtime/badges/colors'
 import { fillPlayerHTML, type PlayerOptions } from '../../runtime/badges/player'
+import { goLocation } from '../../runtime/history'
 import { icon } from '../../runtime/icons'
 import { html } from '../../runtime/kit/elements'
 import { cssInject } from '../../runtime/styles'
 import type { Invitation } from './invitation'
-import type { InvitationRecord, Peer } from './record'
+import { type InvitationRecord, type Peer, placeOf } from './record'
 
 export const expertMark = (level: string | undefined): Markup | undefined =>
   Object.entries(expertBadge).find(([name]) => name === level)?.[1]
@@ -47,13 +48,13 @@ export function makeCard(invitation: Invitation): HTMLElement | undefined {
 
 async function answer(invitation: Invitation, button: HTMLButtonElement): Promise<void> {
   const { action } = button.dataset
-  const place = invitation.full.data.id
+  const place = placeOf(invitation.full)
   button.disabled = true
   const reply = await sendCommand(`type=invite id=${invitation.id} action=${action}`)
   button.disabled = false
   if (!reply?.ok) return
   if (action === 'cancel') invitation.remove()
-  else if (place && core.location !== place) Bus.fire('goroom', place.replace(/^tour_/, 'event_'))
+  else if (place && core.location !== place) goLocation(place)
 }
 
 export function makeSnippet(invitation: Invitation): HTMLElement {

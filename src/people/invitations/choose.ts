@@ -52,9 +52,10 @@ export async function selectTeamMembers(
     id: `${team ? `${prefix}_${team.id}` : 'invitefriends'}_${multiselect ? 'multi' : 'one'}`,
     title: title || heading || text,
   })
-  // The window serves callers that look people up and callers that do not.
-  view.options.objecttype = options.objecttype
-  view.onEmpty('{Noplayers}')
+  // The window serves tables and tournaments in turn: what one wrote on the cards is not for the next.
+  view.clear()
+  Object.assign(view.options, { objecttype: options.objecttype, fullname: options.fullname })
+  view.onEmpty(options.filterapi ? '{Typetosearchpeople}' : '{Noplayers}')
   void view.beforeShow({ ...options, apiOptions: { team_id: team?.numericid, ...apiOptions } })
   const action = await window.promiseShow()
   if (action === 'doselect') return [...view.selected].flatMap(id => User.set(id) ?? [])

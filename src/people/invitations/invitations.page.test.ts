@@ -6,7 +6,7 @@ import { closeBigWindows } from '../../runtime/kit/windows'
 import { openPeople } from '../people.fixture'
 import { lookForPartner } from './partner'
 import { Myinvitation } from './partner-panel'
-import { pathForm } from './share'
+import { messengerLink, pathForm } from './share'
 import { Invitation, setInvitations } from './start'
 import { inviteGame } from './table'
 
@@ -93,4 +93,11 @@ test('looking for a partner, and answering a table', async () => {
 
 test('a link keeps its code where queries are dropped', () => {
   expect(['/t/57?A1', '/t/57?inv=A1'].map(pathForm)).toEqual(['/t/57-inv-A1', '/t/57?inv=A1'])
+})
+
+test.each([
+  ['whatsapp', 'whatsapp://send?text=A%2B%20%26%20b%2C%20%2Fc%3F1'],
+  ['telegram', 'tg://msg_url?url=%2Fc%3F1&text=A%2B%20%26%20b'],
+] as const)('%s gets the text and the link encoded', (messenger, link) => {
+  expect(messengerLink(messenger, '/c?1', 'A+ & b')).toBe(link)
 })

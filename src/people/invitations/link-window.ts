@@ -3,9 +3,13 @@ import { asWritten, type Markup, markup } from '../../base/markup'
 import { fixedEncodeURIComponent } from '../../base/text'
 import { API } from '../../core/commands/api'
 import { sendCommand } from '../../core/commands/commands'
+import { followRecord } from '../../core/follow-record'
 import { askForName } from '../../core/me/sign-in'
 import { User } from '../../core/users/user'
+import { recordOf, textOf } from '../../gate/read'
 import { isGuest } from '../../gate/session'
+import type { Subscription } from '../../gate/types'
+import { setContent } from '../../lang/phrases'
 import { fillPlayerHTML } from '../../runtime/badges/player'
 import { goLocation } from '../../runtime/history'
 import { makeBigWindow } from '../../runtime/kit/windows'
@@ -26,10 +30,21 @@ export async function showInvitation(invitation: LinkInvitation): Promise<'accep
         <button type="button" class="default" data-closeselect="accept">${isTour ? '{Register}' : '{Join}'}</button></div>`,
   )
   window.classList.add('invitewindow')
+  const following = isTour ? followTournament(origin, window.querySelector('.inviteplace')!) : undefined
   const answer = await window.promiseShow()
+  following?.release()
   if (answer !== 'accept') return answer === 'no' ? 'no' : 'closed'
   await askForName()
   return env.UIN && !isGuest() && (await accept(invitation)) ? 'accepted' : 'failed'
+}
+
+/** Tournaments have no record among people and clubs: their own topic tells how they are called. */
+function followTournament(origin: string, place: Element): Subscription {
+  return followRecord(`${origin.replace('tour_', 'event_')}.full`, full => {
+    const { title, picture } = recordOf(full)
+    const badge = { title: textOf(title), picture: textOf(picture) || 'trophy' }
+    if (badge.title) setContent(place, fillPlayerHTML(badge, { size: 96, type: 'logo', noinfo: true }))
+  })
 }
 
 function senderPart(sender: User | undefined, text: string): Markup {

@@ -10,7 +10,7 @@ import { makeBigWindow } from '../../runtime/kit/windows'
 import { cssInject } from '../../runtime/styles'
 import { feeBadge, peerCard } from './cards'
 import type { Invitation } from './invitation'
-import type { InvitationRecord } from './record'
+import { type InvitationRecord, placeOf } from './record'
 
 const acceptText = (fee: unknown) => (fee ? `{Acceptandearn} 💰${fee}` : '{Accept}')
 
@@ -29,7 +29,7 @@ export async function popup(invitation: Invitation): Promise<void> {
   if (choice) choice.onchange = () => setContent(window.querySelector('button.default')!, acceptText(choice.value))
   const action = await window.promiseShow()
   if (action === 'gone') return
-  if (action === 'open') return goLocation(full.data.id?.replace('tour_', '') ?? '')
+  if (action === 'open') return goLocation(placeOf(full) ?? '')
   const fee = (choice ? choice.value : full.paycrells) || 0
   const answer = action === 'accept' ? ` action=accept fee=${fee}` : action === 'revoke' ? ' action=revoke' : ''
   if (action === 'accept') invitation.accepted = true
@@ -53,7 +53,7 @@ function sent(full: InvitationRecord): Markup {
 function received(full: InvitationRecord): Markup {
   const { type, name, data, paycrells, choosesFee } = full
   const heading =
-    type === 'tourpair' ? markup`{Letsplayinpair}: {tournament} ${asWritten(name ?? data.name ?? '')}.` : '{Invite}'
+    type === 'tourpair' ? markup`{Letsplayinpair}: {tournament} ${asWritten(name ?? data.name ?? '')}.` : '{Invitation}'
   return markup`${peerCard(full.sender, { size: 96 })}<p class="letsplay">${heading}</p>${details(full)}${terms(full)}${
     choosesFee && paycrells && feeChoice(paycrells)
   }<div class="buttons"><button type="button" class="default" data-closeselect="accept">${acceptText(paycrells)}</button></div>`

@@ -62,6 +62,9 @@ export function readInvitation(value: unknown): InvitationRecord | undefined {
   }
 }
 
+/** Where the invitation leads. A tournament's bare number would not do: small ones are rooms. */
+export const placeOf = ({ data }: InvitationRecord): string | undefined => data.id?.replace(/^tour_/, 'T')
+
 function readPeer(value: unknown, fromId: string): Peer {
   const { uin = value, nick, name, picture, magicid } = recordOf(value)
   return { uin: textOf(uin) || fromId, nick: textOf(nick), name: textOf(name), picture: textOf(picture ?? magicid) }

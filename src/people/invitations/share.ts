@@ -20,8 +20,15 @@ declare module '../../base/deployment' {
   interface Deployment {
     /** The social network's page that shares a link; without it the button is not offered. */
     sharePage?: string
+    /** The same page on the network's host for phones. */
+    shareMobilePage?: string
+    /** Addresses that hand a text to a messenger, where they are not the usual ones. */
+    messengers?: Partial<typeof MESSENGERS>
   }
 }
+
+const MESSENGERS = { whatsapp: 'whatsapp://send', viber: 'viber://forward', telegram: 'tg://msg_url' }
+type Messenger = keyof typeof MESSENGERS
 
 export interface ShareOptions {
   url?: string | undefined
@@ -39,12 +46,15 @@ export interface ShareOptions {
 /** Some networks drop the query of a link: "/t/57?A1" becomes "/t/57-inv-A1". */
 export const pathForm = (url: string): string => (url.includes('inv=') ? url : url.replace('?', '-inv-'))
 
+/** Blanks become "%20": messengers show a "+" as it stands. */
+function withQuery(address: string, fields: Readonly<Record<string, string>>): string {
+  return `${address}?${String(new URLSearchParams(fields)).replaceAll('+', '%20')}`
+}
+
 /** The address that hands a link to a messenger. */
-export function messengerLink(messenger: string, url: string, text: string): string {
-  const both = encodeURIComponent(text ? `${text}, ${url}` : url)
-  if (messenger === 'whatsapp') return `whatsapp://send?text=${both}`
-  if (messenger === 'viber') return `viber://forward?text=${both}`
-  return `tg://msg_url?url=${encodeURIComponent(url)}&text=${encodeURIComponent(text)}`
+export function messengerLink(messenger: Messenger, url: string, text: string): string {
+  const fields = messenger === 'telegram' ? { url, text } : { text: text ? `${text}, ${url}` : url }
+  return withQuery(deployment.messengers?.[messenger] ?? MESSENGERS[messenger], fields)
 }
 
 const plain = (content: Content) => html(markup`<i>${content}</i>`)?.textContent ?? ''
@@ -88,11 +98,15 @@ function send(way: string, url: string, text: string, title: string): void {
     // Closing the sheet counts as a failure.
     navigator.share({ url, text, title }).catch(() => {})
   } else if (way === 'facebook') {
-    const page = `${deployment.sharePage}?${new URLSearchParams({ display: 'page', u: pathForm(url), t: text, redirect_url: location.href })}`
-    if (inSystem) inSystem(`fb://faceweb?fhref=${encodeURIComponent(page)}`)
-    else inappBrowser(page)
-  } else if (inSystem) inSystem(messengerLink(way, url, text))
-  else globalThis.open(messengerLink(way, url, text), '_system', 'location=yes')
+    const { sharePage = '', shareMobilePage = sharePage } = deployment
+    const fields = { display: 'page', u: pathForm(url), t: text, redirect_url: location.href }
+    if (inSystem) inSystem(withQuery('fb://faceweb', { fhref: withQuery(shareMobilePage, fields) }))
+    else inappBrowser(withQuery(sharePage, fields))
+  } else {
+    const link = messengerLink(way as Messenger, url, text)
+    if (inSystem) inSystem(link)
+    else globalThis.open(link, '_system', 'location=yes')
+  }
 }
 
 async function resetCode(window: HTMLElement, link: ShareOptions & { url: string }): Promise<void> {

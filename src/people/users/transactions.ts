@@ -1,10 +1,16 @@
+import { deployment } from '../../base/deployment'
 import { asWritten } from '../../base/markup'
 import { listOf, recordOf, textOf } from '../../gate/read'
 import { localizePlain } from '../../lang/phrases'
 import { currency } from '../../runtime/badges/amounts'
 import type { ItemRecord } from './options'
 
-const GIFT_ICON = 'gift'
+declare module '../../base/deployment' {
+  interface Deployment {
+    /** Picture id of a withdrawal of rake in an account's history. */
+    giftIcon?: string
+  }
+}
 
 /** The rows of an account's history, or of a page of it, as items of a list. */
 export function prepareTransactions(given: unknown): ItemRecord[] {
@@ -22,7 +28,7 @@ function prepareRow(row: Readonly<Record<string, unknown>>): ItemRecord {
   else if (type !== 'transfer') name = localizePlain(name)
   if (type === 'rakewithdraw') {
     name = localizePlain('🎁 {Withdrawal}')
-    picture ||= GIFT_ICON
+    picture ||= deployment.giftIcon
   }
   const note = amount !== undefined && comment ? (type === 'transfer' ? asWritten(comment) : comment) : undefined
   return {

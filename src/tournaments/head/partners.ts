@@ -2,7 +2,7 @@ import { env } from '../../base/env'
 import { asWritten, markup } from '../../base/markup'
 import { tabStored } from '../../base/storage'
 import { API } from '../../core/commands/api'
-import { recordOf } from '../../gate/read'
+import { recordOf, textOf } from '../../gate/read'
 import { icon } from '../../runtime/icons'
 import { construct, hide } from '../../runtime/kit/elements'
 import { makeBigWindow, toast } from '../../runtime/kit/windows'
@@ -65,7 +65,7 @@ export class Partners {
       data-item="experts_bridge.available" data-datatype="expert" data-size="64" data-closest=".experts"></ozu-players></div>`
     put(
       this.blocks,
-      markup`<div class="tourcard partners myinvitations display_none"><h3>{Myinvitations}</h3><ozu-invitations
+      markup`<div class="tourcard partners myinvitations" hidden><h3>{Myinvitations}</h3><ozu-invitations
         data-scope="mine" data-origin="${id}" data-closest=".myinvitations"></ozu-invitations></div>${
           state.full.game === 'bridge' && experts
         }`,
@@ -94,7 +94,7 @@ export class Partners {
     const { full, hasLobby } = tour.state
     if (!full.service) {
       const { fast } = recordOf(this.prepared)
-      const popular = fast && typeof fast === 'object' ? Object.values(fast) : undefined
+      const popular = Object.values(fast ?? {}).flatMap(partner => textOf(recordOf(partner).uin) ?? [])
       return (await invitationFlows())?.inviteTourPartner({ tourid: tour.id, full: full.given, popular })
     }
     const answer = await this.askWhom()
