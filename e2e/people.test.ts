@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core'
+import type { BrowserContext, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { houseOfTests } from './house'
 
@@ -14,11 +14,18 @@ async function signIn(page: Page, name: string): Promise<void> {
   await page.keyboard.press('Enter')
 }
 
+/** What each person's browser keeps after the first sign-in. */
+const signedIn = new Map<string, Awaited<ReturnType<BrowserContext['storageState']>>>()
+
 async function visitAs(name: string): Promise<Page> {
-  const page = await house.visit('/', { reducedMotion: 'reduce' })
-  await page.locator('#myself .signin').click()
-  await signIn(page, name)
+  const storageState = signedIn.get(name)
+  const page = await house.visit('/', { reducedMotion: 'reduce', ...(storageState && { storageState }) })
+  if (!storageState) {
+    await page.locator('#myself .signin').click()
+    await signIn(page, name)
+  }
   await friends(page).getByText('Bob Miller').waitFor()
+  if (!storageState) signedIn.set(name, await page.context().storageState())
   return page
 }
 

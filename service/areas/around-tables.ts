@@ -26,8 +26,8 @@ export class AroundTables implements Area {
       const plno = host.table.seatOf(uid)
       return plno < 0 ? NOT_NOW : void host.stage.tell(['saycode', { code, plno }])
     }),
-    invitereply_reject: this.atTable((host, _, uid) => this.service.area(Tables).decline(host, uid)),
-    invitereply_never: this.atTable((host, _, uid) => this.service.area(Tables).decline(host, uid)),
+    invitereply_reject: this.atTable((host, _, uid) => this.tables.decline(host, uid)),
+    invitereply_never: this.atTable((host, _, uid) => this.tables.decline(host, uid)),
     removeplayer: this.atTable((host, data, uid) => {
       const seat = Number(/place=(\d+)/.exec(data)?.[1])
       return host.table.extra.founder === uid && host.table.seats[seat]?.keptFor

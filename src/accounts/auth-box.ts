@@ -7,6 +7,7 @@ import { core } from '../core/state'
 import { User } from '../core/users/user'
 import { isGuest } from '../gate/session'
 import { showSettings } from '../runtime/actions/info'
+import { fillPlayerHTML } from '../runtime/badges/player'
 import { localBrowser } from '../runtime/client-pages'
 import { makeBigWindow } from '../runtime/kit/windows'
 import { cssInject } from '../runtime/styles'
@@ -34,7 +35,7 @@ export async function showAuthBox(reason: 'check' | 'info'): Promise<void> {
       closeonclick: 'yes',
     },
     markup`<div class="myaccount">
-      <ozu-person data-id="${env.UIN}" data-size="96" data-caption="none" data-noinfo="1"></ozu-person>
+      ${fillPlayerHTML(User.myself, { size: 96, notext: true, noinfo: true, imgoptions: { editable: !guest && 'always' } })}
       <div class="who"><b>${asWritten(name)}</b><span class="soft">${guest ? '{Guesthint}' : asWritten(id ?? '')}</span></div>
       ${(guest || !core.auth.server) && markup`<button type="button" class="default" data-closeselect="signin">{Signin}</button>`}
       ${reason === 'check' && markup`<button type="button" data-closeselect="keep">{Continueas} ${name ? markup`${asWritten(name)} ({guest})` : '{guest}'}</button>`}

@@ -67,6 +67,20 @@ test('no more than the maximum is chosen', async () => {
   expect(await chosen).toEqual(['2', '1'])
 })
 
+test('a short list counts what it leaves out: people beyond its length, and those without a picture', () => {
+  const short = new Usersview({ maxvisible: 2 })
+  short.parse('1 2 3')
+  expect([seen(short), short.more.textContent]).toEqual(['1,2', '+1'])
+  short.more.click()
+  expect([seen(short), short.more.textContent]).toEqual(['1,2,3', ''])
+
+  const faces = new Usersview({ avatar: true })
+  faces.setUsers([1, { id: 2, picture: 'a'.repeat(32) }])
+  expect([seen(faces), faces.more.textContent]).toEqual(['2', '+1'])
+  faces.setUsers([{ id: 1, picture: 'b'.repeat(32) }, 2])
+  expect(seen(faces)).toBe('1,2')
+})
+
 test('balances are sorted down, up and back', () => {
   const [window, view] = makeSelectWindow({ filters: true })
   view.setUsers(
