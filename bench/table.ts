@@ -1,10 +1,11 @@
 import type { BrowserContext, Page } from 'playwright-core'
-import { openHouse } from '../e2e/harness'
+import { type House, openHouse } from '../e2e/harness'
 import { summary } from './measure'
 
 const TABLES = 100
 /** The first tables load modules and fill caches that stay. */
 const WARM_UP = 10
+const CLICKS = 15
 const FIRST_ID = 9100
 
 /** What the page offers to the page around it, and what `countTimers` adds. */
@@ -29,7 +30,9 @@ export async function bench(): Promise<string[]> {
     const times = await page.evaluate(visit, ids.slice(WARM_UP))
     const after = await holdings(page, topics)
     const more = (name: keyof typeof before) => after[name] - before[name]
+    const clicks = await clickTiles(house)
     return [
+      `From the click on a tile to the drawn position: ${summary(clicks)} (aim: below 300)`,
       `From asking for a table to its drawn position: ${summary(times)} (aim: below 300)`,
       `After ${TABLES} tables: ${more('timers')} timers, ${more('listeners')} listeners, ${more('topics')} topics and ${more('nodes')} nodes more`,
       `Kept of each table: ${(more('heap') / TABLES / 1024).toFixed(1)} KB (aim: below 20)`,
@@ -38,6 +41,31 @@ export async function bench(): Promise<string[]> {
   } finally {
     await house.close()
   }
+}
+
+/** Clicks a chess table in its room again and again; the first time, which fetches the modules, is not counted. */
+async function clickTiles(house: House): Promise<number[]> {
+  const page = await house.visit('/chess')
+  const tile = page.locator('ozu-tableitem').filter({ has: page.locator('.title:not(:empty)') })
+  const times: number[] = []
+  for (let round = 0; round <= CLICKS; round++) {
+    const watch = await page.evaluateHandle(() => ({
+      drawn: new Promise<number>(resolve => {
+        const wait = async ({ timeStamp }: Event) => {
+          do await new Promise(requestAnimationFrame)
+          while (!document.querySelector('.playarea .fig')?.checkVisibility())
+          // The frame is painted before the next task.
+          setTimeout(() => resolve(performance.now() - timeStamp))
+        }
+        addEventListener('click', wait, { capture: true, once: true })
+      }),
+    }))
+    await tile.locator('.title').first().click()
+    times.push(await watch.evaluate(({ drawn }) => drawn))
+    await page.locator('.game_navigation').click()
+    await page.locator('.playarea').waitFor({ state: 'detached' })
+  }
+  return times.slice(1)
 }
 
 /** Opens each table, waits until its clocks run over a drawn position, and goes back. Gives the times of opening. */

@@ -18,8 +18,8 @@ const baseOf = (part: string) => part.slice(0, part.indexOf('#'))
 export class Topics {
   private readonly topics = new Map<string, Map<string, Content>>()
   private readonly readers = new Map<string, Set<Reader>>()
-  /** Private parts that go unasked to one person among the readers of their topic: "game_31#2" to "17". */
-  private readonly owners = new Map<string, string>()
+  /** Private parts that go unasked to some people among the readers of their topic: "game_31#2" to "17". */
+  private readonly owners = new Map<string, Set<string>>()
 
   has(topic: string): boolean {
     return this.topics.has(topic)
@@ -53,8 +53,17 @@ export class Topics {
   /** From now on the private part is this person's, or nobody's; it begins empty. */
   entrust(part: string, uid: string | undefined): void {
     this.topics.delete(part)
-    if (uid) this.owners.set(part, uid)
+    if (uid) this.owners.set(part, new Set([uid]))
     else this.owners.delete(part)
+  }
+
+  /** From now on the private part goes to these people; whoever is new among them gets its records. */
+  share(part: string, uids: Iterable<string>): void {
+    const before = this.owners.has(part) ? this.hearers(part) : []
+    this.owners.set(part, new Set(uids))
+    for (const reader of this.hearers(part)) {
+      if (!before.includes(reader)) for (const line of this.lines(part)) reader.hear(line)
+    }
   }
 
   /** The records of the private parts that are the reader's, in the topics that it follows or in one of them. */
@@ -135,9 +144,9 @@ export class Topics {
   }
 
   private hearers(topic: string): Reader[] {
-    const owner = this.owners.get(topic)
-    const readers = [...(this.readers.get(owner ? baseOf(topic) : topic) ?? [])]
-    return owner ? readers.filter(reader => reader.uid === owner) : readers
+    const owners = this.owners.get(topic)
+    const readers = [...(this.readers.get(owners ? baseOf(topic) : topic) ?? [])]
+    return owners ? readers.filter(reader => owners.has(reader.uid ?? '')) : readers
   }
 
   private tell(topic: string, line: string): void {

@@ -10,6 +10,7 @@ type Reply = object | undefined
 const NOT_NOW = refusal('{Game_notnow}')
 const PENALTY = { id: '9', title: 'Penalty for leaving a game', picture: 'sandbox', annulate_fee: 5 }
 const PUPILS = ['7', '8', '9']
+const TEAM = ['6', '7', '8', '9']
 const HOUR = 3600
 
 /** What is said and arranged around a game: courtesies, rent, queues, and the commands of those who run a table. */
@@ -17,6 +18,8 @@ export class AroundTables implements Area {
   /** Showcases that have their visitor. */
   private readonly visited = new WeakSet<Host>()
   private readonly queues = new WeakMap<Host, Set<string>>()
+  /** Tables whose players may take moves back. */
+  private readonly lenient = new WeakSet<Host>()
   private readonly pardoned = new Set<string>()
 
   constructor(private readonly service: Service) {}
@@ -41,6 +44,24 @@ export class AroundTables implements Area {
     wantplay: this.atTable((host, _, uid) => this.queue(host, queue => queue.add(uid))),
     cancelplay: this.atTable((host, _, uid) => this.queue(host, queue => queue.delete(uid))),
 
+    kibi: this.atTable((host, _, uid) => (host.table.record.kibi && host.observe(uid) ? undefined : NOT_NOW)),
+    convchange: this.atTable((host, _, uid) => {
+      const { founder, founderconv } = host.table.extra
+      if (founder !== uid || !founderconv || host.running) return NOT_NOW
+      // The one thing to agree on here is whether moves may be taken back.
+      const mayUndo = !this.lenient.delete(host)
+      if (mayUndo) this.lenient.add(host)
+      const usual = host.table.game?.standing?.conventions
+      host.agree(mayUndo ? { conventions: `${usual}; {Undo}: {yes}`, undo: '*' } : {})
+      return undefined
+    }),
+    askreplacelist: this.atTable((host, _, uid) => ({ ok: true, users: this.reserves(host, uid) })),
+    askreplace: this.atTable((host, data, uid) => {
+      const [, seat, id = ''] = /place=(\d+) .*newuser=(\d+)/.exec(data) ?? []
+      const person = this.reserves(host, uid).includes(id) && this.service.world.people.get(id)
+      return person && host.table.seats[Number(seat)] ? void host.place(Number(seat), seated(person)) : NOT_NOW
+    }),
+
     getopsecret: this.operated(host =>
       host.running ? {} : { action: 'dostartdeal', needplayers: host.seats, boardsavailable: [1, 2, 3], nextdealno: 1 },
     ),
@@ -60,7 +81,12 @@ export class AroundTables implements Area {
     }),
 
     // Players have commands of these names too.
-    undo: (fields, uid) => (this.runs(fields, uid) ? NOT_NOW : NOT_MINE),
+    undo: (fields, uid) => {
+      const host = this.tables.hostOf(fields.item)
+      const seat = host && this.lenient.has(host) ? host.table.seatOf(uid) : -1
+      if (seat < 0 && !this.runs(fields, uid)) return NOT_MINE
+      return host?.running?.undo(seat < 0 ? undefined : seat) ? undefined : NOT_NOW
+    },
     sitout: (fields, uid) => {
       const host = this.runs(fields, uid)
       if (!host) return NOT_MINE
@@ -120,10 +146,29 @@ export class AroundTables implements Area {
   private appoint(host: Host, uid: string, role: NonNullable<Showcase['role']>): void {
     const { table } = host
     this.visited.add(host)
-    const roles = { operator: { operator: uid }, teacher: { operator: uid, teacher: uid }, director: { director: uid } }
+    const roles = {
+      operator: { operator: uid },
+      teacher: { operator: uid, teacher: uid },
+      director: { director: uid },
+      captain: { captain: uid },
+    }
     table.extra = { ...table.extra, ...roles[role] }
     if (role === 'director') this.service.topics.setMap(`user#${uid}`, 'mytd', { [table.id]: '1' })
+    if (role === 'captain') this.enrol(table.id, uid)
     this.service.world.publishTable(table)
+  }
+
+  /** The visitor's team plays in the table's tournament, and stands second. */
+  private enrol(tour: number, uid: string): void {
+    const { topics } = this.service
+    topics.setMap(`user_${uid}`, 'regers', { [tour]: '1' })
+    topics.setMap(`user_${uid}`, 'tourplacing', { [tour]: '2-1' })
+    topics.set(`user_${uid}`, `event_${tour}`, { players: [uid, ...TEAM].join() })
+  }
+
+  /** Those of the captain's team who do not sit. */
+  private reserves({ table }: Host, uid: string): string[] {
+    return table.extra.captain === uid ? TEAM.filter(id => table.seatOf(id) < 0) : []
   }
 
   /** "placeclick 2", "sitplayer 2 17", "sitplayer 2 out 17", "dostartdeal nextdealno=3". */

@@ -136,7 +136,7 @@ export class Tables implements Area {
 
   /** A table comes alive when somebody follows it. A seat's private part is sent unasked, and to its person alone. */
   admits(topic: string, uid: string): boolean | undefined {
-    if (/^game_\d+#\d+$/.test(topic)) return false
+    if (/^game_\d+#(?:\d+|kibi)$/.test(topic)) return false
     const host = /^game_\d+$/.test(topic) ? this.hostOf(topic) : undefined
     if (host && uid) this.greet(host, uid)
     return undefined

@@ -39,12 +39,16 @@ export class Host implements MatchTable {
   readonly stage: Stage
   private match: Match | undefined
   private round = 0
+  /** Records in which this table differs from its game's usual ones. */
+  private agreed: Records = {}
   private setup: string | undefined
   private lastgame: Records | undefined
   /** Games won, by seat, since these people sat down. */
   private won: number[]
   /** Seats whose visitors have not yet said that they play again. */
   private readonly undecided = new Set<number>()
+  /** Watchers who see all hands. */
+  private readonly observers = new Set<string>()
   private readonly scope = new Scope()
   private cancelPlan: End | undefined
 
@@ -98,6 +102,7 @@ export class Host implements MatchTable {
     const before = this.table.seats[seat]
     if (before?.isVisitor) this.stage.show({}, seat)
     this.undecided.delete(seat)
+    if (this.observers.delete(sitter?.person?.id ?? '')) this.shareHands()
     if (before) this.world.stand(this.table, seat, sitter)
     if (sitter) this.world.sit(this.table, seat, sitter)
     this.entrust(seat, sitter)
@@ -126,6 +131,20 @@ export class Host implements MatchTable {
     if (action === 'leave') this.stand(seat)
     else if (action === 'robots') this.seatRobots()
     else if (this.undecided.delete(seat)) this.settle()
+  }
+
+  agree(records: Records): void {
+    this.agreed = records
+    this.publish()
+  }
+
+  /** Opens all hands to a watcher; false for a player. */
+  observe(uid: string): boolean {
+    if (this.table.seatOf(uid) >= 0) return false
+    this.observers.add(uid)
+    this.shareHands()
+    this.showHands()
+    return true
   }
 
   /** One change of the position by the founder; false when it cannot be made. */
@@ -168,6 +187,7 @@ export class Host implements MatchTable {
     this.table.isPlaying = false
     this.table.seats.forEach((sitter, seat) => (sitter?.isVisitor || sitter?.keptFor) && this.place(seat, undefined))
     this.publish()
+    this.world.topics.entrust(this.stage.topicOf('kibi'), undefined)
     this.scope.end()
     this.table.isHosted = false
   }
@@ -213,7 +233,7 @@ export class Host implements MatchTable {
     const manner = { quiet: game?.referee.quiet, isFresh: isFresh || !match, mover }
     const shown = match?.records() ?? { state: 'notstarted', ...game?.referee.preview?.(this.setup) }
     this.stage.show(
-      { ...game?.standing, ...shown, ...(this.lastgame && { lastgame: this.lastgame }) },
+      { ...game?.standing, ...this.agreed, ...shown, ...(this.lastgame && { lastgame: this.lastgame }) },
       undefined,
       manner,
     )
@@ -221,6 +241,16 @@ export class Host implements MatchTable {
       const dialog = this.questionFor(seat)
       if (sitter?.isVisitor) this.stage.show({ ...match?.records(seat), ...(dialog && { dialog }) }, seat, manner)
     })
+    if (this.observers.size > 0) this.showHands()
+  }
+
+  private shareHands(): void {
+    this.world.topics.share(this.stage.topicOf('kibi'), this.observers)
+  }
+
+  private showHands(): void {
+    const secrets = this.table.seats.flatMap((_, seat) => Object.entries(this.match?.records(seat) ?? {}))
+    this.stage.show(Object.fromEntries(secrets.filter(([name]) => /^\d_\w*hand$/.test(name))), 'kibi')
   }
 
   private questionFor(seat: number): string | undefined {

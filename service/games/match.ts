@@ -18,6 +18,7 @@ export interface MatchTable {
 
 /** Robots agree to a draw only in a game of so many moves. */
 const LONG_GAME = 40
+const KEPT_MOVES = 16
 
 /** One game from its first move to its outcome: turns, robots, clocks, offers. */
 export class Match {
@@ -27,6 +28,8 @@ export class Match {
   private waiting: number[] = []
   private isPaused = false
   private moves = 0
+  /** The states before the latest moves, with who moved. */
+  private earlier: { state: unknown; mover: number }[] = []
   private drawOfferer: number | undefined
   private readonly clocks: SeatClocks
   /** Holds the timers until the next step. */
@@ -57,9 +60,18 @@ export class Match {
     if (!referee.legal(this.state, seat).includes(move) && !referee.allows?.(this.state, seat, move)) return undefined
     const step = referee.apply(this.state, seat, move, this.table.random)
     this.moves++
+    this.earlier = [...this.earlier.slice(-KEPT_MOVES), { state: this.state, mover: seat }]
     if (this.drawOfferer !== seat) this.drawOfferer = undefined
     this.take(step, seat)
     return step.reply ?? { ok: true }
+  }
+
+  /** Takes back the last move, or the seat's last with all that followed; false when there is none. */
+  undo(seat?: number): boolean {
+    const at = this.earlier.findLastIndex(({ mover }) => mover === (seat ?? mover))
+    if (at < 0) return false
+    this.take({ state: this.earlier.splice(at)[0]!.state, isFresh: true })
+    return true
   }
 
   resign(seat: number, reason = '{Game_resigned}'): void {

@@ -5,7 +5,7 @@ import type { Records } from './referee'
 export interface Showcase {
   wish: TableWish
   /** What the first visitor becomes there. */
-  role?: 'operator' | 'teacher' | 'director'
+  role?: 'operator' | 'teacher' | 'director' | 'captain'
   records?: Records
   /** The visitor has a thing that forbids sitting down, until it is annulled. */
   hasPenalty?: boolean
@@ -78,6 +78,19 @@ export const SHOWCASES: Readonly<Record<number, Showcase>> = {
     role: 'director',
   },
   7010: { wish: { game: 'chess', title: 'A penalty is in the way', seats: ['robot'] }, hasPenalty: true },
+  7011: { wish: { game: 'bridge', title: 'Watch all hands', seats: ROBOTS, record: { kibi: 'premium' } } },
+  7012: {
+    wish: { game: 'chess', title: 'Your rules', seats: ['visitor'], founder: 'visitor', record: { founderconv: 1 } },
+  },
+  7013: {
+    wish: {
+      game: 'bridge',
+      title: 'Your team plays',
+      seats: ['6', 'robot', '7', 'robot'],
+      record: { kibi: 'nolimits', tour: { id: 7013, name: 'Team Cup', teams: true } },
+    },
+    role: 'captain',
+  },
   7020: {
     wish: { game: 'chess', title: 'Face to face', seats: ['visitor', 'visitor'], record: { media: { mode: 'all' } } },
   },

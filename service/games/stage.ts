@@ -22,7 +22,7 @@ export class Stage {
     private readonly item: string,
   ) {}
 
-  topicOf(seat?: number): string {
+  topicOf(seat?: number | 'kibi'): string {
     return seat === undefined ? this.item : `${this.item}#${seat}`
   }
 
@@ -31,7 +31,7 @@ export class Stage {
   }
 
   /** Shows these records in place of those shown before, for all or for one seat. */
-  show(records: Records, seat: number | undefined, { quiet = [], isFresh, mover }: Manner = {}): void {
+  show(records: Records, seat: number | 'kibi' | undefined, { quiet = [], isFresh, mover }: Manner = {}): void {
     const topic = this.topicOf(seat)
     const gone = (this.shown.get(topic) ?? []).filter(name => !(name in records))
     this.shown.set(topic, Object.keys(records))

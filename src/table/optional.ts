@@ -1,11 +1,13 @@
 import { log } from '../base/log'
-import { hasModule, loadModule, type ModuleName } from '../runtime/modules/loader'
+import { type LazyModules, loadModule, type ModuleName } from '../runtime/modules/loader'
 
 /** A module that the table can do without: undefined when this build lacks it, or it could not be loaded. */
-export async function loadOptional<T>(name: string): Promise<T | undefined> {
-  if (!hasModule(name)) return undefined
+export function loadOptional<K extends ModuleName>(name: K): Promise<LazyModules[K] | undefined>
+/** For a name that is put together. */
+export function loadOptional<T>(name: string): Promise<T | undefined>
+export async function loadOptional(name: string): Promise<unknown> {
   try {
-    return (await loadModule(name as ModuleName)) as T
+    return await loadModule(name as ModuleName)
   } catch {
     log(`game: going on without ${name}`)
     return undefined
@@ -14,6 +16,5 @@ export async function loadOptional<T>(name: string): Promise<T | undefined> {
 
 /** Plays an effect on an element, once the effects are there. */
 export async function playEffect(name: 'puff' | 'explode', element: HTMLElement): Promise<void> {
-  const effects = await loadOptional<Partial<Record<typeof name, (element: HTMLElement) => unknown>>>('mods/effects')
-  await effects?.[name]?.(element)
+  await (await loadOptional('mods/effects'))?.[name](element)
 }

@@ -98,6 +98,11 @@ export class Composer {
     void this.hint()
   }
 
+  /** A group that was chosen in the lobby must not get what is typed at a table; a private talk goes on. */
+  dropGroup(): void {
+    if (this.badge.chosen && this.badge.chosen.kind !== 'private') this.select(undefined)
+  }
+
   /** Nothing of the user who has left stays. */
   reset(): void {
     this.line.text = ''

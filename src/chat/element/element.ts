@@ -48,6 +48,8 @@ export class OzuChat extends HTMLElement {
   private cover: HTMLElement | undefined
   private count = 0
   private isOnScreen = false
+  /** The table that it writes to unless told otherwise. */
+  private table: string | undefined
   /** Whose lines these are. */
   private user: string | undefined
 
@@ -190,6 +192,9 @@ export class OzuChat extends HTMLElement {
     const { composer, sources } = this.parts
     const { recipientkind, key, readonly } = this.dataset
     const isCovered = (recipientkind === 'table' || key?.startsWith('table:') === true) && isGuest()
+    const table = recipientkind === 'table' ? this.dataset.recipient : undefined
+    if (table && table !== this.table) composer.dropGroup()
+    this.table = table
     composer.line.element.hidden = readonly === '1' || isCovered
     composer.badge.draw()
     sources.bind(isCovered)

@@ -7,7 +7,8 @@ import type { Game } from '../game'
 
 /** The table's chat where the chat service carries it: the chat element finds its lines by itself. */
 export class TableChatLittle {
-  readonly holder = construct('.chat_area.table_chat.fade')
+  /** Not faded out: a chat that keeps its place counts as seen, and its lines as read. */
+  readonly holder = construct('.chat_area.table_chat.display_none')
   readonly icon = html(
     markup`<button class="chatbutton chat_icon" title="{Chat}" aria-label="{Chat}">${icon('chat')}</button>`,
   )!
@@ -43,6 +44,7 @@ export class TableChatLittle {
   async show({ key = '' }: { key?: string } = {}): Promise<void> {
     await cssInject('chat')
     await show(this.holder)
+    this.chat.showLastLine()
     if (!key.trim() || !this.isEmpty) return
     this.chat.input.value = key
     this.chat.input.focus()
@@ -51,13 +53,13 @@ export class TableChatLittle {
   async toggle(): Promise<void> {
     await cssInject('chat')
     await toggleVisible(this.holder)
+    this.chat.showLastLine()
   }
 
   checkAlwaysVisible(): void {
     const { holder, game } = this
     const { chatAlways } = game.screen
     holder.classList.toggle('always', chatAlways)
-    holder.classList.toggle('fade', !chatAlways)
     this.icon.hidden = chatAlways
     if (!game.chat.chatBottom) void makeVisible(holder, chatAlways || holder.contains(document.activeElement))
   }

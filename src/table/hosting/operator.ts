@@ -5,7 +5,7 @@ import { setContent } from '../../lang/phrases'
 import { fillPlayerHTML } from '../../runtime/badges/player'
 import { dropDownMenu } from '../../runtime/kit/dropdown'
 import { construct, hide, makeVisible } from '../../runtime/kit/elements'
-import { hasModule, loadModule } from '../../runtime/modules/loader'
+import { loadModule } from '../../runtime/modules/loader'
 import type { OperatorPanel } from '../around'
 import type { Game } from '../game'
 import { loadOptional } from '../optional'
@@ -14,8 +14,6 @@ import { bareId } from '../parts/invitations'
 import type { OperatorSecret } from '../parts/operating'
 import { readText } from '../records'
 import type { Routes } from '../routes'
-
-type Claim = NonNullable<Game['ext']['claim']>
 
 /**
  * The claim as the service would offer it: the declarer's tricks so far, then a mark for each total that is still
@@ -118,7 +116,7 @@ export class Operator implements OperatorPanel, Routes {
     const target = event.target as Element
     const isOnTable = target.matches('.toppanel, .cardholder') || target.closest('.contract')
     if (!event.isTrusted || !isOnTable || !roles.canOperate) return
-    const canClaim = (info.isbridge || info.ispref) && hasModule('mods/claim')
+    const canClaim = info.isbridge || info.ispref
     if (!contracts.contract?.level || ext.claim?.isVisible || !canClaim) return
     event.stopPropagation()
     dropDownMenu(markup`<span data-gameaction="operator claim">{Claim}</span>`, event, { origin: item })
@@ -132,9 +130,9 @@ export class Operator implements OperatorPanel, Routes {
     const { game } = this
     const { contract } = game.contracts
     const module =
-      contract && (await loadOptional<{ default: new (game: Game, options: object) => Claim }>('mods/claim'))
+      contract && (await loadOptional('mods/claim'))
     if (!contract || !module || game.DONE) return
-    const claim = (game.ext.claim ??= new module.default(game, { record: 'claim', nocover: true }))
+    const claim = (game.ext.claim ??= new module.default(game, { nocover: true }))
     const tricks = game.turn.tricks?.map(count => Number(count) || 0) ?? []
     claim.parse(claimText(tricks, contract.declarer, contract.level, game.info.isbridge))
     claim.panelClaim?.()

@@ -8,7 +8,6 @@ import { listOf, recordOf } from '../../gate/read'
 import { isGuest } from '../../gate/session'
 import { type ChatLine, rightpanel } from '../../panel/rightpanel'
 import { isVisible, makeVisible } from '../../runtime/kit/elements'
-import { hasModule } from '../../runtime/modules/loader'
 import { isChatVisible } from '../chat/filter'
 import type { Game } from '../game'
 import { readRaw } from '../records'
@@ -53,9 +52,9 @@ export class TableChat implements Routes<typeof RECORDS> {
     const { game } = this
     const { around, scope, areas } = game
     around.isChatEmpty = () => this.view?.isEmpty ?? true
-    around.selectRecipient = () => game.panels.updateChat()
+    around.selectRecipient = () => rightpanel()?.chat?.selectRecipient?.()
     if ('NOCHAT' in window && window.NOCHAT) return
-    if (game.isSolo || areas.inWindowReplay || !hasModule('mods/chat')) return
+    if (game.isSolo || areas.inWindowReplay) return
     this.chatMessages = []
     scope.add(Bus.on(['loggedin', 'loggedout'], () => this.checkGuest()))
     scope.listen(

@@ -102,7 +102,7 @@ export class Leaving implements Routes, Watches {
     const { info, phase, kind } = this.game
     const { viewproto, tourcompleted, escape: mayEscape } = info.gameInfo
     if (viewproto || !phase.inprogress || tourcompleted || kind.isFastSitout?.()) return 'leave'
-    const tools = await loadOptional<typeof import('../windows/leave')>('mods/gametools')
+    const tools = await loadOptional('mods/gametools')
     return (await tools?.wantsLeave(mayEscape)) ?? 'cancel'
   }
 

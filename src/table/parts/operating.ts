@@ -100,7 +100,7 @@ export class Operating implements Routes {
 
   private loadOperator(): Promise<Operator | undefined> | undefined {
     if (!this.game.roles.canOperate) return undefined
-    const module = () => loadOptional<typeof import('../hosting/operator')>('mods/operator')
+    const module = () => loadOptional('mods/operator')
     return (this.operator ??= this.attach(module(), ({ Operator }) => Operator))
   }
 

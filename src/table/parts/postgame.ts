@@ -64,7 +64,7 @@ export class Postgame implements Routes<typeof RECORDS> {
 
   private async draw(): Promise<void> {
     const { game, result } = this
-    const sheet = result && (await loadOptional<typeof import('../windows/lastgame')>('mods/lastgame'))
+    const sheet = result && (await loadOptional('mods/lastgame'))
     if (result !== this.result || game.DONE) return
     if (result) sheet?.drawLastGame(game, result)
     this.drawn = sheet && result

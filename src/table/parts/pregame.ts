@@ -60,7 +60,7 @@ export class Pregame implements Routes<typeof RECORDS> {
     const { game } = this
     this.tableSettings = settings
     this.request()
-    this.settingsBlock ??= loadOptional<typeof import('../windows/conventions')>('mods/conventions').then(
+    this.settingsBlock ??= loadOptional('mods/conventions').then(
       module => game.DONE || module?.default(game),
     )
   }

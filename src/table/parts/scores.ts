@@ -56,6 +56,8 @@ export class Scores implements Routes<typeof RECORDS> {
   poolProto = ''
   protos: DealProtocols | undefined
   private field: unknown
+  /** The badge shows `titlescore`, until the next `score`. */
+  private hasTitle = false
   private poolDeal: string | undefined
   private stopPoolWait: End | undefined
   private isTested = false
@@ -131,6 +133,7 @@ export class Scores implements Routes<typeof RECORDS> {
 
   route_score(score: readonly string[]): void {
     this.score = score
+    this.hasTitle = false
     this.draw()
   }
 
@@ -142,6 +145,7 @@ export class Scores implements Routes<typeof RECORDS> {
   }
 
   route_titlescore(text: string): void {
+    this.hasTitle = text !== ''
     if (this.fieldText === null) this.setScore(text)
   }
 
@@ -182,7 +186,7 @@ export class Scores implements Routes<typeof RECORDS> {
     const isDuel = seats.maxPlayers === 2 && !info.ispoker && info.gameInfo.type !== 'chio' && !kind.nickScoreOn
     const isPair =
       !isBlank && newLayout && module === 'cards' && (isDuel || (seats.maxPlayers === 4 && arePairs(score)))
-    if (this.fieldText === null) {
+    if (this.fieldText === null && !this.hasTitle) {
       const me = Math.max(0, seats.myPlace)
       const line = [...score.slice(me), ...score.slice(0, me)].slice(0, arePairs(score) ? 2 : undefined)
       if (isPair && line.length === 2) this.badge.setPair(line, this.scoreColumn)
@@ -201,7 +205,7 @@ export class Scores implements Routes<typeof RECORDS> {
   }
 
   private drawBridge(): void {
-    if (this.fieldText !== null) return
+    if (this.fieldText !== null || this.hasTitle) return
     const { info, seats } = this.game
     const entry = this.score[Math.max(0, seats.myPlace)] ?? ''
     const imps = info.dealInfo.scoring === 'IMP' ? numberOf(entry) : undefined

@@ -25,8 +25,6 @@ declare module '../watcher' {
   }
 }
 
-type RentWindows = typeof import('../windows/rent')
-
 const RECORDS = {
   rent: (raw: unknown) => readBySeat(raw).map(amount => Number(amount) || 0),
   rentinfo: (raw: unknown) => ({ base: numberOf(recordOf(raw).base), mult: listOf(recordOf(raw).mult).map(Number) }),
@@ -49,6 +47,7 @@ export class Stakes implements Routes<typeof RECORDS> {
   rentNotenough = false
   private rentInfo: ReturnType<typeof RECORDS.rentinfo> | undefined
   private isBalanceChecked = false
+  private wasPostponed = false
   private balanceTries = 0
   private stopBalanceCheck: End | undefined
   private sign: HTMLElement | undefined
@@ -56,6 +55,16 @@ export class Stakes implements Routes<typeof RECORDS> {
   private isChallengeOffered = false
 
   constructor(private readonly game: Game) {}
+
+  start(): void {
+    // The check waits for the real balance.
+    const { release } = wsGate.subscribePrivate('crells', () => this.game.idle(this.checkBalance))
+    this.game.scope.add(release)
+  }
+
+  private readonly checkBalance = (): void => {
+    if (this.wasPostponed) this.checkRent()
+  }
 
   /** The game record's rent, which may be a bare amount. */
   private get terms(): Readonly<Record<string, unknown>> {
@@ -104,7 +113,7 @@ export class Stakes implements Routes<typeof RECORDS> {
 
   rentClick(): void {
     if (this.gross) void this.loadChallenge().then(challenge => challenge?.open())
-    else void loadOptional<RentWindows>('mods/rent').then(windows => windows?.showRentInfo(this.game))
+    else void loadOptional('mods/rent').then(windows => windows?.showRentInfo(this.game))
   }
 
   showCash(seat: number, value: string | number | undefined): void {
@@ -172,6 +181,7 @@ export class Stakes implements Routes<typeof RECORDS> {
     const { seats, phase, info } = this.game
     const { value: balance, fiction } = env.MYCRELLS
     const couldSit = seats.isRealPlayer || seats.all.some(({ sitavail }) => sitavail)
+    this.wasPostponed = fiction === true
     if (fiction || this.isBalanceChecked || phase.inprogress || !couldSit || balance >= this.myRent) return
     const atSignIn = numberOf(recordOf(core.auth.info).crells) ?? 0
     if (balance <= 0 && atSignIn > 0) {
@@ -180,13 +190,14 @@ export class Stakes implements Routes<typeof RECORDS> {
     }
     this.isBalanceChecked = this.rentNotenough = true
     const question = {
-      what: readFields(info.gameInfo.raw.rent) ?? { crells: this.myRent },
+      // The terms name the common price; the user's own may be a multiple of it.
+      what: { ...readFields(info.gameInfo.raw.rent), crells: this.myRent },
       picture: info.gameInfo.icon,
       title: '{Rent}',
       descr: '{Rent_fullinfo}',
       reason: '{Forplay} {necessary}',
     }
-    void loadOptional<{ askBuy(question: object): unknown }>('mods/pay').then(pay => pay?.askBuy(question))
+    void loadOptional('mods/pay').then(pay => pay?.askBuy(question))
   }
 
   /** The sign-in told of crells that the gate does not know: its record may still be on its way. */
@@ -212,7 +223,7 @@ export class Stakes implements Routes<typeof RECORDS> {
 
   private loadChallenge() {
     const { game } = this
-    return (this.challenge ??= Promise.all([loadOptional<RentWindows>('mods/rent'), cssInject('tablewindows')]).then(
+    return (this.challenge ??= Promise.all([loadOptional('mods/rent'), cssInject('tablewindows')]).then(
       ([windows]) => {
         const challenge = windows && !game.DONE ? new windows.Challenge(game) : undefined
         if (challenge) game.attachObject(challenge)

@@ -74,7 +74,7 @@ export class Turn implements Routes {
     if (document.hidden) {
       log('game: Trying play move sound because hidden')
       void playSound('move')
-      void loadOptional<typeof import('../notificator')>('mods/notificator').then(module => module?.notify(game, kind))
+      void loadOptional('mods/notificator').then(module => module?.notify(game, kind))
     }
     this.waitAction = true
     log(`game: WantsAction: ${kind}`)

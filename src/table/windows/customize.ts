@@ -9,7 +9,7 @@ import { setContent } from '../../lang/phrases'
 import { kobrLang } from '../../lang/start'
 import { construct, hide } from '../../runtime/kit/elements'
 import { type BigWindow, makeBigWindow } from '../../runtime/kit/windows'
-import { loadModule } from '../../runtime/modules/loader'
+import { type LazyModules, loadModule } from '../../runtime/modules/loader'
 import { kobrSettings, setAttr } from '../../runtime/settings'
 import { playSound } from '../../runtime/sounds'
 import { cssInject } from '../../runtime/styles'
@@ -33,11 +33,7 @@ declare module '../../base/storage' {
   }
 }
 
-interface VoiceBidding {
-  available(game: Game): boolean
-  offerActivation(game: Game): void
-  stopListening(game: Game): void
-}
+type VoiceBidding = LazyModules['mods/voice']
 
 interface Switch {
   caption: string
@@ -57,7 +53,7 @@ export default async function show(game?: Game): Promise<void> {
   const hasMen = info?.isDraughts || info?.isCorners
   const sheets = ['customize', ...(deckType ? ['cards'] : []), ...(hasMen ? ['fig_simple'] : [])]
   const [voice] = await Promise.all([
-    info?.isbridge ? loadOptional<VoiceBidding>('mods/voice') : undefined,
+    info?.isbridge ? loadOptional('mods/voice') : undefined,
     ...sheets.map(cssInject),
   ])
   const window = makeBigWindow(
