@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { houseOfTests } from './house'
+import { signedIn } from './people'
 import { openTable } from './tables'
 
 const house = houseOfTests()
@@ -55,4 +56,56 @@ test('the cloth and the queen that the user chooses are kept', async () => {
     return (await new OfflineAudioContext(1, 1, 44_100).decodeAudioData(file)).duration
   })
   expect(sound).toBeGreaterThan(0.1)
+})
+
+test.each([false, true])('two players and a watcher talk at a table, with the chat service up: %s', async isUp => {
+  const phone = { viewport: { width: 390, height: 780 } }
+  const id = isUp ? 9502 : 9501
+  await house.service({ chatService: isUp })
+  // In the lobby the panel writes to the friends.
+  const [anna, boris, oksana] = await Promise.all([
+    signedIn(house, 'anna'),
+    signedIn(house, 'boris', '/', phone),
+    signedIn(house, 'oksana'),
+  ])
+  await house.service({ table: { id, game: 'chess', seats: ['17', '19'], still: true } })
+  await oksana.goto(`${house.address}/g/${id}`)
+  const say = async (page: Page, text: string) => {
+    const input = page.locator(':is(#rightpanel [data-recipientkind=table], .table_chat) .chat_input:visible')
+    await input.fill(text)
+    await input.press('Enter')
+  }
+  const talk = async (page: Page) =>
+    (await page.locator('.message_text:visible').allTextContents()).filter(line => line.startsWith('table '))
+  await boris.locator('.chat_icon:visible').waitFor()
+  await say(anna, 'table one')
+  await say(oksana, 'table two')
+  await boris.locator('.chat_icon[data-badge]:visible').click()
+  await say(boris, 'table three')
+  for (const page of [anna, boris, oksana]) {
+    await expect.poll(async () => (await talk(page)).sort()).toEqual(['table one', 'table three', 'table two'])
+  }
+  await house.service({ chatService: false })
+  for (const page of [anna, boris]) await page.evaluate(`kobrVgame.find('${id}').game.commands.send('leave')`)
+})
+
+test("a captain watches all hands and substitutes a player; a founder's rule lets a move be taken back", async () => {
+  const page = await house.visit('/g/7013')
+  await expect.poll(() => page.evaluate("kobrVgame.find('7013')?.game?.kibitz.watchKibi").catch(() => {})).toBe(true)
+  await page.locator('.tourplace', { hasText: '2' }).waitFor()
+  const south = page.locator('.play_avatar[data-plno="2"] ozu-person')
+  await south.click({ button: 'right' })
+  await page.locator('#dropdownpanel [data-serveraction]').first().click()
+  await expect.poll(() => south.getAttribute('data-id')).toBe('8')
+
+  await page.goto(`${house.address}/g/7012`)
+  await page.locator('.conventions.clickable').click()
+  await page.locator('[data-action=robots]').click()
+  const game = "kobrVgame.find('7012').game"
+  const pawnIsHome = async () => (await page.evaluate(`${game}.get('position')[12]`)) === 'P'
+  await page.locator('.playarea[data-phase=play]').waitFor()
+  await page.evaluate(`${game}.commands.sendMove('12-28')`)
+  await expect.poll(pawnIsHome).toBe(false)
+  await page.evaluate(`${game}.commands.send('undo')`)
+  await expect.poll(pawnIsHome).toBe(true)
 })

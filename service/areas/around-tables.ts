@@ -87,6 +87,12 @@ export class AroundTables implements Area {
       if (seat < 0 && !this.runs(fields, uid)) return NOT_MINE
       return host?.running?.undo(seat < 0 ? undefined : seat) ? undefined : NOT_NOW
     },
+    claim: (fields, uid) => {
+      const game = this.runs(fields, uid)?.running
+      if (!game) return NOT_MINE
+      const declarer = Number.parseInt(String(game.records().contract), 10)
+      return (declarer >= 0 && game.move(declarer, `claim ${fields.data}`)) || NOT_NOW
+    },
     sitout: (fields, uid) => {
       const host = this.runs(fields, uid)
       if (!host) return NOT_MINE

@@ -1,8 +1,10 @@
 import { expect, onTestFinished, test } from 'vitest'
 import { env } from '../../base/env'
+import { wsGate } from '../../gate/ws-gate'
 import { construct } from '../../runtime/kit/construct'
 import { hide, isVisible } from '../../runtime/kit/elements'
 import { makeTable, type TestTable } from '../table.fixture'
+import LittleInfo from '../windows/little-info'
 
 const FOUR = '11:Ann,12:Bob,13:Cid,14:Dot'
 
@@ -74,6 +76,23 @@ test('pairs have their score on the badge, own side first; a field score goes be
   expect(scoreBadge.querySelector('.scorevalue')?.textContent).toBe('44%')
   await t.feed({ fieldscore: '', score: '6,3,2,1' })
   expect([scoreBadge.textContent, t.game.seats.players[2]?.elscore.textContent]).toEqual(['', '2'])
+})
+
+test('a title score stays through a change of players, until the next score', async () => {
+  const t = await table({ score: '5,3,5,3' })
+  const { scoreBadge } = t.game.areas
+  await t.feed({ titlescore: '+12' })
+  await t.feed({ players: FOUR.replace('Dot', 'Eve') })
+  expect(scoreBadge.textContent).toContain('+12')
+  await t.feed({ score: '6,3,6,3' })
+  expect(scoreBadge.textContent).not.toContain('+12')
+})
+
+test('the info box lists the players with their ratings', async () => {
+  const t = await table({ conventions: 'Up to 21', ratings: ['', '3:1510', '', ''] }, { sides: 4 })
+  const { holder } = new LittleInfo(t.game)
+  await t.settle()
+  expect(holder.textContent).toMatch(/Up to 21.*Dot.*Cid.*Ann.*1510/s)
 })
 
 test("a deal's result shows for a while, but not that of a deal from before the table was opened", async () => {
@@ -164,7 +183,8 @@ test('the rent is that of my seat, and a balance that is only a placeholder is n
   expect([stakes.myRent, stakes.rentNotenough]).toEqual([30, false])
   expect(areas.gameBrief.textContent).toContain('30 (10 × 3)')
   env.MYCRELLS = { value: 5 }
-  await t.feed({ rent: '0,20,0,0' })
+  wsGate.setLocal('_me', { crells: 5 })
+  await t.settle()
   await t.clock.advance(1)
   expect(stakes.rentNotenough).toBe(true)
 })

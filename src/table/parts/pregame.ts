@@ -102,6 +102,7 @@ export class Pregame implements Routes<typeof RECORDS> {
     start.classList.toggle('default', wantsStart && mayStart)
     invite.classList.toggle('default', !(wantsStart && mayStart))
     this.showCompanies(offersInvite && env.OZVENA && !info.isteaching && free >= seats.maxPlayers - 1)
+    if (isShown) this.game.idle(this.game.sizing.fitBrief)
   }
 
   /** Questions are asked in the middle of the table too: while the sheet lies there, they stand on it. */

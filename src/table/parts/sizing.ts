@@ -117,14 +117,16 @@ export class Sizing {
   }
 
   /** The brief before the game stays clear of the faces at the sides. */
-  private fitBrief(): void {
+  readonly fitBrief = (): void => {
     const { playZone, gameBrief } = this.table.areas
     const zone = playZone.getBoundingClientRect()
-    const widths = [...playZone.querySelectorAll('.play_avatar:not(.boardplayer *)')]
+    if (!zone.width) return
+    const reaches = [...playZone.querySelectorAll('.play_avatar:not(.boardplayer *)')]
       .map(avatar => avatar.getBoundingClientRect())
       .filter(({ left, right }) => Math.min(left - zone.left, zone.right - right) < zone.width / 4)
-      .map(({ width }) => width)
-    gameBrief.style.maxWidth = `${Math.floor(Math.max(160, zone.width - 2 * (Math.max(0, ...widths) + 12)))}px`
+      // A face on the right has its name between itself and the edge.
+      .map(({ left, right }) => Math.min(right - zone.left, zone.right - left))
+    gameBrief.style.maxWidth = `${Math.floor(Math.max(160, zone.width - 2 * (Math.max(0, ...reaches) + 4)))}px`
   }
 
   /** Has the hands check their sizes now, and then again and again. */
