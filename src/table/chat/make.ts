@@ -18,8 +18,8 @@ export async function serviceChannel({ item }: Game): Promise<string | undefined
 export async function makeChat(game: Game): Promise<ChatView | undefined> {
   const readOnly = game.vgame.isReplay && !game.seats.isRealPlayer
   if (env.OZVENA || flagOf(wantsChatService()) || (await isTestAudience(20))) {
-    await loadModule('custom/chat')
-    return game.DONE ? undefined : new TableChatLittle(game, readOnly)
+    const element = await loadModule('custom/chat')
+    return !element || game.DONE ? undefined : new TableChatLittle(game, readOnly)
   }
   const windows = await loadModule('mods/chat')
   if (!windows || game.DONE) return undefined

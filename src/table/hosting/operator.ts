@@ -129,8 +129,7 @@ export class Operator implements OperatorPanel, Routes {
   private async claim(): Promise<void> {
     const { game } = this
     const { contract } = game.contracts
-    const module =
-      contract && (await loadOptional('mods/claim'))
+    const module = contract && (await loadOptional('mods/claim'))
     if (!contract || !module || game.DONE) return
     const claim = (game.ext.claim ??= new module.default(game, { nocover: true }))
     const tricks = game.turn.tricks?.map(count => Number(count) || 0) ?? []

@@ -38,6 +38,8 @@ export class Pregame implements Routes<typeof RECORDS> {
   conventions = ''
   tableSettings: Settings
   private settingsBlock: Promise<unknown> | undefined
+  /** The seats get their places only when the kind and its sheet have come. */
+  private readonly faces = new ResizeObserver(() => this.game.idle(this.game.sizing.fitBrief))
   private companies: Promise<Companies> | undefined
 
   constructor(private readonly game: Game) {}
@@ -49,6 +51,7 @@ export class Pregame implements Routes<typeof RECORDS> {
     around.scoreClick = this.request
     scope.listen(areas.tableName, 'click', this.request)
     scope.add(Bus.on('loggedin', this.request))
+    scope.add(() => this.faces.disconnect())
   }
 
   route_conventions(text: string): void {
@@ -60,9 +63,7 @@ export class Pregame implements Routes<typeof RECORDS> {
     const { game } = this
     this.tableSettings = settings
     this.request()
-    this.settingsBlock ??= loadOptional('mods/conventions').then(
-      module => game.DONE || module?.default(game),
-    )
+    this.settingsBlock ??= loadOptional('mods/conventions').then(module => game.DONE || module?.default(game))
   }
 
   /** Many records bear on the sheet and come together: it is drawn once, after them. */
@@ -102,7 +103,8 @@ export class Pregame implements Routes<typeof RECORDS> {
     start.classList.toggle('default', wantsStart && mayStart)
     invite.classList.toggle('default', !(wantsStart && mayStart))
     this.showCompanies(offersInvite && env.OZVENA && !info.isteaching && free >= seats.maxPlayers - 1)
-    if (isShown) this.game.idle(this.game.sizing.fitBrief)
+    this.faces.disconnect()
+    if (isShown) for (const { elavatar } of seats.all) this.faces.observe(elavatar)
   }
 
   /** Questions are asked in the middle of the table too: while the sheet lies there, they stand on it. */

@@ -223,12 +223,10 @@ export class Stakes implements Routes<typeof RECORDS> {
 
   private loadChallenge() {
     const { game } = this
-    return (this.challenge ??= Promise.all([loadOptional('mods/rent'), cssInject('tablewindows')]).then(
-      ([windows]) => {
-        const challenge = windows && !game.DONE ? new windows.Challenge(game) : undefined
-        if (challenge) game.attachObject(challenge)
-        return challenge
-      },
-    ))
+    return (this.challenge ??= Promise.all([loadOptional('mods/rent'), cssInject('tablewindows')]).then(([windows]) => {
+      const challenge = windows && !game.DONE ? new windows.Challenge(game) : undefined
+      if (challenge) game.attachObject(challenge)
+      return challenge
+    }))
   }
 }

@@ -52,10 +52,7 @@ export default async function show(game?: Game): Promise<void> {
   const deckType = info?.iscards ? 'card' : info?.gameInfo.group === 'domino' ? 'domino' : undefined
   const hasMen = info?.isDraughts || info?.isCorners
   const sheets = ['customize', ...(deckType ? ['cards'] : []), ...(hasMen ? ['fig_simple'] : [])]
-  const [voice] = await Promise.all([
-    info?.isbridge ? loadOptional('mods/voice') : undefined,
-    ...sheets.map(cssInject),
-  ])
+  const [voice] = await Promise.all([info?.isbridge ? loadOptional('mods/voice') : undefined, ...sheets.map(cssInject)])
   const window = makeBigWindow(
     { repeatid: 'customize', title: '{Settings}', simple: true },
     markup`<div class="customize_window column"></div>`,
