@@ -207,7 +207,7 @@ function publicRecords(state: State): Records {
   const hasLed = !!play && (eldest !== bid?.seat || play.hands.flat().length < 30)
   const isShown = (seat: number) => isDone || (state.isOpen && hasLed && seat !== bid?.seat)
   const said = (seat: number) => (isBidding && seat === state.turn ? '' : onWire(lastCall(state, seat) ?? ''))
-  const ordered = (seat: number) => (phase === 'whist' && seat === bid?.seat ? onWire(bid.code) : '')
+  const ordered = (seat: number) => (['discard', 'bidfinal', 'whist'].includes(phase) && seat === bid?.seat ? onWire(bid.code) : '')
   const role = (seat: number) => (!bid ? 'pass' : seat === bid.seat ? onWire(bid.code) : state.answers[seat])
   return {
     state: STATES[phase] ?? phase,
@@ -217,7 +217,7 @@ function publicRecords(state: State): Records {
     cardmoves: '',
     ...(play && !isDone && playRecords(play)),
     hands: publicHands(isDone ? state.hands : (play?.hands ?? state.hands), isShown),
-    talon: phase === 'talon' ? state.talon.join('') : '',
+    talon: phase === 'talon' ? state.talon.join('') : isBidding ? String(state.talon.length) : '',
     // Seats that have passed are skipped, so every call names its seat.
     auction: calls.map(({ seat, code }) => seat + onWire(code)).join() + (isBidding && calls[0] ? ',' : ''),
     bids: [0, 1, 2].map(isBidding || phase === 'talon' ? said : ordered).join(),

@@ -76,6 +76,9 @@ class GameView implements CardTable {
   get handCount() {
     return this.game.hands.handCount
   }
+  get isonehandonly() {
+    return this.game.hands.isonehandonly
+  }
   get newLayout() {
     return this.game.newLayout
   }

@@ -41,10 +41,8 @@ export class SizeReader {
     const { table } = this
     const { playArea, hooks, maxPlayers, isbridge, ispref, isdomino, newLayout } = table
     const hands = handsOf(table)
-    const open = hands.filter(hand => hand.isOpened())
-    const shown = open.filter(hand => Number(hand.id) !== table.prefdummy && hand.position)
+    const shown = hands.filter(hand => hand.isOpened() && Number(hand.id) !== table.prefdummy && hand.position)
     const sides = shown.filter(hand => hand.orientation === 'side')
-    const showsBacks = hands.some(hand => hand.countClosed > 0) && !playArea.classList.contains('noclosedcards')
     const isWaiting = newLayout && playArea.dataset.phase === 'notstarted' && hands.every(hand => hand.count === 0)
     return {
       ...zone,
@@ -60,7 +58,7 @@ export class SizeReader {
       newLayout,
       isNarrow: isNarrow(),
       pointerFine: pointerFine(),
-      isOneHand: open.length <= 1 && !showsBacks,
+      isOneHand: table.isonehandonly,
       canOperate: table.canOperate,
       noNames: table.noNames,
       mayShrinkAvatars: !playArea.classList.contains('fixedavatarsize') && !isWaiting,

@@ -64,6 +64,8 @@ export interface CardTable {
   readonly isClosedHandsInvisible: boolean
   readonly suits: string | undefined
   readonly handCount: number | undefined
+  /** At most one hand is to be seen, as in a problem. */
+  readonly isonehandonly?: boolean
   readonly newLayout: boolean
   readonly isPreview: boolean
   readonly gameState: string | undefined

@@ -41,6 +41,8 @@ export function dressCard(card: Card, spot: CardSpot, { query: q, body, cards, b
   card.classList.toggle('sidehand', q.isHand && q.rows && !q.column)
   // The index keeps to the part of the card that shows.
   card.style.setProperty('--shown', body.sepWidth < width ? (body.sepWidth / width).toFixed(2) : null)
+  const isBeforeGap = place === suit.length - 1 && body.sepSuitWidth >= width
+  card.classList.toggle('uncovered', !q.rows && !spot.clipped && (!spot.isFollowed || isBeforeGap))
   card.style.clipPath = spot.clipped ? `inset( 0 ${spot.clipped}px 0 0 round 0 5px 5px 0 )` : ''
   if (q.isdomino) layTile(card, q)
 }

@@ -1,6 +1,6 @@
 import { log } from '../../base/log'
 import type { TableEvent } from '../../table/records'
-import type { Card } from '../deck/card'
+import { type Card, needCheck } from '../deck/card'
 import { Cardholder } from '../holder/cardholder'
 import type { Cards } from './cards'
 import { nextMoveSerial } from './holders'
@@ -85,6 +85,9 @@ export class Moves implements CardRoutes {
     for (const card of holders.cards.allSet) {
       for (const mark of ['premove', 'solution', 'mistake', 'ddstricks']) delete card.dataset[mark]
       card.dataset.ownhistory = ''
+      // A card that is dealt again comes up with the new ones.
+      card.onScreen = undefined
+      needCheck(card)
     }
     holders.talon.clear()
     holders.pack.clear()

@@ -67,7 +67,7 @@ export class Hands implements Routes {
   }
 
   get isonehandonly(): boolean {
-    const dealt = this.all.filter(({ str }) => str)
+    const dealt = this.all.filter(({ count }) => count)
     const open = dealt.filter(isOpen).length
     return open <= 1 && (open === dealt.length || this.table.areas.playArea.classList.contains('noclosedcards'))
   }
