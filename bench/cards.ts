@@ -1,5 +1,5 @@
 import { gzipSync } from 'node:zlib'
-import type { Page } from 'playwright-core'
+import type { CDPSession, Page } from 'playwright-core'
 import { DEAL, makeCall, OFFERED } from '../e2e/cards'
 import { type House, openHouse } from '../e2e/harness'
 import { openTable } from '../e2e/tables'
@@ -11,6 +11,8 @@ import { summary } from './measure'
 const SEATS = ['robot', 'robot', 'visitor', 'robot'] as const
 const DEALS = 50
 const WARM_UP = 5
+/** A trace takes some ten megabytes a deal. */
+const TRACED = 5
 const PASSES = 50
 const BURST = 1200
 
@@ -136,29 +138,64 @@ async function manyDeals(house: House): Promise<string[]> {
   await page.locator('.cardspanel').waitFor()
   const devtools = await page.context().newCDPSession(page)
   const dealNumber = () => page.evaluate(() => kobrVgame.all()[0]?.game?.info.dealInfo.number ?? 0)
-  const holdingsAt = async (deal: number) => {
+  const hurryTo = async (deal: number) => {
     while ((await dealNumber()) < deal) {
       await house.service({ hurry: true })
       await sleep(BURST)
       await house.service({ hurry: false })
     }
+  }
+  const holdingsAt = async (deal: number) => {
+    await hurryTo(deal)
     await page.waitForTimeout(3000)
-    await devtools.send('HeapProfiler.collectGarbage')
     const elements = await page.evaluate(() => document.querySelectorAll('*').length)
-    return { elements, heap: (await devtools.send('Runtime.getHeapUsage')).usedSize / 1024 }
+    return { elements, ...(await heapOf(devtools)) }
   }
   const before = await holdingsAt(WARM_UP)
-  const tasks = await page.evaluateHandle(() => {
-    const durations: number[] = []
-    new PerformanceObserver(list => durations.push(...list.getEntries().map(task => task.duration))).observe({
-      type: 'longtask',
-    })
-    return durations
-  })
+  await house.browser.startTracing(page, { categories: ['disabled-by-default-devtools.timeline'] })
+  await hurryTo((await dealNumber()) + TRACED)
+  const tasks = taskTimes(await house.browser.stopTracing())
   const after = await holdingsAt(WARM_UP + DEALS)
-  const long = await tasks.jsonValue()
+  const more = (key: keyof typeof after) => Math.round(after[key] - before[key])
   return [
-    `${DEALS} deals at the robots' full speed: ${long.length} tasks over 50 ms${long.length ? `, the longest ${Math.max(...long)} ms` : ''}`,
-    `They leave ${after.elements - before.elements} elements and ${Math.round(after.heap - before.heap)} KB more`,
+    `${TRACED} deals at the robots' full speed: ${tasks.filter(ms => ms > 50).length} tasks over 50 ms (aim: none), the longest ${tasks[0]?.toFixed(0)} ms`,
+    `${DEALS} deals leave ${more('elements')} elements and ${more('objects')} KB of objects more (aim: no growth), besides ${more('code')} KB of compiled code and ${more('text')} KB of text while the session log fills`,
   ]
+}
+
+interface TraceEvent {
+  name: string
+  pid: number
+  tid: number
+  tdur?: number
+  args?: { name?: string }
+}
+
+/** The page's tasks, longest first, in milliseconds of the processor: waiting for a busy machine does not count. */
+function taskTimes(trace: Buffer): number[] {
+  const events: TraceEvent[] = JSON.parse(trace.toString()).traceEvents
+  const threadOf = ({ pid, tid }: TraceEvent) => `${pid}/${tid}`
+  const pages = new Set(events.filter(({ args }) => args?.name === 'CrRendererMain').map(threadOf))
+  return events
+    .filter(event => event.name === 'RunTask' && pages.has(threadOf(event)))
+    .map(({ tdur = 0 }) => tdur / 1000)
+    .sort((a, b) => b - a)
+}
+
+/** Kilobytes of the page's script memory by their kind. */
+async function heapOf(devtools: CDPSession): Promise<Record<'code' | 'text' | 'objects', number>> {
+  const chunks: string[] = []
+  const collect = ({ chunk }: { chunk: string }) => void chunks.push(chunk)
+  devtools.on('HeapProfiler.addHeapSnapshotChunk', collect)
+  await devtools.send('HeapProfiler.takeHeapSnapshot')
+  devtools.off('HeapProfiler.addHeapSnapshotChunk', collect)
+  const { snapshot, nodes } = JSON.parse(chunks.join(''))
+  const { node_fields: fields, node_types: types } = snapshot.meta
+  const size = fields.indexOf('self_size')
+  const sums = { code: 0, text: 0, objects: 0 }
+  for (let at = 0; at < nodes.length; at += fields.length) {
+    const type: string = types[0][nodes[at]]
+    if (type !== 'native') sums[type === 'code' ? 'code' : type.includes('string') ? 'text' : 'objects'] += nodes[at + size] / 1024
+  }
+  return sums
 }

@@ -1,9 +1,12 @@
 import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import type { Point } from '../src/table/drag/targets'
+import type { Vgame } from '../src/table/vgame'
 import { cardsIn, DEAL, makeCall, OFFERED, playCard } from './cards'
 import { type House, openHouse } from './harness'
 import { openTable } from './tables'
+
+declare const kobrVgame: typeof Vgame
 
 let house: House
 beforeAll(async () => {
@@ -52,6 +55,32 @@ test('durak is played on a phone, and the hand that is drawn is the hand that a 
   expect(before.length).toBeGreaterThan(0)
   await page.reload()
   await expect.poll(() => onTable(page), PATIENCE).toEqual(before)
+})
+
+test('a deck chosen at one table redraws the other too, whose auction is there on the way back', async () => {
+  const seats = ['robot', 'robot', 'visitor', 'robot'] as const
+  const { page, id } = await openTable(house, { game: 'bridge', seats, setup: DEAL })
+  const turnTo = (table: number) => page.evaluate(item => kobrVgame.set(item, 'cards')?.show(), String(table))
+  const auction = page.locator('ozu-tabs .auction_table:visible')
+  await auction.waitFor()
+  await house.service({ table: { id: id + 500, game: 'durak', seats: ['visitor', 'robot', 'robot'] } })
+  await turnTo(id + 500)
+  await page.locator('.playarea:visible .cardholder_count').waitFor()
+
+  await page.locator('.playarea:visible').evaluate(area => {
+    const button = area.appendChild(document.createElement('button'))
+    button.dataset.action = 'showsettings'
+    button.click()
+  })
+  await page.locator('.sample[data-value="/atlas"]').click()
+  await turnTo(id)
+  await auction.waitFor()
+  const looks = () =>
+    page.locator('.playarea .solid_card').evaluateAll(cards => {
+      const ratioOf = ({ style }: HTMLElement) => Number.parseFloat(style.height) / Number.parseFloat(style.width)
+      return [...new Set(cards.map(card => `${card.dataset.card_deck} ${ratioOf(card as HTMLElement).toFixed(1)}`))]
+    })
+  await expect.poll(looks).toEqual(['/atlas 1.5'])
 })
 
 /** Presses, moves and lets go, with the mouse or with a finger. */

@@ -105,6 +105,42 @@ it('keeps empty spots, fills them with drops, and takes no more than it can show
   expect([line.str, line.holder.canDrop()]).toEqual(['sasqh2', false])
 })
 
+it('moves its cards onto another hand, and is at home again for the next ones', async () => {
+  open()
+  const left = hand(1)
+  left.setStr('10')
+  const talon = holderAt('talon', 'left:400px;top:200px', { capacity: 3, prefix: 'talon_', align: 'l' })
+  const edge = async (cards: string, goal?: Cardholder) => {
+    talon.setStr(cards)
+    if (goal) talon.moveTo(goal)
+    await settled(table)
+    return talon.cards[0]!.getBoundingClientRect().left
+  }
+  left.holder.dataset.position = 'left'
+  expect(await edge('sak', left)).toBeCloseTo(left.getRect().left, 0)
+  talon.clear()
+  expect(await edge('hak')).toBeCloseTo(talon.holder.getBoundingClientRect().left, 0)
+})
+
+it('stands on its spot, follows a shift from there, and keeps the shift without the spot', () => {
+  open()
+  const left = hand(1)
+  const { style } = left.holder
+  expect([left.setSpot({ left: 8.2, top: 120 }), left.setSpot({ left: 8, top: 119.7 })]).toEqual([true, false])
+  left.setSideShift(-20)
+  expect([style.left, style.top, left.spot?.top]).toEqual(['8px', '100px', 100])
+  left.setSpot(undefined)
+  expect([style.left, style.top]).toEqual(['', '-20px'])
+})
+
+it('shows the large pip only on the cards that nothing covers', async () => {
+  open()
+  const mine = hand(0)
+  mine.setStr('akq.jt9.8765.432')
+  await settled(table)
+  expect(mine.cards.flatMap(card => (card.matches('.uncovered') ? card.str : [])).sort()).toEqual(['c2', 'd5', 'h9', 'sq'])
+})
+
 it('collapses an emptied hand after two seconds, and sizes it at once when cards come', async () => {
   open()
   const other = hand(1)

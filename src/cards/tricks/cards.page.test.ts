@@ -45,6 +45,16 @@ test('a trick is played from open and closed hands, and swept after a second', a
   expect(lastMove.slice(0, 4).map(place => place.str)).toEqual(['da', 'dt', 'd2', 'd9'])
 })
 
+test('a new deal forgets where the cards were, and their marks', async () => {
+  const table = await bridge()
+  await table.rest()
+  const card = cardOf(table, 'sa')
+  card.dataset.mistake = '-1'
+  expect(card.onScreen).toBeTruthy()
+  await table.feed({ event: 'newdeal' })
+  expect([card.onScreen, card.dataset.mistake]).toEqual([undefined, undefined])
+})
+
 test('a trick stays for whoever leads next, until he plays', async () => {
   const table = await bridge()
   await play(table, '3d9', '0da', '1dt', '2d2')
