@@ -195,7 +195,8 @@ async function heapOf(devtools: CDPSession): Promise<Record<'code' | 'text' | 'o
   const sums = { code: 0, text: 0, objects: 0 }
   for (let at = 0; at < nodes.length; at += fields.length) {
     const type: string = types[0][nodes[at]]
-    if (type !== 'native') sums[type === 'code' ? 'code' : type.includes('string') ? 'text' : 'objects'] += nodes[at + size] / 1024
+    if (type !== 'native')
+      sums[type === 'code' ? 'code' : type.includes('string') ? 'text' : 'objects'] += nodes[at + size] / 1024
   }
   return sums
 }

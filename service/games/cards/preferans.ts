@@ -207,7 +207,8 @@ function publicRecords(state: State): Records {
   const hasLed = !!play && (eldest !== bid?.seat || play.hands.flat().length < 30)
   const isShown = (seat: number) => isDone || (state.isOpen && hasLed && seat !== bid?.seat)
   const said = (seat: number) => (isBidding && seat === state.turn ? '' : onWire(lastCall(state, seat) ?? ''))
-  const ordered = (seat: number) => (['discard', 'bidfinal', 'whist'].includes(phase) && seat === bid?.seat ? onWire(bid.code) : '')
+  const ordered = (seat: number) =>
+    ['discard', 'bidfinal', 'whist'].includes(phase) && seat === bid?.seat ? onWire(bid.code) : ''
   const role = (seat: number) => (!bid ? 'pass' : seat === bid.seat ? onWire(bid.code) : state.answers[seat])
   return {
     state: STATES[phase] ?? phase,

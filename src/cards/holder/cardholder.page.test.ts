@@ -138,7 +138,12 @@ it('shows the large pip only on the cards that nothing covers', async () => {
   const mine = hand(0)
   mine.setStr('akq.jt9.8765.432')
   await settled(table)
-  expect(mine.cards.flatMap(card => (card.matches('.uncovered') ? card.str : [])).sort()).toEqual(['c2', 'd5', 'h9', 'sq'])
+  expect(mine.cards.flatMap(card => (card.matches('.uncovered') ? card.str : [])).sort()).toEqual([
+    'c2',
+    'd5',
+    'h9',
+    'sq',
+  ])
 })
 
 it('collapses an emptied hand after two seconds, and sizes it at once when cards come', async () => {

@@ -59,9 +59,10 @@ export class HolderSize {
     const stored = newLayout ? this.place : undefined
     const place = given ?? stored
     const oneh = pack.unifiedHeight
-    // Only a side hand asks for the widths around it, and measuring them costs a layout.
+    // Only a side hand that is drawn asks for the widths around it, and measuring them costs a layout.
     const isLimited = side && owner.isHand && !domino
     const front = isLimited ? owner.getFrontSide(true) : undefined
+    const measures = isLimited && !owner.isInvisible
     const isOppositeBones = newLayout && domino && owner.isHand && owner.position === 'top' && !side
     return {
       scaleHolder: options.scale === 'holder',
@@ -88,8 +89,10 @@ export class HolderSize {
       inprogress: table.inprogress,
       sideRoom: pack.sideRoom,
       oppOpened: !!front && (newLayout ? front.openedInDeal : front.isOpened(2)),
-      oppWidth: place?.oppWidth ?? front?.holder.offsetWidth ?? 0,
-      tableWidth: isLimited ? place?.tableWidth || owner.holder.parentElement?.clientWidth || pack.lastPanelWidth : 0,
+      oppWidth: place?.oppWidth ?? ((measures && front?.holder.offsetWidth) || 0),
+      tableWidth: isLimited
+        ? place?.tableWidth || (measures && owner.holder.parentElement?.clientWidth) || pack.lastPanelWidth
+        : 0,
       curW: this.set.w,
       curH: this.set.h,
       widthOnew: this.widthOnew,

@@ -2,7 +2,7 @@ import { describe, expect, test } from 'vitest'
 import { boxAir, placeMessage, setReserve } from './boxes'
 import { findIssues, type Seen, sayIssue, signatureOf } from './findings'
 import type { HandMeasures, Measures, SeatMeasures } from './measures'
-import { planLayout } from './plan'
+import { type Plan, planLayout } from './plan'
 import { clipped, rectAt } from './rects'
 
 const hand = (left: number, top: number, width: number, height: number, faces = 13): HandMeasures => {
@@ -45,7 +45,7 @@ const table = (more: Partial<Measures> = {}): Measures => ({
   ...more,
 })
 
-const plan = (more: Partial<Measures>) => planLayout(table(more), undefined)
+const plan = (more: Partial<Measures>, last?: Plan) => planLayout(table(more), last)
 
 describe('side hands', () => {
   const between = (topEnd: number, height: number) =>
@@ -124,6 +124,24 @@ test('only what stands beside the top hand narrows its fan', () => {
     { width: 680, top: 592 },
     { width: 680, top: 672 },
   ])
+})
+
+test('the compass and the top hand come to rest beside each other', () => {
+  let last: Plan | undefined
+  const rooms = Array.from({ length: 6 }, () => {
+    const [side, width] = [last?.cornerRoom ?? 90, last?.fan.top || 640]
+    last = plan(
+      {
+        card: { width: 66, height: 90 },
+        cornerZone: { w: 60, h: 60 },
+        hands: { top: hand(400 - width / 2, 40, width, 90) },
+        corners: [{ side: 'right', rect: rectAt(792 - side, 8, side, side) }],
+      },
+      last,
+    )
+    return `${last.cornerRoom} ${last.fan.top}`
+  })
+  expect(new Set(rooms.slice(2)).size).toBe(1)
 })
 
 test('the centred buttons stay above the hand when their text would cover cards', () => {

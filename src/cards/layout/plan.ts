@@ -33,13 +33,16 @@ export function planLayout(before: Measures, last: Plan | undefined): Plan {
   const sides = shiftSideHands(before)
   const measures = withSideOffsets(before, sides)
   const trick = checkTrickBox(measures)
+  const fan = checkCornerFan(measures, last?.fan)
+  // Room that the top hand has given up for the compass is not free: growing into it, the two would push for ever.
+  const hasYielded = last?.fan.top && last.fan.width === fan.width && measures.hands.top?.box.height
   return {
     reserves: planReserves(measures, last?.reserves),
     sideReserve: checkSideReserve(measures, last?.sideReserve),
     sides,
     inner: innerRect(measures),
-    cornerRoom: cornerRoom(measures),
-    fan: checkCornerFan(measures, last?.fan),
+    cornerRoom: Math.min(cornerRoom(measures), (hasYielded && last.cornerRoom) || Infinity),
+    fan,
     lastTrick: checkLastTrickBox(measures),
     trick,
     arrows: placeArrows(measures, trick, last?.arrows),
