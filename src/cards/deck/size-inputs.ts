@@ -58,7 +58,7 @@ export class SizeReader {
       newLayout,
       isNarrow: isNarrow(),
       pointerFine: pointerFine(),
-      isOneHand: table.isonehandonly,
+      isOneHand: table.isonehandonly ?? false,
       canOperate: table.canOperate,
       noNames: table.noNames,
       mayShrinkAvatars: !playArea.classList.contains('fixedavatarsize') && !isWaiting,
