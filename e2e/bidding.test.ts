@@ -20,10 +20,12 @@ async function playCards({ page, sent }: OpenTable, count: number): Promise<void
   }
 }
 
-test('at bridge a visitor bids a slam, alerts it on the tray, and claims the rest', async () => {
+test('at bridge a visitor bids again after a refusal, alerts it on the tray, and claims the rest', async () => {
   const seats = ['robot', 'robot', 'visitor', 'robot'] as const
   const table = await openTable(house, { game: 'bridge', seats, setup: `${DEAL} / 1` })
   const { page, sent } = table
+  await house.service({ reply: { type: 'move', replies: [{ ok: false }] } })
+  await makeCall(page, 'n6')
   await makeCall(page, 'n7')
   await playCards(table, 2)
   await page.locator('.play_state.contract:visible, .sp_line:visible, .contractblock:visible').first().click()
@@ -93,4 +95,13 @@ test.each([
   for (const code of presses) await makeCall(page, code)
   await playCards(table, 1)
   expect(sent).toContain(`move bid ${said}`)
+})
+
+test('Greek preferans is found in the belote hall, and its score book fills when the game begins', async () => {
+  const page = await house.visit('/')
+  await page.getByText('Belote', { exact: true }).first().click()
+  await page.getByText('Greek preferans').click()
+  await page.getByRole('button', { name: 'Sit down' }).click()
+  await page.locator('.kitapi_icon').waitFor()
+  await page.locator('.kitapi .mine').waitFor()
 })

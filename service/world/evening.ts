@@ -1,5 +1,7 @@
 import type { Clock, Random } from '../../src/base/clock'
 import type { End } from '../../src/base/scope'
+import { CARD_SHOWS } from '../games/exhibitions/cards'
+import type { HostedGame } from '../games/referee'
 import { GAMES } from './games'
 import type { Person } from './people'
 import { between, pick } from './random'
@@ -12,11 +14,14 @@ import type { World } from './world'
 const STEP = 1000
 const COUNT_EVERY = 5000
 const TEACHERS = ['6', '20', '40']
+const FIRST_SAMPLE = 8091
 
 /** The life of the house: tables open, people and robots sit down, play, stand up and leave. */
 export class Evening {
   private readonly clock: Clock
   private readonly random: Random
+  /** A table for each of the rarer card games, at which robots keep the first seat free. */
+  private readonly samples: readonly Table[]
 
   constructor(private readonly world: World) {
     this.clock = world.clock
@@ -31,6 +36,7 @@ export class Evening {
         if (table.freeSeat < 0) this.start(table)
       }
     }
+    this.samples = CARD_SHOWS.map((game, at) => this.openSample(game, FIRST_SAMPLE + at))
     world.publishCounts()
   }
 
@@ -47,6 +53,7 @@ export class Evening {
 
   /** The next thing that happens at a table. */
   private turn(table: Table): void {
+    if (this.samples.includes(table)) return this.freeFirstSeat(table)
     this.wait(table, 15, 60)
     if (table.isPlaying) this.finish(table)
     else if (table.freeSeat < 0) this.start(table)
@@ -54,6 +61,22 @@ export class Evening {
     else this.sitDown(table)
     // The last free seat stays long enough for a visitor to notice it and take it.
     if (table.seats.filter(sitter => !sitter).length === 1) this.wait(table, 20, 50)
+  }
+
+  private openSample(game: HostedGame, id: number): Table {
+    const room = ROOMS.find(({ back, games }) => back && games.includes(game.code))!
+    const title = String(game.standing?.title)
+    const table = this.world.open(() => new Table(id, room, game.code, title, { color: 0, flags: '' }, true, game), id)
+    const robots = [...this.world.people.values()].filter(({ isRobot }) => isRobot)
+    for (let seat = 1; seat < table.seats.length; seat++)
+      this.world.sit(table, seat, seated(robots[seat % robots.length]!))
+    return table
+  }
+
+  private freeFirstSeat(table: Table): void {
+    if (!table.isFull) return
+    table.isPlaying = false
+    this.world.stand(table, 0)
   }
 
   private start(table: Table): void {

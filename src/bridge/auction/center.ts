@@ -190,12 +190,15 @@ export class Center {
       this.kept = { deal, side: freeSide(open, this.kept?.deal === deal ? this.kept?.side : undefined) }
     }
     const contracts = this.isShown ? [] : CONTRACTS.flatMap(selector => [...areas.playArea.querySelectorAll(selector)])
+    const side = isAside ? this.kept?.side : undefined
+    const neighbour = side && side !== 'topright' ? game.seats.getPlayer(view.bypos[side] ?? -1) : undefined
     return {
       panel: cards.panel.getBoundingClientRect(),
       inner: cards.layout.plan?.inner,
       topHandBottom: view.bypos.top === undefined ? undefined : cards.handCardsRect(view.bypos.top)?.bottom,
       contract: contracts.map(rectOf).find(Boolean),
-      side: isAside ? this.kept?.side : undefined,
+      side,
+      plate: rectOf(neighbour?.elbox),
       anchor: rectOf(asking ?? cards.holders.cardHolder[view.getpov]?.holder),
     }
   }

@@ -20,23 +20,34 @@ export interface Room {
   contract?: Rect | undefined
   /** During the play. */
   side?: Side | undefined
+  /** The name plate of the seat on that side. */
+  plate?: Rect | undefined
   /** The auction stays above it. */
   anchor?: Rect | undefined
 }
 
 const LEAST_SCALE = 0.3
 const SIDE_SHARE = 0.3
+/** Beside a plate it may reach this far towards the trick, and shrink this much. */
+const PLATE_SHARE = 0.35
+const PLATE_SCALE = 0.7
 const AIR = 4
 const GAP = 5
 
-export function targetOf(size: Size, { panel, inner, topHandBottom, contract, side, anchor }: Room): Transform {
+export function targetOf(size: Size, { panel, inner, topHandBottom, contract, side, plate, anchor }: Room): Transform {
   const { width, height } = size
   const centredAt = (x: number, y: number, scale: number) => ({ x: x - width / 2, y: y - height / 2, scale })
   const fitting = (box: Size) => Math.min(box.width / width, box.height / height)
   if (contract) return centredAt(middleX(contract), middleY(contract), fitting(contract))
   if (side) {
-    const scale = Math.min(1, (SIDE_SHARE * panel.width) / width)
-    const x = side === 'left' ? panel.left + (width * scale) / 2 : panel.right - (width * scale) / 2
+    const atEdge = Math.min(1, (SIDE_SHARE * panel.width) / width)
+    const isPlateInWay =
+      plate && side !== 'topright' && Math.abs(middleY(plate) - middleY(panel)) < (plate.height + height * atEdge) / 2
+    const taken = isPlateInWay ? AIR + (side === 'left' ? plate.right - panel.left : panel.right - plate.left) : 0
+    const beside = Math.min(atEdge, (PLATE_SHARE * panel.width - taken) / width)
+    const [inset, scale] = beside >= PLATE_SCALE * atEdge ? [taken, beside] : [0, atEdge]
+    const reach = inset + (width * scale) / 2
+    const x = side === 'left' ? panel.left + reach : panel.right - reach
     return centredAt(x, side === 'topright' ? panel.top + (height * scale) / 2 : middleY(panel), scale)
   }
   if (anchor && middleY(panel) + height / 2 >= anchor.top) {

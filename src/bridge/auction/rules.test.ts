@@ -49,6 +49,14 @@ test.each<[Partial<Room>, object]>([
   ],
   [{ anchor: rectAt(150, 205, 200, 50), topHandBottom: 196 }, { scale: 0.3 }],
   [{ side: 'left' }, { x: -25, y: 200, scale: 0.75 }],
+  [
+    { side: 'left', plate: rectAt(0, 290, 46, 20) },
+    { x: 12.5, scale: 0.625 },
+  ],
+  [
+    { side: 'left', plate: rectAt(0, 290, 150, 20) },
+    { x: -25, scale: 0.75 },
+  ],
   [{ contract: rectAt(0, 0, 40, 20) }, { x: -80, y: -90, scale: 0.1 }],
 ])('its place with %o', (room, target) => {
   expect(targetOf({ width: 200, height: 200 }, { panel: rectAt(0, 0, 500, 600), ...room })).toMatchObject(target)

@@ -18,7 +18,8 @@ async function find(table: CardsTable, selector: string): Promise<HTMLElement> {
 
 test('an explained bid goes out whole, and comes back to be made again when refused', async () => {
   const bidbox = { type: 'bridge', plno: 2, first: 'c1', spec: 'pass' }
-  const table = await makeCards('bridge', 4, { records: { ...BIDDING, bidbox } })
+  const table = await makeCards('bridge', 4, { records: BIDDING })
+  await table.feed({ bidbox }, 2)
   const me = table.game.seats.getPlayer(2)!
   table.reply = { ok: false }
   ;(await find(table, '.bidbox.visible [data-code=s1]')).click()

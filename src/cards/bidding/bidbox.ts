@@ -62,6 +62,7 @@ export default class Bidbox {
   private readonly pale: Pale
   private readonly panels = new Map<string, BidPanel>()
   private grid: LevelGrid | undefined
+  /** The text of the record, until the service or the table withdraws it. */
   private text = ''
   private showAllLines = false
   private isWanted = false
@@ -105,6 +106,7 @@ export default class Bidbox {
   }
 
   hide(): void {
+    this.text = ''
     this.show(false)
   }
 
@@ -154,7 +156,7 @@ export default class Bidbox {
     const { game, offer, text } = this
     if (!said) return
     if (said === 'null') return this.reportNull(source)
-    this.hide()
+    this.show(false)
     const player = offer?.plno === undefined ? undefined : game.seats.getPlayer(offer.plno)
     player?.hideArrow()
     player?.setBid(said.replace(/^!| .*$/gs, ''))
@@ -162,8 +164,7 @@ export default class Bidbox {
     if (!isRefusal(await game.commands.sendMove(`bid ${said}`)) || game.DONE) return
     player?.setBid('')
     // The service does not repeat a record that has not changed.
-    const standing = ['bidbox', 'onebidbox'].map(name => game.get(name)).find(each => JSON.stringify(each) === text)
-    if (standing) this.parse(standing, 'again')
+    if (offer && text && this.text === text) this.parse(offer.params, 'again')
   }
 
   private isForMe({ plno }: Offer): boolean {

@@ -147,10 +147,12 @@ export class Panels implements Routes<typeof RECORDS> {
   }
 
   showLittleIcon(name: string, on: boolean): void {
-    const icon = this.littles.get(name)?.icon
+    const { icon, holder } = this.littles.get(name) ?? {}
     if (icon) icon.hidden = !on
     if (icon) void makeVisible(icon, on)
     if (!on) this.putAway(name)
+    // Its tab may have stayed open while it had nothing to show.
+    else if (holder?.classList.contains('tabopen')) void show(holder)
   }
 
   littleShowWide(name: string): void {
