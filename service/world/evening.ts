@@ -53,7 +53,7 @@ export class Evening {
 
   /** The next thing that happens at a table. */
   private turn(table: Table): void {
-    if (this.samples.includes(table)) return this.freeFirstSeat(table)
+    if (this.samples.includes(table)) return void this.freeFirstSeat(table)
     this.wait(table, 15, 60)
     if (table.isPlaying) this.finish(table)
     else if (table.freeSeat < 0) this.start(table)
