@@ -20,14 +20,15 @@ export async function bench(): Promise<string[]> {
       await page.keyboard.press('Enter')
       await page.locator('.allunreadcount.quiet').waitFor({ state: 'attached' })
       await page.locator(`${area} .chat_input`).click()
-      const { early, late, longest } = await page.evaluate(talk, {
-        area,
-        lines: LINES,
-        rate: PER_SECOND,
-        seconds: SECONDS,
-      })
-      const flood = `${PER_SECOND} lines a second after that: ${longest ? `a task of ${longest} ms` : 'no task over 50 ms'}`
-      results.push(`In the ${name} line 50 costs ${early.toFixed(2)} ms, line ${LINES} ${late.toFixed(2)} ms; ${flood}`)
+      const talker = await page.evaluateHandle(talk, { area, lines: LINES, rate: PER_SECOND, seconds: SECONDS })
+      const { early, late } = await talker.evaluate(({ early, late }) => ({ early, late }))
+      await house.browser.startTracing(page, { categories: ['disabled-by-default-devtools.timeline'] })
+      await talker.evaluate(({ flood }) => flood())
+      const longest = longestTask(JSON.parse(String(await house.browser.stopTracing())).traceEvents)
+      results.push(
+        `In the ${name} line 50 costs ${early.toFixed(2)} ms, line ${LINES} ${late.toFixed(2)} ms (aim: at most twice)`,
+        `${PER_SECOND} lines a second after that: the longest task works ${longest.toFixed(0)} ms (aim: at most 50)`,
+      )
       await page.context().close()
     }
     return results
@@ -63,12 +64,17 @@ async function talk({ area, lines, rate, seconds }: { area: string; lines: numbe
   }
   const [early, late] = [await costAt(50), await costAt(lines)]
   await pause(500)
-  let longest = 0
-  new PerformanceObserver(tasks => {
-    for (const { duration } of tasks.getEntries()) longest = Math.max(longest, Math.round(duration))
-  }).observe({ type: 'longtask' })
-  const flood = setInterval(say, 1000 / rate)
-  await pause(seconds * 1000)
-  clearInterval(flood)
-  return { early, late, longest }
+  const flood = async () => {
+    const saying = setInterval(say, 1000 / rate)
+    await pause(seconds * 1000)
+    clearInterval(saying)
+  }
+  return { early, late, flood }
+}
+
+/** In ms of the thread's own time, to which a busy machine adds no waiting. */
+function longestTask(events: readonly { name: string; tdur?: number }[]): number {
+  const tasks = events.flatMap(({ name, tdur }) => (name === 'RunTask' && tdur) || [])
+  if (tasks.length === 0) throw new Error('the trace has no tasks')
+  return tasks.reduce((one, other) => Math.max(one, other)) / 1000
 }
