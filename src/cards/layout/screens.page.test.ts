@@ -93,6 +93,11 @@ function isReadable(card: HTMLElement): boolean {
   return width >= 20 && document.elementFromPoint(x, top + width * 0.25) === card
 }
 
+function lyingOn(card: HTMLElement): string {
+  const { left, top, width } = card.getBoundingClientRect()
+  return document.elementFromPoint(left + width / 4, top + width / 4)?.outerHTML.slice(0, 120) ?? 'nothing'
+}
+
 /** All of the button is on the screen, and its middle takes a press. */
 function isReachable(button: HTMLElement): boolean {
   const { left, top, right, bottom } = button.getBoundingClientRect()
@@ -133,7 +138,7 @@ for (const [layout, switches] of Object.entries(LAYOUTS)) {
         for (const card of [...cards.table.allCardHolders].flatMap(holder =>
           holder.options.prefix ? [] : holder.cards,
         )) {
-          if (!isReadable(card)) found.push(`${card.str} of ${card.owner?.id} cannot be read`)
+          if (!isReadable(card)) found.push(`${card.str} of ${card.owner?.id} cannot be read under ${lyingOn(card)}`)
         }
         for (const button of buttons())
           if (!isReachable(button)) found.push(`"${button.textContent}" cannot be pressed`)
