@@ -1,5 +1,5 @@
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
-import { cardsIn, DEAL } from './cards'
+import { cardsIn, DEAL, makeCall } from './cards'
 import { type House, openHouse } from './harness'
 import { openTable } from './tables'
 
@@ -13,12 +13,14 @@ afterAll(() => house.close())
 const PATIENCE = { timeout: 20_000 }
 
 test('the score of a bridge table opens its deals with their field, auction and double-dummy table', async () => {
-  const seats = ['robot', 'robot', 'robot', 'robot']
+  // The visitor passes twice and is the dummy; the second deal then waits for them.
+  const seats = ['visitor', 'robot', 'robot', 'robot']
   const { page } = await openTable(house, { game: 'bridge', seats, setup: `${DEAL} / 2` })
+  await makeCall(page, 'pass')
+  await makeCall(page, 'pass')
   await page.locator('.handrecord').waitFor({ state: 'attached' })
-  await page.locator('.scorebadge').dispatchEvent('click')
+  await page.locator('.scorebadge').click()
   const view = page.locator('ozu-dealview')
-  await view.locator('.dv_nav button', { hasText: /^1$/ }).click()
   await expect.poll(() => view.locator('[data-seat="2"]').getAttribute('data-value'), PATIENCE).toBe('akqj2.t98.k42.a3')
   await expect.poll(() => view.locator('.dv_par').textContent(), PATIENCE).toMatch(/Par \d+: [67]/)
   await view.locator('.dv_row:not(.mine)').first().click()
@@ -46,6 +48,25 @@ test('the founder chooses a stored event, then types a hand, and is dealt it', a
   await expect
     .poll(async () => (await cardsIn(page, '[data-owner="2"]')).filter(card => card[2] === 's'), PATIENCE)
     .toHaveLength(13)
+})
+
+test('a teacher uploads a file to the library, and its boards keep their dealer and vulnerability', async () => {
+  const page = await house.browser.newPage({ locale: 'en-US' })
+  page.on('pageerror', error => house.errors.push(error.message))
+  await page.goto(`${house.address.replace('ludrano', 'ozvena')}/play`)
+  await page.locator('ozu-tableitem').first().waitFor()
+  await page.evaluate('ensureSession()')
+  const seats = ['free', 'free', 'visitor', 'free']
+  await house.service({ table: { id: 9500, game: 'bridge', seats, founder: 'visitor', record: { teacher: '6' } } })
+  await page.goto(new URL('/g/9500', page.url()).href)
+  await page.locator('.gamebrief .source').click()
+  await page.getByText('Upload PBN').click()
+  const buffer = Buffer.from(`[Board "1"]\n[Dealer "S"]\n[Vulnerable "Both"]\n[Deal "N:${DEAL}"]`)
+  await page.locator('#newboardform input').setInputFiles({ name: 'Night.PBN', mimeType: 'text/plain', buffer })
+  await page.getByText('Own boards').waitFor()
+  await page.locator('[data-action=sitrobots]').first().click()
+  await page.locator('ozu-compass[data-value=all][data-dealer=s i]').waitFor()
+  await page.context().close()
 })
 
 test('a file with the results of several tables is browsed by board, protocol and pair', async () => {

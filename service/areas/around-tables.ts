@@ -154,7 +154,7 @@ export class AroundTables implements Area {
     this.visited.add(host)
     const roles = {
       operator: { operator: uid },
-      teacher: { operator: uid, teacher: uid },
+      teacher: { operator: uid, teacher: uid, founder: uid },
       director: { director: uid },
       captain: { captain: uid },
     }

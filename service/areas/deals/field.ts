@@ -1,5 +1,5 @@
 import type { Random } from '../../../src/base/clock'
-import { boardVulnerability, SEATS } from '../../../src/cards/deal/cards'
+import { SEATS } from '../../../src/cards/deal/cards'
 import { scoreContract } from '../../../src/cards/deal/scores'
 import type { DDTable } from '../../../src/dds/bridge/solver'
 import { type PlayedDeal, playedOut } from '../../games/cards/bridge'
@@ -15,16 +15,16 @@ const IMP_STEPS = [
 const WORDS: Readonly<Record<string, string>> = { pass: 'P', double: 'D', redouble: 'R' }
 
 /** North-South's points. */
-function pointsOf(contract: Contract, tricks: number, board: number): number {
+function pointsOf(contract: Contract, tricks: number, vulnerability: number): number {
   const side = contract.declarer % 2
-  const points = scoreContract(contract, tricks, (boardVulnerability(board) & (side + 1)) > 0)[
+  const points = scoreContract(contract, tricks, (vulnerability & (side + 1)) > 0)[
     contract.doubling.length
   ]!
   return side === 0 ? points : -points
 }
 
 /** The same deal at another table: its robots now and then stop short, and play a trick better or worse. */
-export function playElsewhere({ board, dealer, dealt }: PlayedDeal, random: Random): PlayedDeal {
+export function playElsewhere({ board, dealer, vulnerability, dealt }: PlayedDeal, random: Random): PlayedDeal {
   const auction = { dealer, calls: [] as Call[] }
   while (!isOver(auction)) {
     const isTimid = auction.calls.some(isBid) && random() < 0.15
@@ -32,10 +32,10 @@ export function playElsewhere({ board, dealer, dealt }: PlayedDeal, random: Rand
     auction.calls.push({ seat: callerOf(auction), code, meaning })
   }
   const contract = contractOf(auction)
-  if (!contract) return { board, dealt, ...auction, contract, tricks: 0, score: 0 }
+  if (!contract) return { board, vulnerability, dealt, ...auction, contract, tricks: 0, score: 0 }
   const usual = playedOut({ contract, play: startPlay(dealt, (contract.declarer + 1) % 4, contract.strain) })
   const tricks = Math.max(0, Math.min(13, usual + pick(random, [-1, 0, 0, 0, 1])))
-  return { board, dealt, ...auction, contract, tricks, score: pointsOf(contract, tricks, board) }
+  return { board, vulnerability, dealt, ...auction, contract, tricks, score: pointsOf(contract, tricks, vulnerability) }
 }
 
 /** IMPs against the field's mean. */
@@ -67,7 +67,7 @@ export function auctionText({ calls }: PlayedDeal): string {
 }
 
 /** The sides outbid each other for as long as that pays; what goes down is doubled. */
-export function parOf(table: DDTable, board: number): { score: number; contracts: string } {
+export function parOf(table: DDTable, vulnerability: number): { score: number; contracts: string } {
   let par = { score: 0, contracts: '', height: -1 }
   for (let side = 0, passes = 0; passes < 2; side = 1 - side) {
     const before = par
@@ -76,7 +76,7 @@ export function parOf(table: DDTable, board: number): { score: number; contracts
         const [strain = '', level] = [bid[0], Number(bid[1])]
         const tricks = table[strain.toUpperCase() as keyof DDTable][SEATS[declarer] as 'N']
         const contract = { declarer, strain, level, doubling: tricks < level + 6 ? '*' : '' }
-        const score = pointsOf(contract, tricks, board)
+        const score = pointsOf(contract, tricks, vulnerability)
         const isBetter = side === 0 ? score > par.score : score < par.score
         if (isBetter) par = { score, contracts: contractText(contract) + resultText(contract, tricks), height }
       }

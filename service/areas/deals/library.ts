@@ -2,7 +2,7 @@ import { seededRandom } from '../../../src/base/clock'
 import { boardVulnerability, SEATS } from '../../../src/cards/deal/cards'
 import { listOf, textOf } from '../../../src/gate/read'
 import { deal, dotted } from '../../games/cards/pack'
-import { findUnits } from './sources'
+import { findUnits, POOL } from './sources'
 
 type Arguments = Readonly<Record<string, unknown>>
 
@@ -44,6 +44,6 @@ export function libraryProcedures(): Record<string, (given: Arguments) => unknow
     library_get: ({ p_dealset_id }) => sets[Number(p_dealset_id) - 1]?.deals ?? [],
     library_import: ({ p_title, p_boards }) =>
       sets.push({ title: String(p_title), owner_name: '', tags: [], scope: 'mine', deals: listOf(p_boards) }),
-    search_replayunits: ({ p_query }) => findUnits(p_query),
+    search_replayunits: ({ p_query, p_pools }) => [...(p_pools ? [POOL] : []), ...findUnits(p_query)],
   }
 }

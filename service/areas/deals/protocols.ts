@@ -1,4 +1,3 @@
-import { boardVulnerability } from '../../../src/cards/deal/cards'
 import { Engine } from '../../../src/dds/bridge/engine'
 import { DDSolver } from '../../../src/dds/bridge/solver'
 import { type Area, type Calls, NOT_FOUND } from '../../area'
@@ -110,16 +109,16 @@ export class Protocols implements Area {
     )
   }
 
-  private analyse({ dealt, dealer, board }: PlayedDeal): object {
+  private analyse({ dealt, dealer, vulnerability }: PlayedDeal): object {
     const cards = dealt.map(dotted).join(' ')
     this.solver ??= new DDSolver().attach(Engine.loadPlain())
     const table = this.solver.ddTable(`N:${cards.toUpperCase()}`)
-    const deal = { cards, dealer, vul: boardVulnerability(board) }
+    const deal = { cards, dealer, vul: vulnerability }
     if ('error' in table) return deal
     const tricks = Object.entries(table).flatMap(([strain, bySeat]) =>
       Object.entries(bySeat).map(([seat, count]) => [`${strain === 'N' ? 'nt' : strain}_${seat}`.toLowerCase(), count]),
     )
-    return { ...deal, dd: Object.fromEntries(tricks), par: parOf(table, board) }
+    return { ...deal, dd: Object.fromEntries(tricks), par: parOf(table, vulnerability) }
   }
 }
 

@@ -1,5 +1,5 @@
 import { seededRandom } from '../../../src/base/clock'
-import { RANKS, readHand, SUITS } from '../../../src/cards/deal/cards'
+import { RANKS, readHand, SEATS, SUITS } from '../../../src/cards/deal/cards'
 import { shuffle } from '../../../src/dds/dealing'
 import { recordOf, textOf } from '../../../src/gate/read'
 import { type Answers, type Area, type Commands, type Fields, NOT_FOUND } from '../../area'
@@ -14,12 +14,15 @@ const UNITS = [
   { id: 8, kind: 'tour', title: 'Harbour Cup, final', boards: 16, sets: 1, scoring: 'IMP', names: 'Gulls – Herons' },
   { id: 9, kind: 'tour', title: 'Friday evening', boards: 6, sets: 1, scoring: 'MP', names: '' },
 ]
+/** The bridge edition lists its random deals as a pool. */
+export const POOL = { id: 6, kind: 'pool', title: '{Randomboards}', pool: 'daily' }
 export const findUnits = (search: unknown) =>
   UNITS.filter(({ title }) => title.toLowerCase().includes(textOf(search)?.toLowerCase() ?? ''))
 
+const VULNERABILITIES = new Map(Object.entries({ ns: 1, ew: 2, all: 3, both: 3 }))
 const PACK = [...SUITS].flatMap(suit => [...RANKS].map(rank => suit + rank))
 
-/** What the founder of a bridge table may choose to play. Dealer and vulnerability follow the table's own count. */
+/** What the founder of a bridge table may choose to play. */
 export class DealSources implements Area {
   /** How many boards the founder has added since the last other choice. */
   private readonly added = new WeakMap<Host, number>()
@@ -37,7 +40,7 @@ export class DealSources implements Area {
     dealset: this.byFounder((host, data) => {
       const id = /\b(?:dealset|pool)=(\w+)/.exec(data)?.[1]
       const unit = UNITS.find(unit => String(unit.id) === id)
-      if (!unit && id !== 'random') return NOT_FOUND
+      if (!unit && id !== 'random' && id !== POOL.pool) return NOT_FOUND
       const count = unit ? unit.boards / unit.sets : 0
       const random = seededRandom(unit?.id ?? 0)
       if (!host.arrange('clear')) return refusal('{Game_notnow}')
@@ -49,7 +52,7 @@ export class DealSources implements Area {
       const hands = this.completed(/diagram='([^']*)'/.exec(data)?.[1] ?? '')
       if (!hands) return refusal('{Dealsloadingfailed}')
       const count = (this.added.get(host) ?? 0) + 1
-      if ((count === 1 && !host.arrange('clear')) || !add(host, hands)) return refusal('{Game_notnow}')
+      if ((count === 1 && !host.arrange('clear')) || !add(host, hands, conditionsOf(data))) return refusal('{Game_notnow}')
       this.added.set(host, count)
       return this.announce(host, { title: '{Ownboards}', count })
     }),
@@ -90,4 +93,12 @@ export class DealSources implements Area {
   }
 }
 
-const add = (host: Host, hands: readonly Hand[]): boolean => host.arrange(hands.map(dotted).join(' '))
+/** The "d=W v=all" of an added board as the referee reads it. A board that names no vulnerability has none. */
+function conditionsOf(data: string): string[] {
+  const dealer = /\bd=(\w)/.exec(data)?.[1]?.toUpperCase()
+  const vul = VULNERABILITIES.get(/\bv=(\w+)/.exec(data)?.[1] ?? '') ?? 0
+  return [`vul=${vul}`, ...(dealer ? [`dealer=${SEATS.includes(dealer) ? SEATS.indexOf(dealer) : dealer}`] : [])]
+}
+
+const add = (host: Host, hands: readonly Hand[], conditions: readonly string[] = []): boolean =>
+  host.arrange([...hands.map(dotted), ...conditions].join(' '))

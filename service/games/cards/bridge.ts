@@ -32,6 +32,8 @@ import {
 interface State extends Auction {
   board: number
   lastBoard: number
+  /** 0 to 3: nobody, North-South, East-West, all. */
+  vulnerability: number
   dealt: readonly Hand[]
   /** From the end of the auction on. */
   game?: { contract: Contract; play: Play }
@@ -43,12 +45,20 @@ interface State extends Auction {
   total: number
   lastdeal: Records | undefined
   /** Deals that were set up and are still to come. */
-  prepared: readonly Hand[][]
+  prepared: readonly PreparedDeal[]
+}
+
+/** What it does not name follows from the board's number. */
+interface PreparedDeal {
+  hands: Hand[]
+  dealer?: number
+  vulnerability?: number
 }
 
 /** A deal as it went. The score is North-South's. */
 export interface PlayedDeal extends Auction {
   board: number
+  vulnerability: number
   dealt: readonly Hand[]
   contract: Contract | undefined
   tricks: number
@@ -74,9 +84,21 @@ function newDeal(
   random: Random,
 ): Step<State> {
   const { board, lastBoard, total, lastdeal } = before
-  const [dealt = deal(random, 13, 4, 13).hands, ...prepared] = before.prepared
-  const state = { board: board + 1, lastBoard, total, lastdeal, prepared, dealt, dealer: board % 4, calls: [] }
+  const [next, ...prepared] = before.prepared
+  const dealt = next?.hands ?? deal(random, 13, 4, 13).hands
+  const { dealer = board % 4, vulnerability = boardVulnerability(board + 1) } = next ?? {}
+  const state = { board: board + 1, lastBoard, total, lastdeal, prepared, dealt, dealer, vulnerability, calls: [] }
   return { state, events: [['event', 'newdeal']], isFresh: true }
+}
+
+/** The four hands from North on, perhaps followed by "dealer=3" and "vul=1". */
+function readPrepared(text: string): PreparedDeal {
+  const [dealer, vul] = [/dealer=([0-3])/, /vul=([0-3])/].map(field => field.exec(text)?.[1])
+  return {
+    hands: (text.match(/\S+/g) ?? []).slice(0, 4).map(hand => readHand(hand).cards),
+    ...(dealer && { dealer: Number(dealer) }),
+    ...(vul && { vulnerability: Number(vul) }),
+  }
 }
 
 function call(state: State, seat: number, move: string): Step<State> {
@@ -92,9 +114,8 @@ function call(state: State, seat: number, move: string): Step<State> {
 
 /** Ends the deal with so many tricks for the declarer. */
 function count(state: State, tricks: number, events: Told[] = []): Step<State> {
-  const { board, dealer, dealt } = state
+  const { board, dealer, vulnerability, dealt } = state
   const contract = state.game?.contract
-  const vulnerability = boardVulnerability(board)
   const record = {
     deal: dealt.map(dotted).join(' '),
     number: board,
@@ -110,7 +131,7 @@ function count(state: State, tricks: number, events: Told[] = []): Step<State> {
     lastdeal = { ...record, contract: declarer + contractCode(contract), declarer, result, score }
   }
   const next = { ...state, claim: undefined, result: { tricks, banner }, total: state.total + score, lastdeal }
-  const played = { board, dealer, dealt, calls: state.calls, contract, tricks, score }
+  const played = { board, dealer, vulnerability, dealt, calls: state.calls, contract, tricks, score }
   return { state: next, events: [...events, ['event', 'findeal']], isFresh: true, pause: RESULT_MS, played }
 }
 
@@ -190,7 +211,7 @@ function publicRecords(state: State): Records {
     result ? (areAllies(side, game!.contract.declarer) ? result.tricks : 13 - result.tricks) : wonBy(game!.play, side)
   return {
     state: result ? 'dealcompleted' : game ? 'cardplay' : 'bidding',
-    deal: { number: board, vuln: VULNERABLE[boardVulnerability(board)], dealer: state.dealer },
+    deal: { number: board, vuln: VULNERABLE[state.vulnerability], dealer: state.dealer },
     contract: game && game.contract.declarer + contractCode(game.contract),
     ...(game && { [`plrstate${game.contract.declarer}`]: contractCode(game.contract) }),
     cardmoves: '',
@@ -241,8 +262,8 @@ const referee: Referee<State> = {
     const [given = '', deals] = setup.split('/')
     const prepared = given
       .split(';')
-      .map(text => (text.match(/\S+/g) ?? []).map(hand => readHand(hand).cards))
-      .filter(hands => hands.every(hand => hand.length === 13) && new Set(hands.flat()).size === 52)
+      .map(readPrepared)
+      .filter(({ hands }) => hands.every(hand => hand.length === 13) && new Set(hands.flat()).size === 52)
     const board = round * DEALS
     const lastBoard = board + (Number(deals) || (given.includes(';') && prepared.length) || DEALS)
     return newDeal({ board, lastBoard, total: 0, lastdeal: undefined, prepared }, random)

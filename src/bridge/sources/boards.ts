@@ -1,4 +1,4 @@
-import { boardVulnerability, SEATS } from '../../cards/deal/cards'
+import { boardVulnerability, SEATS, SUITS } from '../../cards/deal/cards'
 import { recordOf, textOf } from '../../gate/read'
 import type { PbnBoardRecord } from '../pbn/boards'
 import { parser } from '../pbn/parser'
@@ -58,5 +58,7 @@ export function readDeals(text: string): { boards: PbnBoardRecord[] } | PlainHan
   const read = parser(text)
   if (!read) return undefined
   if ('boards' in read) return read.boards.length > 0 ? read : undefined
-  return Object.values(read).every(hand => HAND.test(withTens(hand))) ? read : undefined
+  const hands = Object.values(read).map(withTens)
+  const areHands = hands.every(hand => HAND.test(hand) && hand.split('.').length === SUITS.length)
+  return areHands && /\w/.test(hands.join('')) ? read : undefined
 }

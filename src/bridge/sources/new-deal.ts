@@ -40,7 +40,7 @@ export async function open({
   edit?: boolean
 } = {}): Promise<ReadText | 'edit' | undefined> {
   await cssInject('deal')
-  const window = makeBigWindow({ repeatid: 'newboardform', title: '{New}' }, form(edit))
+  const window = makeBigWindow({ repeatid: 'newboardform', title: '{Newdeal}' }, form(edit))
   const field = window.querySelector('textarea')
   const chooser = window.querySelector('input')
   if (!field || !chooser) return undefined

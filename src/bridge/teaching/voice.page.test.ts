@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { env } from '../../base/env'
 import { stored } from '../../base/storage'
+import { offersCall, readOffer } from '../../cards/bidding/offer'
 import { makeCards } from '../../cards/tricks/cards.fixture'
 import { autoInstallIfEnabled } from './voice'
 
@@ -34,7 +35,9 @@ test('the panel listens while the box is open, also after a failed start, and bi
   autoInstallIfEnabled(t.game)
   expect(made).toEqual([])
   const bid = vi.fn()
-  const box = { container: document.createElement('div'), disabled: new Set(['h']), bid, parse() {}, hide() {} }
+  const offer = readOffer({ type: 'bridge', first: 'd2', spec: 'pass,*', disable: 'h' })!
+  const offers = (code: string) => offersCall(offer, code)
+  const box = { container: document.createElement('div'), offers, bid, parse() {}, hide() {} }
   const open = (on: boolean) => {
     box.container.classList.toggle('visible', on)
     t.game.watcher.call('bidbox', 'showing')
@@ -43,8 +46,8 @@ test('the panel listens while the box is open, also after a failed start, and bi
   open(true)
   open(true)
   expect(made.map(({ isOn }) => isOn)).toEqual([false, true])
-  for (const phrase of ['что-то', 'две черви', 'две пики']) say(phrase)
+  for (const phrase of ['что-то', 'две черви', 'две трефы', 'редубль', 'контра', 'две пики']) say(phrase)
   open(false)
   say('пас')
-  expect([bid.mock.calls, made[1]?.isOn]).toEqual([[['s2', 'voice']], false])
+  expect([bid.mock.calls.map(String), made[1]?.isOn]).toEqual([['double,voice', 's2,voice'], false])
 })

@@ -172,7 +172,7 @@ class VoiceLittle {
     if (!box) return
     const [, strain, level] = /^(.)(\d)$/.exec(code) ?? []
     const said = strain ? level + strain : code
-    if (strain && (box.disabled.has(code) || box.disabled.has(strain))) {
+    if (!box.offers(code)) {
       this.refuse(said, '{Illegalbid}', 'lowtime', 'medium')
       puff(this.icon, { scale: 1.15 })
       scope.after(clock, 120, () => bridge()?.impact?.('medium'))

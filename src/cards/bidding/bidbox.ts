@@ -18,7 +18,7 @@ import { Confirmation } from './confirmation'
 import { LevelGrid } from './grid'
 import { King } from './king'
 import { liftOf } from './lift'
-import { bidLines, type Fields, hasFlag, hasGrid, numberChoices, type Offer, readOffer } from './offer'
+import { bidLines, type Fields, hasFlag, hasGrid, numberChoices, type Offer, offersCall, readOffer } from './offer'
 import { Pale } from './pale'
 
 declare module '../../table/watcher' {
@@ -77,8 +77,9 @@ export default class Bidbox {
     void cssInject('bidding')
   }
 
-  get disabled(): ReadonlySet<string> {
-    return this.offer?.disabled ?? new Set()
+  /** Whether the box offers a call of bridge: "s2", "double". */
+  offers(code: string): boolean {
+    return this.offer !== undefined && offersCall(this.offer, code)
   }
 
   get bazar(): Bazar | undefined {

@@ -97,6 +97,13 @@ export function bidLines(offer: Offer, isUnfolded: boolean): { cells: Choice[]; 
   return { cells, hasMore }
 }
 
+/** Whether a call of bridge that was not clicked in the box could have been. */
+export function offersCall(offer: Offer, code: string): boolean {
+  if (!/\d/.test(code)) return code === 'pass' || offer.extras.includes(code)
+  const isDisabled = offer.disabled.has(code) || offer.disabled.has(code.charAt(0))
+  return !isDisabled && bidLines(offer, true).cells.some(cell => cell.code === code && cell.isEnabled)
+}
+
 export const hasGrid = ({ type, subType, bigBids }: Offer): boolean =>
   type === 'pref' && (subType === 'bandit' || subType === 'final') && bigBids.length === 0
 

@@ -11,10 +11,10 @@ export async function selectBoards(game: Game): Promise<DealChoice | undefined> 
   const choice = await sources?.selectBoards(game)
   if (!sources || !choice) return undefined
   if (choice.lib) return (await sources.loadLibrarySet(game, choice.lib)) ? choice : undefined
-  for (const [name, data] of commandsFor(choice, sources.mktoserver)) {
-    if (data !== undefined && !isRefusal(await game.commands.send(name, data))) continue
-    toast('{Dealsloadingfailed}')
-    return undefined
-  }
-  return choice
+  const commands = commandsFor(choice, sources.mktoserver)
+  // One unsound board refuses the whole file, before a part of it has reached the table.
+  let isTaken = commands.every(([, data]) => data !== undefined)
+  for (const [name, data] of commands) isTaken &&= !isRefusal(await game.commands.send(name, data))
+  if (!isTaken) toast('{Dealsloadingfailed}')
+  return isTaken ? choice : undefined
 }
