@@ -23,6 +23,8 @@ test('the score of a bridge table opens its deals with their field, auction and 
   const view = page.locator('ozu-dealview')
   await expect.poll(() => view.locator('[data-seat="2"]').getAttribute('data-value'), PATIENCE).toBe('akqj2.t98.k42.a3')
   await expect.poll(() => view.locator('.dv_par').textContent(), PATIENCE).toMatch(/Par \d+: [67]/)
+  await page.keyboard.press('ArrowDown')
+  await view.locator('.dv_row.selected').click()
   await view.locator('.dv_row:not(.mine)').first().click()
   await view.locator('ozu-auctionview .av_call').first().waitFor()
   expect(await view.locator('.hd_name').count()).toBe(4)

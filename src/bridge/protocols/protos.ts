@@ -123,6 +123,8 @@ export class DealProtos {
     if (this.shown?.view.isConnected) return this.shown
     const window = makeBigWindow({ repeatid: 'dealview', closebutton: true }, markup`<div class="dv_window"></div>`)
     const view = document.createElement('ozu-dealview')
+    // The window gives the focus away when it opens, and the view's keys need it.
+    view.autofocus = true
     view.addEventListener('dealselect', ({ detail }) => void this.openDealView(detail))
     view.addEventListener('protoselect', ({ detail }) => void this.showDetails(view, detail.id))
     window.querySelector('.dv_window')?.append(view)
