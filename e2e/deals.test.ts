@@ -39,10 +39,16 @@ test('the founder chooses a stored event, then types a hand, and is dealt it', a
   await page.getByText('Autumn pairs').click()
   await expect.poll(() => source.textContent(), PATIENCE).toContain('Autumn pairs')
 
-  await source.click()
-  await page.getByText('Choose a file').click()
-  await page.locator('#newboardform textarea').fill('AKQJ1098765432')
-  await page.locator('#newboardform .default').click()
+  const enter = async (text: string) => {
+    await source.click()
+    await page.getByText('Choose a file').click()
+    await page.locator('#newboardform textarea').fill(text)
+    await page.locator('#newboardform .default').click()
+  }
+  // No board of a file is sent when one of them is unsound.
+  await enter(`[Deal "N:${DEAL}"]\n\n[Deal "N:a' k q j"]`)
+  await page.locator('.toast', { hasText: /load/i }).waitFor()
+  await enter('AKQJ1098765432')
   await expect.poll(() => source.textContent(), PATIENCE).toContain('Own boards')
   expect(sent).toEqual(['dealset dealset=7 path=7 pos=1 sets=3', "addboard diagram='- - AKQJT98765432... -'"])
 

@@ -17,9 +17,7 @@ const WORDS: Readonly<Record<string, string>> = { pass: 'P', double: 'D', redoub
 /** North-South's points. */
 function pointsOf(contract: Contract, tricks: number, vulnerability: number): number {
   const side = contract.declarer % 2
-  const points = scoreContract(contract, tricks, (vulnerability & (side + 1)) > 0)[
-    contract.doubling.length
-  ]!
+  const points = scoreContract(contract, tricks, (vulnerability & (side + 1)) > 0)[contract.doubling.length]!
   return side === 0 ? points : -points
 }
 

@@ -52,7 +52,8 @@ export class DealSources implements Area {
       const hands = this.completed(/diagram='([^']*)'/.exec(data)?.[1] ?? '')
       if (!hands) return refusal('{Dealsloadingfailed}')
       const count = (this.added.get(host) ?? 0) + 1
-      if ((count === 1 && !host.arrange('clear')) || !add(host, hands, conditionsOf(data))) return refusal('{Game_notnow}')
+      if ((count === 1 && !host.arrange('clear')) || !add(host, hands, conditionsOf(data)))
+        return refusal('{Game_notnow}')
       this.added.set(host, count)
       return this.announce(host, { title: '{Ownboards}', count })
     }),

@@ -23,4 +23,6 @@ test('a vulnerability that is not given follows the number of the board', () => 
   expect(libraryRows([{}, {}, { deal: 'N:a' }])[2]).toEqual({ dealno: 3, deal: 'N:a', dealer: 'S', vul: 'EW', pbn: '' })
 })
 
-test.each(['[Event "no deals"]', '{"a": 1}', '', '- - -', '2 3 4 5 6'])('%j holds no deals', text => expect(readDeals(text)).toBeUndefined())
+test.each(['[Event "no deals"]', '{"a": 1}', '', '- - -', '2 3 4 5 6'])('%j holds no deals', text =>
+  expect(readDeals(text)).toBeUndefined(),
+)
