@@ -41,7 +41,7 @@ test('the founder chooses a stored event, then types a hand, and is dealt it', a
 
   const enter = async (text: string) => {
     await source.click()
-    await page.getByText('Choose a file').click()
+    await page.getByText('Choose a file', { exact: true }).click()
     await page.locator('#newboardform textarea').fill(text)
     await page.locator('#newboardform .default').click()
   }
