@@ -114,6 +114,8 @@ for (const [layout, switches] of Object.entries(LAYOUTS)) {
     `%s fits every screen in the ${layout} layout`,
     { timeout: 90_000 },
     async (_, wish) => {
+      // A low lot would bring the tab bar, which lies on a table that is stretched over the whole window.
+      stored.set('testaudience', 'lot:45')
       for (const [name, value] of Object.entries(switches)) stored.set(name as keyof typeof switches, value)
       const { cards, game, rest } = await makeCards(wish.type, wish.sides, { records: wish.records })
       Object.assign(game.holder.parentElement?.style ?? {}, {

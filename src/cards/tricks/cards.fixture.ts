@@ -31,7 +31,8 @@ export async function makeCards(type: string, sides: number, options: TestTableO
   }
   const players = PLAYERS.slice(4 - sides).join()
   const table = await makeTable({ uid: '103', ...options, records: { game, players, state: 'cardplay' } })
-  const cards = table.game.kind instanceof Cards ? table.game.kind : new Cards(table.game)
+  // The table loads its kind by itself, and the first time that takes a while.
+  const cards = await vi.waitUntil(() => table.game.kind instanceof Cards && table.game.kind, { timeout: 30_000 })
   cards.reveal.revealFirstFrame('notest')
   await table.feed(options.records ?? {})
   const rest = () =>
