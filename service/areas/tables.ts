@@ -27,6 +27,8 @@ export interface TableWish extends Pick<HostOptions, 'hurry' | 'still' | 'setup'
   founder?: string
   /** Further fields of the `game` record: tour, reger, teacher. */
   record?: Records
+  /** The letters of its tile: see `Look`. */
+  flags?: string
   /** In place of the game's own clock, where it has one. */
   time?: { total: number; addon: number }
   /** The fields of the form of a new table, for a game that reads them. */
@@ -158,7 +160,15 @@ export class Tables implements Area {
     const room =
       ROOMS.find(({ id, games, back }) => (wish.room ? id === wish.room : back && games.includes(code))) ?? ROOMS[0]!
     const table = world.open(id => {
-      const made = new Table(id, room, code, wish.title ?? GAMES[code].title, { color: 0, flags: 'k' }, false, game)
+      const made = new Table(
+        id,
+        room,
+        code,
+        wish.title ?? GAMES[code].title,
+        { color: 0, flags: wish.flags ?? 'k' },
+        false,
+        game,
+      )
       made.extra = { ...(wish.founder && wish.founder !== 'visitor' && { founder: wish.founder }), ...wish.record }
       made.club = wish.club
       return made

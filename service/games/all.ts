@@ -1,12 +1,13 @@
 import type { GameCode } from '../world/games'
 import { bridge } from './cards/bridge'
-import { durak } from './cards/durak'
+import { durak, passingDurak } from './cards/durak'
 import { HOLDEM_GAMES } from './cards/holdem'
 import { OPEN_FACE_GAMES } from './cards/open-face'
 import { preferans } from './cards/preferans'
 import { chess } from './chess'
+import { CORNER_GAMES } from './corners'
 import { DOMINO_GAMES } from './domino'
-import { draughts } from './draughts'
+import { draughts, OTHER_DRAUGHTS } from './draughts'
 import { AROUND_SHOWS } from './exhibitions/around'
 import { BOARD_SHOWS } from './exhibitions/boards'
 import { CARD_SHOWS } from './exhibitions/cards'
@@ -21,12 +22,15 @@ export const HOSTED_GAMES: readonly HostedGame[] = [
   // Boards
   chess,
   draughts,
+  ...OTHER_DRAUGHTS,
+  ...CORNER_GAMES,
   ...STONE_GAMES,
   ...BOARD_SHOWS,
   // Cards
   bridge,
   preferans,
   durak,
+  passingDurak,
   ...CARD_SHOWS,
 
   // Backgammon and domino

@@ -40,5 +40,5 @@ it('scores the fives of Muggins, and opens the cross tails when the first double
 it('gives the second player a last roll only in narde with a draw', () => {
   const setup = '...........b...........B..Oo 21'
   expect(begin('bg-long', {}, setup).finish()).toEqual([0])
-  expect(begin('bg-long?draw', { bgdraw: 'true' }, setup).finish()).toEqual([])
+  expect(begin('bg-long', { bgdraw: 'true' }, setup).finish()).toEqual([])
 })

@@ -78,7 +78,7 @@ export async function selectgame(given?: string | GameWish): Promise<string | un
   log('Selecting game')
   const wish = typeof given === 'string' ? { games: given } : (given ?? {})
   const games = (wish.games || wish.hall || '').replace(/^checkers$/, 'draughts')
-  if (games.includes('-')) return games
+  if (/^\S*-\S*$/.test(games)) return games
   const offered = ENTRIES.filter(([value]) => !games || wordsOf(games).includes(value))
   const [first, second] = offered
   if (!first) return undefined

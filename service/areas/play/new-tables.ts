@@ -56,6 +56,7 @@ export class NewTables implements Area {
       founder: uid,
       settings,
       record: { ...record, ...videoOf(settings) },
+      flags: `k${VIDEO_FLAGS.get(settings['media.mode'] ?? '') ?? ''}`,
       ...(room && { room }),
       ...(club && { club }),
       ...(minutes && { time: { total: Number(minutes) * 60, addon: Number(addon ?? 0) } }),
@@ -67,6 +68,7 @@ export class NewTables implements Area {
   }
 }
 
+const VIDEO_FLAGS = new Map(Object.entries({ optional: 'v', mandatory: 'V' }))
 const videoOf = ({ 'media.mode': video = 'off' }: Fields) => video !== 'off' && { media: { mode: 'all', video } }
 
 function trialsOf(room: number) {

@@ -16,33 +16,38 @@ export interface QueueOffer {
 export const playable = (code: GameCode): HostedGame | undefined =>
   HOSTED_GAMES.find(game => game.code === code && !game.isShow && !game.isHidden)
 
-/** The client's ids of new tables that differ from ours, each with the games that may serve it. */
+/** The client's ids of new tables that differ from ours. */
 const NAMES = new Map([
-  ['DRAUGHTS-RUSSIAN', ['draughts']],
-  ['RENFREE', ['renju']],
-  // Our table of this id only plays a script.
-  ['KING', []],
-  ['BG-SHORT', ['SBG']],
-  ['BG-LONG', ['LBG']],
-  ['BG-SHORT_NACK', ['NG']],
-  ['BG-SHORT_HYPER', ['HYPERBG']],
-  ['BG-LONG_CRAZY', ['CRAZYBG']],
-  ['BG-LONG_NARD', ['NLBG']],
-  ['BG-LONG?DRAW', ['LBG']],
-  ['DOMINO-5', ['DOMINO5']],
-  ['DOMINO-5_PAIR', ['DOMINO5P']],
-  ['DOMINO-CLASSIC', ['DOMINO']],
-  ['DOMINO-CLASSIC_PAIR', ['DOMINO4']],
-  ['POKER', ['poker']],
-  ['CHIPOKER-PINE', ['CHIO_PINE']],
-  ['CHIPOKER-PINE7', ['CHIO_PINE7']],
-  ['CHIPOKER-4PINE', ['CHIO_4PINE']],
+  ['DRAUGHTS-RUSSIAN', 'draughts'],
+  ['RENFREE', 'renju'],
+  ['CHESS-BLITZ', 'chess'],
+  ['DURAK4', 'DURAK'],
+  ['DURAK4_P', 'DURAKP'],
+  // These tables show the game's questions, and then count plain tricks.
+  ['BELOT-2', 'belote'],
+  ['BELOT-4', 'belote'],
+  ['KING-ZAKAZ', 'king'],
+  ['G1000', 'thousand'],
+  ['BG-SHORT', 'SBG'],
+  ['BG-LONG', 'LBG'],
+  ['BG-SHORT_NACK', 'NG'],
+  ['BG-SHORT_HYPER', 'HYPERBG'],
+  ['BG-LONG_CRAZY', 'CRAZYBG'],
+  ['BG-LONG_NARD', 'NLBG'],
+  ['DOMINO-5', 'DOMINO5'],
+  ['DOMINO-5_PAIR', 'DOMINO5P'],
+  ['DOMINO-CLASSIC', 'DOMINO'],
+  ['DOMINO-CLASSIC_PAIR', 'DOMINO4'],
+  ['POKER', 'poker'],
+  ['CHIPOKER-PINE', 'CHIO_PINE'],
+  ['CHIPOKER-PINE7', 'CHIO_PINE7'],
+  ['CHIPOKER-4PINE', 'CHIO_4PINE'],
 ])
 
 /** The game that a `friendgame` names, if it has a referee. */
 export function gameNamed(id: string): HostedGame | undefined {
-  const names = NAMES.get(id.toUpperCase()) ?? [id.toUpperCase()]
-  return names.map(findGame).find(game => game && !game.isShow)
+  const game = findGame(NAMES.get(id.toUpperCase()) ?? id.toUpperCase())
+  return game?.isShow ? undefined : game
 }
 
 type Row = [code: GameCode, hallid: string, title: string, more?: Record<string, unknown>, clock?: [number, number]]
@@ -71,6 +76,10 @@ const ROWS: readonly Row[] = [
   ['D', 'domino', '{Domino}'],
   ['D', 'domino', '{Withrobots}', WITH_ROBOTS],
   ['P', 'poker', '{Poker}'],
+  ['P', 'poker', '{Withrobots}', WITH_ROBOTS],
+  ['H', 'chipoker', '{Pine}', { icon: 'pineapple' }],
+  ['H', 'chipoker', '{Withrobot}', WITH_ROBOTS],
+  ['RD', 'belot', '{Withrobots}', WITH_ROBOTS],
 ]
 
 /** Only games with a referee have queues. Their numbers lie apart from those of tournaments. */

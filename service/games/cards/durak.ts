@@ -15,6 +15,8 @@ interface State {
   isTaking: boolean
   /** Seats that have nothing more to throw in. */
   passed: readonly number[]
+  /** The defender may hand an attack on with a card of its rank. */
+  mayPassOn: boolean
 }
 
 const FULL_HAND = 6
@@ -28,7 +30,7 @@ const inGame = (state: Pick<State, 'hands'>, from: number) => around(state, from
 const isOver = (state: State) => state.attack.length === 0 && inGame(state, 0).length < 2
 const unbeaten = (state: State) => (state.isTaking ? undefined : state.attack[state.defence.length])
 
-function newBattle(state: Pick<State, 'hands' | 'pack' | 'trump'>, from: number): State {
+function newBattle(state: Pick<State, 'hands' | 'pack' | 'trump' | 'mayPassOn'>, from: number): State {
   const [attacker = 0, defender = attacker] = inGame(state, from)
   return { ...state, attacker, defender, attack: [], defence: [], isTaking: false, passed: [] }
 }
@@ -50,6 +52,16 @@ function turnOf(state: State): number | undefined {
     : around(state, state.attacker).find(seat => throwable(state, seat).length > 0)
 }
 
+const nextDefender = (state: State) => inGame(state, state.defender + 1)[0]!
+
+/** Only before anything is beaten, and to somebody who has cards enough. A trump that could do either beats. */
+function passable(state: State): Hand {
+  const { attack, defence, hands, defender, trump } = state
+  const card = unbeaten(state)
+  if (!state.mayPassOn || !card || defence.length > 0 || hands[nextDefender(state)]!.length <= attack.length) return []
+  return hands[defender]!.filter(own => heightOf(own) === heightOf(card) && !beats(own, card, trump))
+}
+
 function cardsOf(state: State, seat: number): Hand {
   const card = unbeaten(state)
   return card ? state.hands[seat]!.filter(own => beats(own, card, state.trump)) : throwable(state, seat)
@@ -57,7 +69,8 @@ function cardsOf(state: State, seat: number): Hand {
 
 const refusalOf = (state: State) => (unbeaten(state) ? TAKE : state.attack.length > 0 ? ENOUGH : undefined)
 
-function lay(state: State, seat: number, card: CardCode): Step<State> {
+function lay(before: State, seat: number, card: CardCode): Step<State> {
+  const state = passable(before).includes(card) ? { ...before, attacker: seat, defender: nextDefender(before) } : before
   const line = seat === state.defender ? 'defence' : 'attack'
   const hands = state.hands.with(seat, without(state.hands[seat]!, [card]))
   return {
@@ -68,7 +81,7 @@ function lay(state: State, seat: number, card: CardCode): Step<State> {
 
 /** The cards are taken or thrown away, and all draw, the defender last. */
 function endBattle(state: State): Step<State> {
-  const { defender, isTaking, trump } = state
+  const { defender, isTaking, trump, mayPassOn } = state
   const hands = [...state.hands]
   const pack = [...state.pack]
   if (isTaking) hands[defender] = [...hands[defender]!, ...state.attack, ...state.defence]
@@ -80,29 +93,34 @@ function endBattle(state: State): Step<State> {
     hands[seat] = [...hands[seat]!, ...drawn]
     if (drawn.length > 0) events.push(['bdraw', { cards: drawn.join(''), to: seat }, seat])
   }
-  return { state: newBattle({ hands, pack, trump }, defender + (isTaking ? 1 : 0)), events }
+  return { state: newBattle({ hands, pack, trump, mayPassOn }, defender + (isTaking ? 1 : 0)), events }
 }
 
 function offer(state: State, plno: number): Records {
   const target = unbeaten(state) ? `B1${state.defence.length}` : `B0${state.attack.length}`
-  const cards = cardsOf(state, plno).join('')
+  const cards = [
+    [cardsOf(state, plno).join(''), target],
+    [passable(state).join(''), `B0${state.attack.length}`],
+  ]
+    .flatMap(([codes, place]) => (codes ? `${codes}:${place}` : []))
+    .join()
   const special = refusalOf(state) === TAKE ? 'beru' : refusalOf(state) && 'hvatit'
-  return { on: { plno, ...(cards && { cards: `${cards}:${target}` }) }, ...(special && { special }) }
+  return { on: { plno, ...(cards && { cards }) }, ...(special && { special }) }
 }
 
 const costOf = (card: CardCode, trump: string) => heightOf(card) + (suitOf(card) === trump ? 20 : 0)
 
-const referee: Referee<State> = {
+const refereeOf = (mayPassOn: boolean): Referee<State> => ({
   start(seats, random) {
     const { hands, rest } = deal(random, 9, seats, FULL_HAND)
     const trump = suitOf(rest.at(-1)!)
     const lowestTrump = best(hands.flat(), card => (suitOf(card) === trump ? -heightOf(card) : -99))
     const first = hands.findIndex(hand => hand.includes(lowestTrump))
-    return { state: newBattle({ hands, pack: rest, trump }, first), events: [['event', 'newdeal']] }
+    return { state: newBattle({ hands, pack: rest, trump, mayPassOn }, first), events: [['event', 'newdeal']] }
   },
   legal(state, seat) {
     const refusal = refusalOf(state)
-    return turnOf(state) === seat ? [...cardsOf(state, seat), ...(refusal ? [refusal] : [])] : []
+    return turnOf(state) === seat ? [...cardsOf(state, seat), ...passable(state), ...(refusal ? [refusal] : [])] : []
   },
   apply(state, seat, move) {
     const refused = move === TAKE ? { ...state, isTaking: true } : { ...state, passed: [...state.passed, seat] }
@@ -129,7 +147,7 @@ const referee: Referee<State> = {
   }),
   /** Plays its cheapest card, and keeps trumps and high cards while there is something to draw. */
   robot(state, seat, random) {
-    const cards = cardsOf(state, seat)
+    const cards = [...cardsOf(state, seat), ...passable(state)]
     const refusal = refusalOf(state)
     if (cards.length === 0) return TAKE
     // A little chance keeps three robots from handing the same cards round for ever.
@@ -137,12 +155,19 @@ const referee: Referee<State> = {
     const card = best(cards, each => -costs.get(each)!)
     return refusal === ENOUGH && state.pack.length > 0 && costOf(card, state.trump) > 12 ? ENOUGH : card
   },
-}
+})
 
-export const durak: HostedGame = {
-  name: 'durak',
+const gameOf = (name: string, id: string, mayPassOn: boolean): HostedGame => ({
+  name,
   code: 'RF',
-  record: { id: 'DURAK' },
-  referee,
-  standing: { conventions: '{Durak}; {Durak_throwin}' },
-}
+  record: { id },
+  referee: refereeOf(mayPassOn),
+  standing: { conventions: `{Durak}; ${mayPassOn ? '{Perevodnoy}' : '{Durak_throwin}'}` },
+  withSettings: ({ mp }) => ({
+    ...gameOf(name, id, mayPassOn),
+    seats: [2, 3, 4].find(seats => seats === Number(mp)) ?? 3,
+  }),
+})
+
+export const durak = gameOf('durak', 'DURAK', false)
+export const passingDurak: HostedGame = { ...gameOf('passingdurak', 'DURAKP', true), isHidden: true }

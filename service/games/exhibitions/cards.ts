@@ -1,6 +1,7 @@
-import { deal, dotted, publicHands } from '../cards/pack'
+import { deal, dotted, type Hand, publicHands, suitOf, sum } from '../cards/pack'
 import {
   cardOffer,
+  cardToLose,
   cardToWin,
   isPlayedOut,
   type Play,
@@ -25,22 +26,30 @@ interface Show {
   turns: readonly Turn[]
   /** The records that follow from the bids and the tricks. */
   records?(said: readonly string[], won: readonly number[]): Records
+  /** What a seat's bid and taken cards are worth; without it, the tricks count. */
+  score?(taken: Hand, said: string): number
+  shunsTricks?: boolean
 }
 
 interface State {
   said: readonly string[]
   play: Play
+  taken: readonly Hand[]
 }
 
 const LAST_TRICK_MS = 1500
 
-function showReferee({ ranks, each, turns, records }: Show): Referee<State> {
+function showReferee({ ranks, each, turns, records, score, shunsTricks }: Show): Referee<State> {
   const turnOf = ({ said }: State) => turns[said.length]
   const lastWord = ({ said }: State, seat: number) => said.findLast((_, at) => turns[at]!.seat === seat) ?? ''
   return {
     quiet: ['cardmoves'],
     start: (seats, random) => ({
-      state: { said: [], play: startPlay(deal(random, ranks, seats, each).hands, 0, 'n') },
+      state: {
+        said: [],
+        play: startPlay(deal(random, ranks, seats, each).hands, 0, 'n'),
+        taken: Array(seats).fill([]),
+      },
       events: [['event', 'newdeal']],
       isFresh: true,
     }),
@@ -53,7 +62,9 @@ function showReferee({ ranks, each, turns, records }: Show): Referee<State> {
     apply(state, _seat, move) {
       if (turnOf(state)) return { state: { ...state, said: [...state.said, move.replace(/^bid (order:)?/, '')] } }
       const { play, events } = playCard(state.play, move)
-      return { state: { ...state, play }, events, ...(isPlayedOut(play) && { pause: LAST_TRICK_MS }) }
+      const trick = play.trick.length === 0 ? play.lastTrick.map(({ card }) => card) : []
+      const taken = state.taken.with(play.turn, [...state.taken[play.turn]!, ...trick])
+      return { state: { ...state, play, taken }, events, ...(isPlayedOut(play) && { pause: LAST_TRICK_MS }) }
     },
     resume: state => ({ state }),
     records(state, seat) {
@@ -76,10 +87,14 @@ function showReferee({ ranks, each, turns, records }: Show): Referee<State> {
         ...records?.(said, play.won),
       }
     },
-    outcome: ({ play: { won } }) => ({ winners: [won.indexOf(Math.max(...won))] }),
+    outcome(state) {
+      const scores = state.taken.map((cards, seat) => score?.(cards, lastWord(state, seat)) ?? cards.length)
+      return { winners: [scores.indexOf(Math.max(...scores))] }
+    },
     robot(state) {
       const turn = turnOf(state)
-      return turn ? `bid ${turn.robot}` : cardToWin(state.play, seat => seat === state.play.turn, true)
+      if (turn) return `bid ${turn.robot}`
+      return shunsTricks ? cardToLose(state.play) : cardToWin(state.play, seat => seat === state.play.turn, true)
     },
   }
 }
@@ -91,7 +106,37 @@ function cardShow(name: string, title: string, seats: number, record: Records, s
 
 const KING_GAMES = 'tricks hearts boys girls king last2 eralash'
 
+/** One deal of each, for those who make such a table. */
+const SINGLE_DEALS = [
+  cardShow(
+    'hearts',
+    '{_Hearts}',
+    4,
+    { id: 'HEARTS', type: 'hearts', chainid: 'cards-hearts' },
+    {
+      ranks: 13,
+      each: 13,
+      turns: [],
+      shunsTricks: true,
+      score: taken => -sum(taken.map(card => (card === 'sq' ? 13 : Number(suitOf(card) === 'h')))),
+    },
+  ),
+  cardShow(
+    'updown',
+    '{Updown}',
+    3,
+    { id: 'UPDOWN', type: 'updown', chainid: 'cards-updown' },
+    {
+      ranks: 8,
+      each: 7,
+      turns: [0, 1, 2].map(seat => ({ seat, robot: '2', box: { type: 'updown', cardscount: 7 } })),
+      score: (taken, said) => -Math.abs(taken.length / 3 - Number(said)),
+    },
+  ),
+].map(game => ({ ...game, isHidden: true }))
+
 export const CARD_SHOWS: readonly HostedGame[] = [
+  ...SINGLE_DEALS,
   cardShow(
     'belote',
     '{Belot}',

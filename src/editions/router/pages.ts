@@ -5,7 +5,7 @@ import { route } from '../../base/registry'
 import { askForName, ensureSession } from '../../core/me/sign-in'
 import { isGuest } from '../../gate/session'
 import { callFeature } from '../../runtime/actions/features'
-import { hasModule, loadModule } from '../../runtime/modules/loader'
+import { loadModule } from '../../runtime/modules/loader'
 import type { Route } from './router'
 import type { PageSpec } from './sheets'
 
@@ -34,7 +34,7 @@ const add = (pattern: string, page: Route) => route(pattern, page)
 
 /** The pages of the bridge edition. Those that the page around the client has registered come first, and so win. */
 export function addBridgePages(): void {
-  const playButton = hasModule('mods/play') && markup`<button type="button" class="primary" name="play">{Play}</button>`
+  const playButton = markup`<button type="button" class="primary" name="play">{Play}</button>`
   const play = place('play', markup`${playButton}${tablesOf(3)}`)
   document.addEventListener('click', ({ target }) => {
     if ((target as Element).matches?.('.routepage > [name=play]')) void openPlay()

@@ -5,7 +5,7 @@ import { coreParams } from '../../base/params'
 import { setContent } from '../../lang/phrases'
 import { LiveComponent } from '../../people/live-component'
 import { construct } from '../../runtime/kit/elements'
-import { hasModule, loadModule } from '../../runtime/modules/loader'
+import { loadModule } from '../../runtime/modules/loader'
 import { setSpinner } from '../../runtime/waiting'
 import type { PlaySelector } from '../manager/play-button'
 import { type Company, companyLabel, recentCompanies } from './companies'
@@ -80,8 +80,8 @@ export class OzuHallButtons extends LiveComponent {
     const isPooled = this.mountPool(this.dataset.poolgroupid ?? '')
     for (const button of this.games.querySelectorAll('[data-mode]')) button.remove()
     const wanted = (this.dataset.modes ?? '').split(' ').filter(Boolean)
-    this.newGame.hidden = isPooled || wanted.length > 0 || this.dataset.newgame !== '1' || !hasModule('mods/play')
-    if (!isPooled && hasModule('mods/play')) {
+    this.newGame.hidden = isPooled || wanted.length > 0 || this.dataset.newgame !== '1'
+    if (!isPooled) {
       wanted
         .filter(mode => Object.hasOwn(MODES, mode))
         .forEach((mode, index) => {
@@ -138,7 +138,7 @@ export class OzuHallButtons extends LiveComponent {
 
   private showRecent(): void {
     const { continue: wanted } = this.dataset
-    const count = wanted === 'none' || !hasModule('mods/play') ? 0 : Math.max(1, Number(wanted) || 1)
+    const count = wanted === 'none' ? 0 : Math.max(1, Number(wanted) || 1)
     const companies = recentCompanies(count)
     const keys = companies.map(({ key }) => key).join(' ')
     if (keys === this.shown) return

@@ -65,7 +65,7 @@ export class MyGames {
   private async take(plays: Readonly<Record<string, unknown>>): Promise<void> {
     this.plays = plays
     if (Object.keys(plays).length > 0) void loadItems()
-    const Table = hasModule('mods/table') && (await loadModule('mods/table'))?.Table
+    const Table = (await loadModule('mods/table'))?.Table
     if (this.plays !== plays) return
     for (const [item, entry] of Object.entries(plays)) {
       const { module, room, withrobots } = recordOf(entry)

@@ -3,7 +3,7 @@ import { coreParams } from '../../base/params'
 import { askForName } from '../../core/me/sign-in'
 import { isGuest } from '../../gate/session'
 import { construct } from '../../runtime/kit/elements'
-import { hasModule, loadModule } from '../../runtime/modules/loader'
+import { loadModule } from '../../runtime/modules/loader'
 import { setSpinner } from '../../runtime/waiting'
 
 declare module '../../runtime/modules/loader' {
@@ -26,7 +26,7 @@ export interface PlaySelector {
 
 /** The large button that finds the user a game; undefined where there is none. */
 export function makePlayButton(): HTMLElement | undefined {
-  if (!hasModule('mods/play') || (coreParams().noplaybutton && !env.LOCALTEST)) return undefined
+  if (coreParams().noplaybutton && !env.LOCALTEST) return undefined
   const button = construct('#playbutton.display_none.importantbutton')
   construct('button.mybutton.default {Play}', button, () => void play(button))
   return button

@@ -3,7 +3,8 @@ import { stored } from '../../base/storage'
 import type { User } from '../../core/users/user'
 import { type ChoiceCard, select } from '../../forms/tools'
 import { recordOf, textOf } from '../../gate/read'
-import { callFeature, tourEditor } from '../../runtime/actions/features'
+import { tourEditor } from '../../runtime/actions/features'
+import { loadModule } from '../../runtime/modules/loader'
 import { getHiresIcon } from '../../runtime/pictures/addresses'
 import { hallName } from './definition'
 import { Hall, halls } from './halls'
@@ -28,15 +29,18 @@ export async function selectGame(games: unknown, options: PickerOptions = {}): P
   const hall = named.length > 1 ? await picker.chooseHall(named) : named[0]
   const choice = hall && (await picker.chooseGame(hall))
   if (!choice) return undefined
-  const game = choice instanceof Hall ? choice.id : choice.id || choice.params.gamedef.at(-1)
+  const game = choice instanceof Hall ? choice.id : gameOf(choice)
   if (action === 'select') return game
   if (action === 'newtour') {
     // The editor knows its games in lower case.
-    const wish = { game: game?.toLowerCase(), team_id: team?.numericid, noauth: team?.isDemoclub }
-    await callFeature(tourEditor(), 'create', wish)
+    const wish = { game: game.toLowerCase(), team_id: team?.numericid, noauth: team?.isDemoclub }
+    await (await loadModule(tourEditor()))?.create(wish)
   } else if (!(choice instanceof Hall)) await choice.click(options)
   return undefined
 }
+
+/** A queue may be called "cards.PREF#fast". */
+const gameOf = ({ id, params }: Reger): string => id.replace(/^.*\.(.+)#.*$/, '$1') || params.gamedef.at(-1)!
 
 function namedHalls(games: unknown, team: User | undefined): Hall[] {
   if (games instanceof Hall) return [games]

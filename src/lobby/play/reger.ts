@@ -2,14 +2,11 @@ import { env } from '../../base/env'
 import { fastUUID } from '../../base/identity'
 import { coreParams } from '../../base/params'
 import { isHallPayer } from '../../core/me/payments'
-import { needTitle } from '../../core/me/read'
 import { checkAuth, mayReview } from '../../core/me/sign-in'
 import type { User } from '../../core/users/user'
 import { isGuest } from '../../gate/session'
 import { execute } from '../../runtime/actions/execute'
-import { callFeature } from '../../runtime/actions/features'
-import { toast } from '../../runtime/kit/windows'
-import { hasModule } from '../../runtime/modules/loader'
+import { loadModule } from '../../runtime/modules/loader'
 import { type Definition, isFeeDue } from './definition'
 import { type Hall, hallOf } from './halls'
 
@@ -77,9 +74,7 @@ export abstract class Reger {
   protected askFeeIfNeeded(): boolean {
     const { fee, descr } = this.params
     if (!fee || !isFeeDue(fee, isHallPayer(this.hall?.id ?? ''), env.MYCRELLS.value)) return false
-    if (hasModule('mods/pay'))
-      void callFeature('mods/pay', 'askBuy', { what: fee, picture: this.picture, title: this.title, descr })
-    else toast(fee.crells ? needTitle(fee.crells) : '{Premium}')
+    void loadModule('mods/pay').then(pay => pay?.askBuy({ what: fee, picture: this.picture, title: this.title, descr }))
     return true
   }
 

@@ -1,5 +1,6 @@
 import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
+import { showResponse } from '../../core/commands/commands'
 import { recordOf, textOf } from '../../gate/read'
 import { session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
@@ -50,9 +51,10 @@ export class Registry {
     for (const [id, queue] of this.queues) queue.reg(session.isReged(id))
   }
 
-  private refused({ id, count }: Readonly<Record<string, unknown>>): void {
+  private refused({ id, count, error }: Readonly<Record<string, unknown>>): void {
     const queue = this.queues.get(textOf(id) ?? '')
     queue?.setCount(textOf(count))
     queue?.reg(false)
+    if (error) showResponse({ error: textOf(error) })
   }
 }

@@ -78,7 +78,7 @@ function makePanel(): HTMLElement {
   made.role = 'menu'
   made.addEventListener('keydown', moveByKey)
   // The entry's own action still runs: it hears of the click afterwards.
-  made.addEventListener('click', () => setTimeout(closeDropDown))
+  for (const type of ['click', 'contextmenu']) made.addEventListener(type, () => setTimeout(closeDropDown))
   document.addEventListener('pointerdown', closeFromOutside, { capture: true })
   return made
 }
