@@ -97,7 +97,7 @@ function gameOf(id: string, standing = '3x4'): HostedGame {
     isHidden: true,
     time: { total: 600, addon: 5 },
     resignBy: 'resign',
-    standing: { conventions: `{_${id.toLowerCase()}}; 10 + 5` },
+    standing: { title: '{Ugolki}', conventions: `{_${id.toLowerCase()}}; 10 + 5` },
     withSettings: settings => gameOf(id, settings.standing),
   }
 }

@@ -14,7 +14,11 @@ function open(id: string, setup?: string) {
 }
 
 it("the first game of every hall's picker makes a table", () => {
-  const firsts = new Map(catalogue().toReversed().map(({ hallid, game }) => [hallid, game.split('.').at(-1)!]))
+  const firsts = new Map(
+    catalogue()
+      .toReversed()
+      .map(({ hallid, game }) => [hallid, game.split('.').at(-1)!]),
+  )
   expect([...firsts.values()].filter(id => !gameNamed(id))).toEqual([])
 })
 
@@ -40,7 +44,10 @@ it('a corner man steps or jumps, and goes aslant only in the diagonal game', () 
 
 it('a card of the same rank hands an attack on', () => {
   const { referee, state } = open('DURAKP')
-  const hands = [['s7', 'c9', 'ck'], ['d7', 'c8']]
+  const hands = [
+    ['s7', 'c9', 'ck'],
+    ['d7', 'c8'],
+  ]
   const attacked = referee.apply({ ...(state as object), hands, trump: 'h', attacker: 0, defender: 1 }, 0, 's7', random)
   expect(referee.apply(attacked.state, 1, 'd7', random).state).toMatchObject({ defender: 0, attack: ['s7', 'd7'] })
 })
