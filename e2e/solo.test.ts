@@ -108,3 +108,26 @@ test('a deal is built card by card and kept; a text without a deal leaves it as 
   await expect.poll(() => hand(page, 0), PATIENCE).toEqual(['0:s9'])
   await page.close()
 })
+
+test('preferans robots take their cards from the move service', async () => {
+  const page = await house.visit('/?solo=1&h0=ak...&h1=87...&h2=q.7..&c=0s6&lead=1&me=0&mode=move')
+  await expect.poll(() => cardsIn(page, OFFERED), PATIENCE).toEqual(['0:sa', '0:sk'])
+  expect(await trick(page)).toHaveLength(2)
+  await page.close()
+})
+
+test('the bridge edition opens a link, and a published post under an address of its own', async () => {
+  const page = await house.visit('/')
+  const address = house.address.replace('ludrano', 'ozvena')
+  await page.goto(address + LINK)
+  await expect.poll(() => hand(page, 2), PATIENCE).toContain('2:sa')
+  const post = { content: { n: 'k...', e: 'q...', s: 'j...', w: 't...' }, hash: 'ending' }
+  const { data } = await page.evaluate<{ data: string }>(
+    `supabaseReady.then(client => client.call('publish_post', ${JSON.stringify(post)}))`,
+  )
+  await page.goto(`${address}/p/${data}`)
+  await page.locator('.playarea').waitFor()
+  await expect.poll(() => hand(page, 0), PATIENCE).toEqual(['0:sk'])
+  await expect.poll(() => page.url(), PATIENCE).toBe(`${address}/p/${data}`)
+  await page.close()
+})

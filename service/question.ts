@@ -10,6 +10,7 @@ export interface Question {
   uid: string
 }
 
+const MOVE_SERVICE = /^\/\w+\/move$/
 const UUID = /^[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}$/
 
 /** Reads a JSON body, or a form whose part "json" holds the same record. Throws with what is wrong. */
@@ -19,7 +20,8 @@ export async function readQuestion(request: IncomingMessage): Promise<Question> 
   if (!type.startsWith('multipart/form-data')) {
     if (!type.startsWith('application/json')) throw new Error(`the content type is "${type}"`)
     const fields = readRecord(body.toString())
-    return { fields, uid: uidOf(fields), device: readDevice(fields.uuid) }
+    // The move service is another party's, which knows no devices.
+    return { fields, uid: uidOf(fields), device: MOVE_SERVICE.test(request.url ?? '') ? '' : readDevice(fields.uuid) }
   }
   const form = await new Response(new Uint8Array(body), { headers: { 'Content-Type': type } }).formData()
   const { json, ...parts } = Object.fromEntries(form)

@@ -1,6 +1,10 @@
 import { type Answers, type Area, NOT_FOUND } from '../area'
 import { PUZZLES, SERIES } from '../world/puzzles'
 
+/** The one finished game that has a link code. */
+const LINK_CODE = '?bAAAAAAAAA'
+const LINKED_GAME = 'game=chess&p=e2-e4.e7-e5'
+
 const lastPart = (path: string): number => Number(path.slice(path.lastIndexOf('/') + 1))
 
 /** Puzzles for the solo table, and the cards of its preferans robots. */
@@ -19,6 +23,6 @@ export class Puzzles implements Area {
       return { id: puzzle.id, body: [puzzle.board, ...told].join(' ') }
     },
     '/pref/move': ({ fields }) => (fields.legal ? { move: String(fields.legal).slice(0, 2) } : { error: 'no card' }),
-    '/getbyuniq': () => NOT_FOUND,
+    '/getbyuniq': ({ fields }) => (fields.uniq === LINK_CODE ? { ok: true, result: LINKED_GAME } : NOT_FOUND),
   }
 }

@@ -6,7 +6,7 @@ import { tableCards } from '../../cards/tricks/table-cards'
 import { recordOf, textOf } from '../../gate/read'
 import { type IconName, icon } from '../../runtime/icons'
 import { askConfirm, toast } from '../../runtime/kit/windows'
-import { hasModule, loadModule } from '../../runtime/modules/loader'
+import { loadModule } from '../../runtime/modules/loader'
 import { markHandled } from '../../table/handled'
 import { problemView } from './share'
 import { canSimulate, simulationMenu } from './simulation-menu'
@@ -73,11 +73,10 @@ export class Actions {
     const { deal, isSolving } = this.solo
     if (isSolving) return undefined
     const isAnalysis = deal.isbridge && deal.isviewer
-    const mayShare = deal.isviewer && hasModule('mods/problemcreator')
     return [
       deal.isbridge && entry('newboard', 'add', '{Newdeal}'),
-      mayShare && entry('share', 'share', '{Share}'),
-      mayShare && this.canMakePuzzle && entry('makepuzzle', 'sparkles', '{Makepuzzle}'),
+      deal.isviewer && entry('share', 'share', '{Share}'),
+      isAnalysis && this.canMakePuzzle && entry('makepuzzle', 'sparkles', '{Makepuzzle}'),
       isAnalysis && canSimulate(deal) && entry('simulation', 'dice', '{Simulation}'),
       isAnalysis && entry('edit', 'edit', '{Edit}'),
       isAnalysis && entry('export', 'copy', '{Export} PBN'),

@@ -186,7 +186,7 @@ export class Play {
     deal.setOpened(follower, wasOpen)
     if (wasLooking || layouts.current !== shownLayout) deal.sendHands()
     if (winner !== undefined) frames.set({ premove: winner })
-    if (deal.isonemove) puzzle.answer(card)
+    if (deal.isonemove && deal.isUserSeat(next)) puzzle.answer(card)
     else if (!puzzle.checkDone()) this.startmove()
   }
 

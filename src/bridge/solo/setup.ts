@@ -87,7 +87,9 @@ function readPlay(deal: Deal): void {
 
 function chooseUserSeats(deal: Deal): void {
   const { contract } = deal
-  const seat = deal.mode === 'move' && deal.hands[deal.next]?.count ? deal.next : deal.myplace
+  // With all hands open, preferans robots play up to the user's turn; any other question is put to the seat to move.
+  const hasRobots = deal.ispref && deal.isFullyKnown && deal.seats.every(seat => deal.isOpened(seat))
+  const seat = deal.mode === 'move' && !hasRobots && deal.hands[deal.next]?.count ? deal.next : deal.myplace
   if (seat === undefined || deal.isviewer) return
   const isDeclaring = contract.isvalid && deal.isDeclarerSide(seat)
   if (isDeclaring) deal.playfor = deal.seats.filter(other => deal.isDeclarerSide(other))

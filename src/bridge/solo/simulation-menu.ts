@@ -1,12 +1,12 @@
 import { markup } from '../../base/markup'
 import { seatLetter } from '../../cards/deal/cards'
 import { makeBigWindow } from '../../runtime/kit/windows'
-import { hasModule, loadModule } from '../../runtime/modules/loader'
+import { loadModule } from '../../runtime/modules/loader'
 import type { Deal } from './deal'
 import type { Solo } from './solo'
 
 export const canSimulate = (deal: Deal): boolean =>
-  deal.isbridge && !deal.ispuzzle && deal.fullSeats.length > 0 && hasModule('mods/simulations')
+  deal.isbridge && !deal.ispuzzle && deal.fullSeats.length > 0
 
 /** Asks what to find out of one known hand, the best lead or the chances of contracts, and opens the simulation. */
 export async function simulationMenu({ deal, initData }: Solo): Promise<void> {
@@ -26,8 +26,15 @@ export async function simulationMenu({ deal, initData }: Solo): Promise<void> {
     calculate: choice === 'lead' ? 'card' : 'chance',
     known,
     trump: deal.trump,
+    contract: choice === 'lead' ? contractToLeadTo(deal, known) : undefined,
     [seatLetter(known).toLowerCase()]: deal.hands[known]?.PBN,
   })
+}
+
+/** In the dialog's form, "4sNX": the table's contract, else 3NT on the leader's right. */
+function contractToLeadTo({ contract }: Deal, leader: number): string {
+  const [, strain = 'n', level = '3', doubling = ''] = /^([cdhsn])([1-7])(x*)$/.exec(contract.contract) ?? []
+  return `${level}${strain}${seatLetter((leader + 3) % 4)}${doubling.toUpperCase()}`
 }
 
 async function chooseAnchor(seats: readonly number[]): Promise<number | undefined> {

@@ -220,6 +220,17 @@ describe('in a puzzle', () => {
     expect(bestCards([{ ...answers[1]!, misere: true }], new Set())).toEqual(['c2'])
   })
 
+  test.each([
+    ['the solver', `${FULL} a=1np3nppp me=n puzzle=one`],
+    ['the move service', `${PREF} me=0 mode=move`],
+  ])('a card of %s does not answer a one-move question', async (_, query) => {
+    const solo = started(query)
+    await solo.wait()
+    expect([solo.deal.next, solo.last('state')]).toEqual([0, 'playing'])
+    solo.play.tryCard(solo.play.legalCards[0]!)
+    expect(solo.last('state')).toBe('finished')
+  })
+
   test('the first call answers a one-move question', () => {
     const solo = started('s=aq5.kj4.kq72.j83 d=s me=s marks=1s:10')
     solo.play.makeBid('s1')

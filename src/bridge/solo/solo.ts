@@ -67,6 +67,7 @@ export class Solo implements SoloDriver {
   game: Game | undefined
   location = ''
   private readonly back: string
+  private opened: Promise<void> = Promise.resolve()
   private gameName: Deal['game']
   private starts = 0
   /** How a puzzle that was just dealt begins once the table stands. */
@@ -89,7 +90,12 @@ export class Solo implements SoloDriver {
   // ---- Starting
 
   open(data: unknown): void {
-    this.sources.open(data).catch(failure => reportFailure(failure, `solo: ${this.id}`))
+    this.opened = this.sources.open(data).catch(failure => reportFailure(failure, `solo: ${this.id}`))
+  }
+
+  /** The table once it stands; nothing when the start found no deal. */
+  get whenReady(): Promise<Game | undefined> {
+    return this.opened.then(async () => (await this.vgame?.whenReady) ?? undefined)
   }
 
   /** Starts the table with new data, or again with its own. Only the first start looks for stored progress. */

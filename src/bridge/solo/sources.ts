@@ -1,6 +1,8 @@
 import { sleep } from '../../base/clock'
+import { env } from '../../base/env'
 import { messageOf } from '../../base/failure'
 import { log } from '../../base/log'
+import { coreParams } from '../../base/params'
 import { stored } from '../../base/storage'
 import { API } from '../../core/commands/api'
 import { supabaseReady } from '../../gate/hosted'
@@ -99,13 +101,16 @@ export class Sources {
   private async readPost(uuid: string): Promise<void> {
     _bigSpinner()
     try {
-      const client = await Promise.race([supabaseReady, sleep(HOSTED_PATIENCE, this.solo.clock)])
+      const client = coreParams().supa && (await Promise.race([supabaseReady, sleep(HOSTED_PATIENCE, this.solo.clock)]))
       if (!client) throw new Error('the hosted service does not answer')
       const { data, error } = await (client as unknown as HostedProcedures).rpc('post_get', { post_id: uuid })
       if (error || !data) throw new Error(fieldText(recordOf(error), 'message'))
       const content = recordOf(recordOf(data).content)
       this.owner = fieldText(recordOf(recordOf(data).meta), 'owner')
-      await (content.pbn ? this.import(fieldText(content, 'pbn')) : this.begin(content))
+      // An address that others can open too.
+      const options = { location: env.ROUTING ? `p/${uuid}` : `?view&uuid=${encodeURIComponent(uuid)}` }
+      const { location: _, ...payload } = content
+      await (content.pbn ? this.import(fieldText(content, 'pbn'), options) : this.begin({ ...options, payload }))
     } catch (failure) {
       toast('{Notfound}')
       log(`solo: supa load error: ${messageOf(failure)}`)

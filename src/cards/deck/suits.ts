@@ -35,13 +35,15 @@ const GERMAN_SUITS: Readonly<Record<string, string>> = {
 export const svgImage = (viewBox: string, content: string): string =>
   `url("data:image/svg+xml,${`<svg xmlns="${SVG_NS}" viewBox="${viewBox}">${content}</svg>`.replaceAll('"', "'").replaceAll('#', '%23')}")`
 
-/** The rule that gives the text cards their pips: `--pip-french-s`, `--pip-german-s` and so on. */
+/** The rules that give the text cards their pips. A picture in a variable would be built anew at every restyling. */
 export function pipRule(): string {
-  const pips = Object.entries(suitPaths).map(([suit, path]) => {
-    const french = svgImage('0 0 100 100', `<path fill="${FOUR_COLORS[suit]}" d="${path}"/>`)
-    return `--pip-french-${suit}:${french};--pip-german-${suit}:${svgImage('0 0 100 100', GERMAN_SUITS[suit] ?? '')}`
-  })
-  return `:root{${pips.join(';')}}`
+  const rule = (card: string, picture: string) =>
+    `.solid_card${card}>.pip{background-image:${svgImage('0 0 100 100', picture)}}`
+  const rules = Object.entries(suitPaths).flatMap(([suit, path]) => [
+    rule(`[data-suit=${suit}]`, `<path fill="${FOUR_COLORS[suit]}" d="${path}"/>`),
+    rule(`[data-suit=${suit}][data-card_deck=simplegerman]`, GERMAN_SUITS[suit] ?? ''),
+  ])
+  return rules.join('')
 }
 
 export function svgElement(name: string, attributes: Record<string, string | number>, parent?: Element): SVGElement {

@@ -132,6 +132,7 @@ export class Placement {
       return
     }
     owner.list.tidy()
+    if (!this.myRect && !owner.isHand) this.measureNeighbours()
     const rect = this.checkRect()
     if (!owner.isOpened()) {
       this.cardBody = undefined
@@ -144,6 +145,15 @@ export class Placement {
     this.checkBottomWidth()
     owner.spots.pinSideBoxes()
     tellIdle(table)
+  }
+
+  /** The places of a trick are filled together: measured one after the other, each would lay the table out anew. */
+  private measureNeighbours(): void {
+    const { holder, table } = this.owner
+    for (const other of table.allCardHolders) {
+      const isNeighbour = !other.isHand && other.holder.parentElement === holder.parentElement
+      if (isNeighbour && other.changes.isPending) other.placement.checkRect()
+    }
   }
 
   checkBottomWidth(): void {

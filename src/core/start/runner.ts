@@ -47,7 +47,7 @@ async function run(action: StartAction): Promise<unknown> {
       const { classList } = document.documentElement
       classList.add('soloboot')
       setTimeout(() => classList.remove('soloboot'), SOLO_BOOT_MS)
-      return callFeature('mods/solo', 'onstart')
+      return (await loadModule('mods/solo'))?.onstart()
     }
     case 'command':
       await checkAuth()

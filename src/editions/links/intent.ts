@@ -10,7 +10,7 @@ import { isOwnUrl } from '../../runtime/actions/links'
 import { openExternalLink } from '../../runtime/client-pages'
 import { goLocation } from '../../runtime/history'
 import { toast } from '../../runtime/kit/toast'
-import { hasModule } from '../../runtime/modules/loader'
+import { hasModule, loadModule } from '../../runtime/modules/loader'
 import { _bigSpinner, dropWaitingSpinners } from '../../runtime/waiting'
 import {
   extractUrl,
@@ -77,9 +77,9 @@ async function openOutside(link: string): Promise<void> {
   hideSpinner()
   if (found?.type === 'event' && hasModule('mods/event')) {
     await callFeature('mods/event', 'goEvent', found, link, link.split('#')[1])
-  } else if (found && hasModule('mods/solo')) {
+  } else if (found) {
     const view = { mode: 'view', location: `?${link}`, godmode: true, source: { url: link } }
-    await callFeature('mods/solo', 'soloForce', { ...found, ...view })
+    ;(await loadModule('mods/solo'))?.soloForce({ ...found, ...view })
   } else refuse(link)
 }
 

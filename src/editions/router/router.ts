@@ -1,4 +1,5 @@
 import { env } from '../../base/env'
+import { isUUID } from '../../base/identity'
 import { log } from '../../base/log'
 import { recordOf, textOf } from '../../gate/read'
 import { isOwnUrl } from '../../runtime/actions/links'
@@ -11,6 +12,9 @@ import { type RouteParams, type RouteTable, readPath } from './table'
 
 /** A page, or what opens one by itself. */
 export type Route = PageSpec | ((params: RouteParams, sheets: Sheets) => unknown)
+
+/** One of these makes a query the link to a deal. */
+const DEAL_NAMES = ['n', 's', 'pbn']
 
 /** Opens the page of a path. */
 export class Router {
@@ -35,7 +39,13 @@ export class Router {
   private go(address: string, isFirst: boolean): void {
     const { name, path, params } = readPath(address.replace(env._rootPath, ''))
     log(`router: ${name}`)
-    if (name === 'view' || name === 'viewer') void this.solo(isFirst, path, 'viewer')
+    const query = new URLSearchParams(/\?([^#]*)/.exec(address)?.[1])
+    // Published problems share their path with people.
+    const uuid = /^p\/(.+)/.exec(name)?.[1]
+    if (isUUID(uuid)) void this.solo(isFirst, path, uuid, { uuid })
+    else if (DEAL_NAMES.some(key => query.has(key)))
+      void this.solo(isFirst, `view?${query}`, 'viewer', Object.fromEntries(query))
+    else if (name === 'view' || name === 'viewer') void this.solo(isFirst, path, 'viewer')
     else if (path !== this.lastPath) this.follow(name, path, params)
     else if (path && path !== this.sheets.current?.dataset.path) void this.solo(isFirst, path, path)
   }
@@ -68,11 +78,12 @@ export class Router {
     replaceLocation(path)
   }
 
-  private async solo(onload: boolean, path: string, place: string): Promise<void> {
+  private async solo(onload: boolean, path: string, place: string, deal?: object): Promise<void> {
     const solo = await loadModule('mods/solo')
+    if (deal) solo?.soloForce({ ...deal, id: place, location: path })
     const table = solo?.soloFind(place) ?? (place === 'viewer' ? solo?.soloGo({ onload }) : undefined)
-    const game = await table?.vgame?.whenReady
-    if (!game) return
+    const game = await table?.whenReady
+    if (!game) return void (this.sheets.current || this.navigate('/play'))
     this.lastPath = path
     this.sheets.open({ sheet: game.holder, nobg: true, header: { back: '', title: '{Analysis}' } }, path)
   }

@@ -72,7 +72,9 @@ function draw(
   previous: Placement | 'wait' | null | undefined,
 ): void {
   const { hide, ghost, appear, notransition } = position
-  const isAnimated = !notransition && !document.hidden && getComputedStyle(card).visibility !== 'hidden'
+  // Asking for the computed style would lay the table out once for every card.
+  const visibility = card.style.visibility || getComputedStyle(card).visibility
+  const isAnimated = !notransition && !document.hidden && visibility !== 'hidden'
   const { moving } = card
   const turn = moving ? { chain: card.owner?.game ?? 'cards', ...(Number(moving) > 1 && { group: moving }) } : {}
   card.moving = undefined
