@@ -220,6 +220,7 @@ class Preview {
     if (!id) return toast(markup`{Problem_notpublished}${failure && markup`: ${asWritten(failure)}`}`)
     toast(failure ? '{Problem_duplicate}' : markup`{Problem_published} ${asWritten(id)}`)
     this.scope.end()
-    void loadModule('mods/solo').then(tables => tables?.soloGo({ uuid: id }))
+    if (env.ROUTING) slot('navigate')?.(`/p/${id}`)
+    else void loadModule('mods/solo').then(tables => tables?.soloGo({ uuid: id }))
   }
 }

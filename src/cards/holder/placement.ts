@@ -280,7 +280,10 @@ export class Placement {
       card,
       box,
       element,
-      parentHeight: owner.holder.parentElement?.clientHeight ?? 0,
+      // Few holders need it, and reading it lays the page out.
+      get parentHeight() {
+        return owner.holder.parentElement?.clientHeight ?? 0
+      },
       gap: this.gap,
       count: owner.count,
       countSuits: owner.countSuits,
