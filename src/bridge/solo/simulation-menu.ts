@@ -5,8 +5,7 @@ import { loadModule } from '../../runtime/modules/loader'
 import type { Deal } from './deal'
 import type { Solo } from './solo'
 
-export const canSimulate = (deal: Deal): boolean =>
-  deal.isbridge && !deal.ispuzzle && deal.fullSeats.length > 0
+export const canSimulate = (deal: Deal): boolean => deal.isbridge && !deal.ispuzzle && deal.fullSeats.length > 0
 
 /** Asks what to find out of one known hand, the best lead or the chances of contracts, and opens the simulation. */
 export async function simulationMenu({ deal, initData }: Solo): Promise<void> {

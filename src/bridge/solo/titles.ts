@@ -3,10 +3,13 @@ import { recordOf } from '../../gate/read'
 import type { Deal } from './deal'
 import { type Fields, fieldText } from './start-data'
 
+/** Titles stand on dark plates, where the picture of a black suit would not show. */
+const contractText = ({ shorttext }: Deal['contract']): string => shorttext.replace(/([♠♣])\uFE0F*/, '$1\uFE0E')
+
 /** What a puzzle asks. */
 export function goalText({ contract, declarerplay }: Deal): string {
   if (contract.levelname === 'all') return '{Takealltricks}'
-  return `${declarerplay ? '{Dowincontract}' : '{Dobeatcontract}'} ${contract.shorttext}`
+  return `${declarerplay ? '{Dowincontract}' : '{Dobeatcontract}'} ${contractText(contract)}`
 }
 
 /** What a one-move question asks. */
@@ -29,5 +32,5 @@ function taskOf(deal: Deal, scoring: string): string {
   if (deal.isonemove) return questionText(deal, scoring)
   if (!deal.ispuzzle) return deal.isviewer ? '{Analysis}' : ''
   const isDefending = deal.contract.isvalid && !deal.declarerplay
-  return isDefending ? `{Dodefeatcontract} ${deal.contract.shorttext}` : goalText(deal)
+  return isDefending ? `{Dodefeatcontract} ${contractText(deal.contract)}` : goalText(deal)
 }

@@ -67,8 +67,10 @@ export interface CardBody extends Steps {
 const FINGER = 48
 
 export function calcCardBody(q: BodyQuery): CardBody {
-  const cap = Math.max(q.element.height, 0.45 * q.parentHeight)
   const content = q.countLines * q.lineHeight
+  // One line stands as it is: only rows are pressed into a share of the parent.
+  const fits = q.countLines === 1 || content <= q.element.height
+  const cap = fits ? content : Math.max(q.element.height, 0.45 * q.parentHeight)
   const height = Math.min(content, cap)
   const isPressed = content > cap && q.rows && q.countSuits > 1 && 4 * q.card.height > 1.2 * cap
   const { least, largest, minstepline } = stepLimits(q)

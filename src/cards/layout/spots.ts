@@ -56,6 +56,8 @@ export class Spots {
   }
 
   'watch_layout:settled'(): void {
+    // The deal editor gives empty hands a size of its own.
+    if (this.view.panel.closest('.editing')) return
     this.observe().catch(failure => log(`layout model: ${messageOf(failure)}`))
   }
 
