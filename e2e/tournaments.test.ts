@@ -162,12 +162,42 @@ test('a substitution stays when the service takes it, and goes back when it refu
   expect(await seated()).toBe(former)
   await reserve.dragTo(bar.locator('[data-place="1"]'), { steps: 8 })
   await page.locator(`.myteam [data-place="1"] [data-uin="${fresh}"]`).waitFor()
+})
 
-  await bar.locator('.invite').click()
-  const picker = page.locator('.selectwindow[open]')
-  await picker.locator('[data-origin]').first().click()
-  await picker.locator('button.default:visible').click()
-  await toast(page, 'No invitations were sent')
+test('a captain invites a player, who joins the team and is given a seat', async () => {
+  const [anna, boris] = await Promise.all([visitAs(ANNA, '/t/82'), visitAs(BORIS, '/t/82')])
+  await anna.locator('.regpanel .centre').click()
+  await anna.locator('dialog[open]').getByText('New team').click()
+  const inviteBoris = async () => {
+    await anna.locator('.myteam .invite').click()
+    await anna.locator(`.selectwindow[open] [data-vid="${BORIS}"]`).click()
+    await anna.locator('.selectwindow[open] button.default:visible').click()
+  }
+  await house.service({ reply: { type: 'invite', replies: [{ ok: false, error: 'The team is full' }] } })
+  await inviteBoris()
+  await toast(anna, 'The team is full')
+  await inviteBoris()
+  await toast(anna, 'Invitation sent')
+  await boris.locator('#invitationpopup').getByRole('button', { name: 'Accept' }).click()
+  await myBlock(boris, 'Players: 2 of 4')
+  await anna.locator(`.myteam [data-place="1"] [data-uin="${BORIS}"]`).waitFor()
+})
+
+test('whom the director chooses for a closed tournament gets its link in a message, and can then register', async () => {
+  await house.service({ tourPlan: { id: 77, needsCode: true } })
+  const [anna, boris] = await Promise.all([visitAs(ANNA, '/t/77'), visitAs(BORIS, '/t/77')])
+  await boris.locator('.phase').waitFor()
+  expect(await button(boris, /^Register/).count()).toBe(0)
+  await anna.locator(`.selectwindow[open] [data-vid="${BORIS}"]:visible`).first().click()
+  await toast(anna, 'Invitation sent')
+  await boris.goto(`${house.address}/messages/${ANNA}`)
+  const message = await boris
+    .getByText(/\?cInvitation\d+/)
+    .last()
+    .textContent()
+  await boris.goto(`${house.address}/t/77${/\?cInvitation\d+/.exec(message ?? '')?.[0]}`)
+  await boris.locator('dialog[open]').getByRole('button', { name: 'Register' }).click()
+  await myBlock(boris, 'You are in')
 })
 
 test('an old tournament comes by HTTP, what organisers write cannot act, and one that never was leads home', async () => {
@@ -194,6 +224,8 @@ test('the director clones a finished tournament, mutes the copy’s chat and del
     .click()
   await anna.locator('ozu-header').getByText('Once more').waitFor()
   const copy = anna.url()
+  await anna.goto(`${house.address}/sandbox`)
+  await anna.locator('.touricon').getByText('Once more').click()
   await anna.locator('[data-action=muteroom][aria-pressed=false]').click()
   await anna.locator('[data-action=muteroom][aria-pressed=true]').waitFor()
   await anna.locator('[data-action=delete]').click()

@@ -3,7 +3,7 @@ import type { Service } from '../service'
 import { People, ratingsOf } from './people'
 
 export interface Invited {
-  /** "tourpair" */
+  /** "tourpair" or "tourteam" */
   type: string
   /** The tournament's number. */
   origin: string
@@ -145,7 +145,7 @@ export class Invitations implements Area {
       recipient: this.peer(recipient),
       time: Math.floor(clock.now() / 1000),
       name,
-      game: 'bridge',
+      ...(type === 'tourpair' && { game: 'bridge' }),
       data: { name, id: `tour_${origin}`, tourid: origin },
       isfriend: Number(accounts.get(recipient)?.friends?.includes(sender) ?? false),
       payforpartner: Number(ipayforpartner ?? 0),

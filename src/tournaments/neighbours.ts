@@ -1,7 +1,5 @@
 /** What tournaments ask of features that load by themselves: invitations, hints, the picker of people. */
 import { asWritten } from '../base/markup'
-import { callFeature } from '../runtime/actions/features'
-import { toast } from '../runtime/kit/windows'
 import { type LazyModules, loadModule } from '../runtime/modules/loader'
 
 declare module '../base/slots' {
@@ -32,14 +30,6 @@ export const invitedPartners = (tourid: string) =>
 
 export const invitationFlows = () => loadModule('mods/inv')
 
-export async function inviteIntoTeam(tour_id: string, team_id: string): Promise<void> {
-  const list = { api_request: 'getuserlist_teaminvite', tour_id, participant_id: team_id, team_id }
-  const people = await loadModule('mods/usersview')
-  const chosen = await people?.selectUser({ ...list, title: '{Invite}', noinfo: true, multiple: true })
-  // We know no call that invites into a team, and the captain must not wait for people who were never asked.
-  if (chosen?.length) toast('{Teaminvitenotsent}', 'long')
-}
-
 /** Asks which of the user's teams is meant; the last choice is a new one. */
 export async function chooseTeam(teams: readonly (readonly string[])[]): Promise<string | undefined> {
   const known = teams.map(([action = '', name = '']) => ({ action, name: asWritten(name), picture: 'shield' }))
@@ -49,9 +39,9 @@ export async function chooseTeam(teams: readonly (readonly string[])[]): Promise
 
 /** The demo club holds no tournaments: its visitor is offered a club of their own. */
 export async function offerOwnClub(leave: () => void): Promise<void> {
-  const action = () => {
+  const action = async () => {
     leave()
-    return callFeature('mods/team', 'createClub')
+    await (await loadModule('mods/team'))?.createClub()
   }
   const hints = await loadModule('mods/hints')
   hints?.Hint.showBig({

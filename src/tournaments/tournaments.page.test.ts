@@ -33,6 +33,23 @@ test('a silent topic is asked for by HTTP, only while its tournament is shown', 
   tour.scope.end()
 })
 
+test('a topic that comes late is not overruled by the archive', async () => {
+  const held = holdRequests()
+  const clock = new ManualClock()
+  const tour = new Tournament('4', clock)
+  const refused = vi.fn()
+  tour.on('error', refused)
+  await clock.advance(3000)
+  wsGate.setLocal('event_4', { full: { title: 'Late' } })
+  held[0]!.answer({ error: 'notfound' })
+  // The archive's reply has been read once a later one has.
+  const later = askOnce('/later', {})
+  held[1]!.answer({ ok: true })
+  await later
+  expect([tour.state.full.title, tour.archived, refused.mock.calls]).toEqual(['Late', undefined, []])
+  tour.scope.end()
+})
+
 test('an older estimate does not overwrite a newer one', async () => {
   const held = holdRequests()
   const view = { window: document.body, groups: () => ({ common: {}, conventions: {} }), draw() {}, close() {} }

@@ -101,10 +101,10 @@ export class TourEntries implements Area {
       this.service.scope.after(this.service.clock, 200, () => this.all.remove(tour))
       return OK
     },
-    '/getuserlist_teaminvite': ({ uid }) => ({
-      ok: true,
-      result: { users: this.service.accounts.get(uid)?.friends ?? [] },
-    }),
+    '/getuserlist_teaminvite': ({ fields, uid }) => {
+      const friends = this.service.accounts.get(uid)?.friends ?? []
+      return { ok: true, result: { users: friends.filter(id => !this.all.find(fields.tour_id)?.unitOf(id)) } }
+    },
     '/tour_startupgrade': () => OK,
   }
 
@@ -112,8 +112,11 @@ export class TourEntries implements Area {
     const { invitations } = this
     const pairsOf = (id: string) => (this.all.find(id)?.plan.kind === 'pair' ? this.all.find(id) : undefined)
     invitations.titleOf = id => this.all.find(id)?.plan.title
-    invitations.onAccept = ({ origin, sender, recipient }) => {
-      const reply = pairsOf(origin) && this.change(origin, tour => this.enter(tour, [sender, recipient]))
+    invitations.onAccept = ({ type, origin, sender, recipient }) => {
+      const reply =
+        type === 'tourteam'
+          ? this.change(origin, tour => this.joinTeam(tour, sender, recipient))
+          : pairsOf(origin) && this.change(origin, tour => this.enter(tour, [sender, recipient]))
       return !reply || reply === OK ? undefined : 'error' in reply ? String(reply.error) : '{Error}'
     }
     invitations.onLook = (id, uid, entry) => {
@@ -184,6 +187,17 @@ export class TourEntries implements Area {
     const lack = this.all.charge(payer, tour.plan.fee ?? 0)
     if (!lack) tour.add(members, name)
     return lack ?? OK
+  }
+
+  /** The newcomer takes a free seat, else waits in the reserve. */
+  private joinTeam(tour: Tour, host: string, uid: string): object {
+    const team = tour.unitOf(host)
+    if (!team?.seats) return NOT_FOUND
+    if (tour.unitOf(uid)) return { ok: false, error: '{Alreadyregistered}' }
+    team.members.push(uid)
+    const free = team.seats.indexOf('')
+    if (free >= 0) team.seats[free] = uid
+    return OK
   }
 
   private look(tour: Tour, uid: string, on: boolean): object {

@@ -1,3 +1,4 @@
+import { gamePath } from '../../../src/tournaments/editor/params'
 import type { Service } from '../../service'
 import { ROOMS } from '../../world/rooms'
 import { TEAM_SIZE, type Tour, type Unit } from './tour'
@@ -12,7 +13,7 @@ const HALLS: Readonly<Record<string, string>> = { draughts: 'checkers', belot: '
 
 /** The hall in which the tournament's game is played. */
 export function hallOf({ plan }: Tour) {
-  const family = plan.game.split('-')[0]!
+  const family = gamePath(plan.game).split('-')[0]!
   return ROOMS.find(({ location }) => location === (HALLS[family] ?? family))
 }
 

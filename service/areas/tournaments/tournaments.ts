@@ -65,6 +65,13 @@ export class Tournaments implements Area {
       for (let step = 0; step < 2; step++) tour.advance(start + 3_600_000, this.random)
       this.keep(tour)
     },
+    /** `{tourPlan: {id: 77, needsCode: true}}`: settings that no editor offers. */
+    tourPlan: (changes: Partial<TourPlan>) => {
+      const tour = this.find(changes.id)!
+      tour.plan = { ...tour.plan, ...changes }
+      if (tour.isWaiting) tour.until = tour.plan.start
+      this.publish(tour)
+    },
     /** `{giveCrells: {uid: '17', crells: 60000}}` */
     giveCrells: ({ uid, crells }: { uid: string; crells: number }) => void this.charge(uid, -crells),
   }
@@ -84,7 +91,7 @@ export class Tournaments implements Area {
   serve(request: IncomingMessage, response: ServerResponse, { pathname }: URL): boolean {
     const [, id] = /^\/tour\/(\d+)$/.exec(pathname) ?? []
     if (!id || request.method !== 'GET' || readHost(request.headers.host).label !== 'client') return false
-    const tour = Number(id) === this.archived.plan.id ? this.archived : this.find(id)
+    const tour = this.findAny(id)
     response.writeHead(tour ? 200 : 404, { 'Content-Type': 'text/html; charset=utf-8' })
     response.end(tour ? tourPage(tour, this.service.world.people) : '')
     return true
@@ -172,12 +179,17 @@ export class Tournaments implements Area {
       mine[tour.plan.id] = unit.id
     }
     topics.setMap(`user_${uid}`, 'tours', mine)
+    // Only what was created here: the samples would put an icon on every page of the demo accounts.
+    const directed = [...this.tours.values()].filter(({ plan }) => plan.founder === uid && plan.id > FIRST_NEW_ID)
+    topics.setMap(`user#${uid}`, 'td', Object.fromEntries(directed.map(({ topic }) => [topic, '1'])))
   }
 
   private archive(id: string): object {
-    const tour = this.archived
-    return id === String(tour.plan.id)
-      ? { full: fullRecord(tour), phase: tour.phase, ...results(tour) }
-      : { error: 'notfound' }
+    const tour = this.findAny(id)
+    return tour ? { full: fullRecord(tour), phase: tour.phase, ...results(tour) } : { error: 'notfound' }
+  }
+
+  private findAny(id: string): Tour | undefined {
+    return id === String(this.archived.plan.id) ? this.archived : this.find(id)
   }
 }

@@ -33,7 +33,7 @@ export async function checkLocation(given: unknown): Promise<string> {
 /** The same as far as it can be told without the service. */
 function readLocation(text: string): string | undefined {
   if (text.includes(':')) return text.split(':')[1]
-  if (/^(?:(?:room|team|game|user)[._]|[TC])\d+(?!\w)/.test(text)) return text.replace('.', '_')
+  if (/^(?:(?:room|team|game|user|event)[._]|[TC])\d+(?!\w)/.test(text)) return text.replace('.', '_')
   if (text.startsWith('game_')) return text
   if (text.startsWith('t-')) return `team_${text.slice(2)}`
   if (!text || text.includes('.html')) return homeItem()

@@ -43,9 +43,7 @@ export class MyGames {
 
   constructor(private readonly lobby: HTMLElement) {
     wsGate.subscribePrivate('plays', value => void this.take(recordOf(value)))
-    for (const record of ['td', 'mytd']) {
-      wsGate.subscribePrivate(record, value => value instanceof Map && void this.direct(mapOf(value)))
-    }
+    wsGate.subscribePrivate('td', value => void this.direct(mapOf(value)))
     Bus.dispatch('checkmygame', () => this.check())
     Bus.dispatch('roomviewed', id => {
       this.viewedRoom = id.slice(id.indexOf('_') + 1)
@@ -95,7 +93,7 @@ export class MyGames {
   }
 
   private async direct(tournaments: ReadonlyMap<string, string>): Promise<void> {
-    if (!hasModule('mods/touricon')) return
+    if (tournaments.size === 0) return
     const icons = await loadModule('mods/touricon')
     icons?.checkIcons(tournaments.keys(), this.directed, this.element)
     this.check()
@@ -112,6 +110,6 @@ export class MyGames {
     Bus.fire('friendsblinked')
     // On a change of user the new one's records may have come before the word that the former one left.
     void this.take(recordOf(session.dynamic.plays))
-    void this.direct(mapOf(session.dynamic.mytd))
+    void this.direct(mapOf(session.dynamic.td))
   }
 }

@@ -29,7 +29,7 @@ export function makeCard(invitation: Invitation): HTMLElement | undefined {
   if (!panel) return undefined
   void cssInject('invitations')
   const { id, type, full } = invitation
-  const undername = markup`${type === 'tourpair' ? '{invitesinapair}' : '{invites}'} · ${asWritten(full.data.name ?? '')}`
+  const undername = markup`${type === 'tourpair' ? '{invitesinapair}' : type === 'tourteam' ? '{invitesinateam}' : '{invites}'} · ${asWritten(full.data.name ?? '')}`
   const card = html(
     markup`<div class="invitation sheet" data-origin="${id}" data-noinfo="1">${peerCard(full.sender, { size: 40, undername, attributes: { tabindex: 0, role: 'button' } })}
       <button type="button" class="default" data-action="accept">{Accept}</button>

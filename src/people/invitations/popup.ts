@@ -53,7 +53,11 @@ function sent(full: InvitationRecord): Markup {
 function received(full: InvitationRecord): Markup {
   const { type, name, data, paycrells, choosesFee } = full
   const heading =
-    type === 'tourpair' ? markup`{Letsplayinpair}: {tournament} ${asWritten(name ?? data.name ?? '')}.` : '{Invitation}'
+    type === 'tourpair'
+      ? markup`{Letsplayinpair}: {tournament} ${asWritten(name ?? data.name ?? '')}.`
+      : type === 'tourteam'
+        ? '{Joinourteam}'
+        : '{Invitation}'
   return markup`${peerCard(full.sender, { size: 96 })}<p class="letsplay">${heading}</p>${details(full)}${terms(full)}${
     choosesFee && paycrells && feeChoice(paycrells)
   }<div class="buttons"><button type="button" class="default" data-closeselect="accept">${acceptText(paycrells)}</button></div>`

@@ -2,6 +2,7 @@ import { systemClock } from '../../base/clock'
 import { env } from '../../base/env'
 import { type Markup, markup } from '../../base/markup'
 import { stored } from '../../base/storage'
+import { phraseToken } from '../../core/catalog'
 import { API } from '../../core/commands/api'
 import { User } from '../../core/users/user'
 import { getGamePhrase } from '../../forms/games'
@@ -13,6 +14,7 @@ import { askOnce } from '../asking'
 import { put } from '../drawing'
 import { offerOwnClub } from '../neighbours'
 import { wireId, wordOf } from '../topic/records'
+import { gamePath } from './params'
 import { calcPrice, type PayModel, paymodelStr, readPayModel } from './pay-models'
 import { confirmPrice, modelWords, paymodelInfo } from './pay-windows'
 import { approxtimeStr, type Groups, successText } from './request'
@@ -89,7 +91,7 @@ export class Draft {
   }
 
   private get family(): string {
-    return this.game.split('-')[0] ?? ''
+    return gamePath(this.game).split('-')[0] ?? ''
   }
 
   /** The tournament's logo, else its club's, else the icon of the game. */
@@ -99,7 +101,8 @@ export class Draft {
 
   /** The game's name as a phrase. */
   caption(phrase: string | undefined): string {
-    const name = wordOf(this.reply.gamename) || phrase || getGamePhrase(this.family)
+    const ofCode = !this.game.includes('-') && gamePath(this.game).includes('-') && phraseToken(this.game)
+    const name = wordOf(this.reply.gamename) || ofCode || phrase || getGamePhrase(this.family)
     return /[{\s]|[^\0-\x7f]/.test(name) ? name : `{${name.replace(/[a-z]/i, letter => letter.toUpperCase())}}`
   }
 

@@ -25,6 +25,16 @@ test.each([
   ['constructor', undefined],
 ])('the fields of %s', (path, expected) => expect(keysOf(path)).toEqual(expected))
 
+test.each([
+  ['skak', 'pref-skak'],
+  ['brasil', 'draughts-brasil'],
+  ['durakp', 'durak-perevod'],
+  ['chessgive', 'chess'],
+])('the code %s opens both editors like %s', (code, path) => {
+  expect(gameParams(code)?.main.length).toBeGreaterThan(0)
+  expect([gameParams(code), gameSchema(code, {})]).toEqual([gameParams(path), gameSchema(path, {})])
+})
+
 test('flags of the reply add and take away fields', () => {
   expect(keysOf('bridge', { match: true, fsbr: true })?.[0]).toBe(
     'movement boards boardsperround boardtime timermode fsbrmb',

@@ -1,7 +1,15 @@
 import { env } from '../../base/env'
 import { capitalize } from '../../base/text'
 import { readOptions } from '../../forms/model'
-import { type Description, type Descriptor, type Fields, fieldNames, type GameEntry, tourParams } from './params'
+import {
+  type Description,
+  type Descriptor,
+  type Fields,
+  fieldNames,
+  type GameEntry,
+  gamePath,
+  tourParams,
+} from './params'
 
 export interface TourOption {
   value: string
@@ -32,7 +40,8 @@ export interface GameParams {
 type Table = Readonly<Record<string, GameEntry>>
 
 /** The entry of a game path, and the one under it. */
-export function findEntry(table: Table, path: string): { entry: GameEntry; base: GameEntry | undefined } | undefined {
+export function findEntry(table: Table, game: string): { entry: GameEntry; base: GameEntry | undefined } | undefined {
+  const path = gamePath(game)
   const family = path.split('-')[0] ?? ''
   const key = [path, path.replace('-', '_'), family].find(each => Object.hasOwn(table, each))
   const entry = key === undefined ? undefined : table[key]

@@ -4,7 +4,6 @@ import { asWritten, type Markup, markup } from '../../base/markup'
 import { flagOf, numberOf } from '../../gate/read'
 import { attributes, dataset } from '../../runtime/attributes'
 import { type IconName, icon } from '../../runtime/icons'
-import { hasModule } from '../../runtime/modules/loader'
 import { fillMagicIMG } from '../../runtime/pictures/images'
 import { wordOf } from '../topic/records'
 import { type Draft, wordsOf } from './draft'
@@ -118,7 +117,7 @@ export class FormSheets {
       size: 64,
       type: 'logo',
       nozoom: true,
-      editable: hasModule('mods/upload') && 'always',
+      editable: 'always',
       dataset: { name: 'common.logo' },
     })
     const when = isEditable(this.rights, 'time', 'common')

@@ -227,7 +227,27 @@ export const tourParams: Readonly<Record<string, GameEntry>> = {
   deb: { phrase: '{Deberc}', fields: { _timecontrol: hidden('match') } },
   chipoker: { phrase: '{Chipoker}' },
   belot: { phrase: '{Belot}' },
+  hearts: { phrase: '{_Hearts}', fields: { rounds: SIX_ROUNDS } },
+  burkozel: { phrase: '{Burkozel}', fields: { rounds: SIX_ROUNDS } },
 }
+
+/** Rooms and pickers name some games by a code that does not tell the family. */
+const PATHS = new Map([
+  ['skak', 'pref-skak'],
+  ['bandit', 'pref-bandit'],
+  ['belote', 'belot'],
+  ['checkers', 'draughts'],
+  ['brasil', 'draughts-brasil'],
+  ['ch100', 'draughts-100'],
+  ['poddavki', 'draughts-giveaway'],
+  ['chessgive', 'chess-giveaway'],
+  ['durakp', 'durak-perevod'],
+  ['durak4', 'durak-pairs'],
+  ['durak4_p', 'durak-perevod_pairs'],
+])
+
+/** The path under which a game's settings stand: "pref-skak" for "skak". */
+export const gamePath = (game: string): string => PATHS.get(game) ?? game
 
 export const fieldNames: Readonly<Record<string, string>> = {
   mtype: '{Match}',

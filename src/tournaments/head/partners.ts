@@ -111,6 +111,7 @@ export class Partners {
   private askWhom(): Promise<string> {
     const { robots } = this
     if (robots.length > 0) showRobotFace(robots)
+    // Only the editions with the hosted database can search for people.
     const search = markup`<ozu-searchselect data-rpc="search_person" data-render="person" data-minlength="2"
       data-filterplaceholder="{Searchplayer}"></ozu-searchselect>`
     const robot = markup`<button type="button" class="choice" data-closeselect="robot">${person(ROBOT_FACE, {

@@ -1,4 +1,8 @@
 import { tabStored } from '../../base/storage'
+import { chatapi } from '../../chat/api/chatapi'
+import { keyOf } from '../../chat/api/keys'
+import { whyNotSent } from '../../chat/api/send'
+import { localizePlain } from '../../lang/phrases'
 import type { InviteOptions } from '../../people/invitations/flows'
 import { toast } from '../../runtime/kit/windows'
 import { invitationFlows } from '../neighbours'
@@ -16,7 +20,14 @@ declare module '../../base/storage' {
 
 const OFFER_AFTER = 1000
 
-const openInvitation = async (wish: InviteOptions) => void (await (await invitationFlows())?.invite(wish))
+/** Offers the link; a person who is chosen instead gets it in a private message. */
+async function openInvitation(name: string, wish: InviteOptions & { url: string }): Promise<void> {
+  const chosen = await (await invitationFlows())?.invite(wish)
+  const key = typeof chosen === 'string' && keyOf(chosen)
+  if (!key) return
+  const result = await chatapi.send(key, `${localizePlain('{Invitetoplay}')}: ${name} ${wish.url}`)
+  toast(result.ok ? '{Invitationsent}' : whyNotSent(result))
+}
 
 /** An address with an invitation code in its query: behind a "#" nobody would read it. */
 export function withInvitationCode(address: string, code: string): string {
@@ -50,13 +61,13 @@ export class Sharing {
     const { full } = state
     const title = `{Invite}: 🛡️${full.title}`
     if (!full.needsCode || !canAdmin(state) || (full.isPairs && !isReged(state))) {
-      return openInvitation({ title, url: location.href })
+      return openInvitation(full.title, { title, url: location.href })
     }
     const reply = fieldsOf(await this.tour.command({ type: 'getinvitationcode', origin }))
     const code = wordOf(reply.invitationcode)
     if (!reply.ok || !code) return toast('{Invitationnotcreated}')
     tabStored.set(`admininvited_${origin}`, '1')
     const url = withInvitationCode(location.href, code)
-    return openInvitation({ title, url, text: `🛡️${full.title}`, origin, code, needcode: true })
+    return openInvitation(full.title, { title, url, text: `🛡️${full.title}`, origin, code, needcode: true })
   }
 }

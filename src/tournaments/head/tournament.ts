@@ -128,8 +128,10 @@ export class Tournament {
     this.stopFallback()
     if (this.state.full.service) return
     if (coreParams().supa?.auth) return log(`Tournament ${this.id} not found`)
+    const wasDescribed = this.isDescribed
     const reply = await API(`/tour/${encodeURIComponent(this.id)}`, {}, 'internal')
-    if (this.scope.ended) return
+    // A topic that was only slow knows better than the archive.
+    if (this.scope.ended || (this.isDescribed && !wasDescribed)) return
     if (!reply) return log(`Tournament ${this.id}: no record by HTTP either`)
     const records = Object.entries(reply).flatMap(([name, value]) => {
       if (value === undefined) return []

@@ -13,10 +13,7 @@ export class Touricon {
   readonly holder = construct('button.touricon[type=button][hidden]', () => this.click())
   readonly remove: () => void
 
-  constructor(
-    private readonly key: string,
-    parent: HTMLElement,
-  ) {
+  constructor(key: string, parent: HTMLElement) {
     void cssInject('touritem')
     this.id = key.replace(/^.*event_/, '')
     this.name(this.id)
@@ -33,7 +30,7 @@ export class Touricon {
   }
 
   click(): void {
-    Bus.fire('goroom', this.key)
+    Bus.fire('goroom', `event_${this.id}`)
   }
 
   private name(title: string): void {
@@ -42,6 +39,8 @@ export class Touricon {
 
   private show(on: boolean): void {
     this.holder.hidden = !on
+    // The panel shows only while something in it does.
+    Bus.fire('checkmygame', undefined)
   }
 }
 
