@@ -28,8 +28,11 @@ export class TourEntries implements Area {
   }
 
   readonly commands: Commands = {
-    register: (fields, uid) =>
-      fields.event ? this.change(fields.event, tour => this.register(tour, fields, uid)) : NOT_MINE,
+    register: (fields, uid) => {
+      // The window of an invitation link says `tour`, and no `on`.
+      const id = fields.event ?? (fields.invitationcode && fields.tour)
+      return id ? this.change(id, tour => this.register(tour, { on: '1', ...fields }, uid)) : NOT_MINE
+    },
     event: (fields, uid) => this.change(fields.event, tour => this.act(tour, fields, uid)),
     getinvitationcode: ({ origin }, uid) =>
       origin?.startsWith('tour_') ? { ok: true, invitationcode: this.invitations.codeFor(origin, uid) } : NOT_MINE,
