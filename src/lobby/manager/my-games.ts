@@ -4,7 +4,7 @@ import { flagOf, mapOf, recordOf, textOf } from '../../gate/read'
 import { session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
 import { construct, makeVisible } from '../../runtime/kit/elements'
-import { hasModule, loadModule } from '../../runtime/modules/loader'
+import { loadModule } from '../../runtime/modules/loader'
 import { loadItems } from './open-tables'
 
 /** The tile of one of the user's running games; a click on it opens the game. */
