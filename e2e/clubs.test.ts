@@ -147,6 +147,8 @@ test('a club is created, gets a picture, and is joined by its link', async () =>
   await execute(boris, 'team.createClub')
   await boris.getByLabel('Club name').fill('<i>Night</i> & Co')
   await boris.keyboard.press('Enter')
+  await boris.locator('#bighint').getByText('Trial period').waitFor()
+  await button(boris, 'Got it').click()
   await button(boris, /Manage the club/).click()
   const logo = boris.locator('.accounthead img')
   await logo.click()
@@ -225,6 +227,39 @@ test('the shop page sells after a declined card', async () => {
   await checkout.locator('.success').waitFor()
   await button(checkout, 'Back').click()
   await page.locator('.product').first().waitFor()
+})
+
+test('the rent balance follows a deposit, and a club that wants one is named', async () => {
+  const page = await visitAs('boris', '/c/12')
+  await button(page, /Manage the club/).click()
+  const rent = async () => Number.parseFloat(await page.locator('.rent .sum').innerText())
+  const before = await rent()
+  await button(page, 'Deposit').click()
+  await page.getByLabel('Amount').fill('2')
+  await button(page, /From my account/).click()
+  await button(page, 'Yes').click()
+  await expect.poll(rent).toBe(before + 2)
+
+  await page.route('**/club_checkcreate', route =>
+    reply(route, { error: 'unpaid', existing_clubs: [{ id: 14, balance: -3 }] }),
+  )
+  await execute(page, 'team.createClub')
+  await page
+    .locator('#rechargeclubs')
+    .getByText(/Четыре туза|Chetyre tuza/)
+    .click()
+  await page.waitForURL(/14$/)
+})
+
+test('a visitor looks into the demo club and deletes it for this page only', async () => {
+  const page = await house.visit('/demo', { reducedMotion: 'reduce' })
+  await button(page, 'Got it').click()
+  await button(page, /Manage the club/).click()
+  await page.locator('[data-action=remove]').click()
+  await button(page, 'Yes').click()
+  await execute(page, 'team.createClub')
+  await button(page, 'See a demo club').click()
+  await toast(page, /not found/i)
 })
 
 test('the manager stores the settings, resets the accounts and deletes the club', async () => {

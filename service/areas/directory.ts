@@ -1,5 +1,6 @@
 import type { Answers, Area } from '../area'
 import type { Service } from '../service'
+import { DEMO_BALANCE, DEMO_CLUB } from '../world/clubs'
 import { ROOMS } from '../world/rooms'
 import { ASSISTANT } from './assistant'
 
@@ -16,6 +17,7 @@ export class Directory implements Area {
     },
     '/resolve': ({ fields }) => {
       const name = String(fields.location).toLowerCase()
+      if (name === 'demo') return { ok: true, item: `team_${DEMO_CLUB}` }
       const room = ROOMS.find(({ location }) => location === name)
       const item = room ? `room_${room.id}` : name === 'spring' ? 'event_77' : undefined
       return item ? { ok: true, item } : {}
@@ -30,7 +32,16 @@ function headOf({ people, clubs }: Service['world'], id: string): object | undef
   const club = clubs.find(club => id === `team_${club.id}`)
   if (club) {
     const { name, members, admins, currency, emblem } = club
-    return { id, name, members: members.length, admins: admins.join(' '), currsymbol: currency, avatarid: emblem }
+    const demo = club.id === DEMO_CLUB && { strid: 'demo', entrance_balance: DEMO_BALANCE }
+    return {
+      id,
+      name,
+      members: members.length,
+      admins: admins.join(' '),
+      currsymbol: currency,
+      avatarid: emblem,
+      ...demo,
+    }
   }
   const person = people.get(id)
   if (!person) return undefined

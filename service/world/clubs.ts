@@ -9,7 +9,13 @@ export interface Club {
   currency: string
   /** Picture id. */
   emblem: string
+  /** The end of its trial, in seconds. */
+  trialEnd?: number
 }
+
+/** Everybody may look around in it as its manager would. */
+export const DEMO_CLUB = 99
+export const DEMO_BALANCE = 100
 
 export const CLUBS: readonly Club[] = [
   {
@@ -21,6 +27,7 @@ export const CLUBS: readonly Club[] = [
     emblem: 'c2'.padEnd(32, '0'),
   },
   { id: 14, name: 'Четыре туза', members: [17, 18, 20], admins: [18, 17], currency: '', emblem: 'c01'.padEnd(32, '0') },
+  { id: DEMO_CLUB, name: 'Demo', members: [5, 6, 21], admins: [5], currency: 'DEMO', emblem: 'c13'.padEnd(32, '0') },
 ]
 
 export function publishClub(topics: Topics, { id, name, members, currency }: Club): void {

@@ -1,7 +1,7 @@
 import { type Answers, type Area, type Commands, NOT_FOUND } from '../../area'
 import type { Question } from '../../question'
 import type { Service } from '../../service'
-import { type Club, publishClub } from '../../world/clubs'
+import { type Club, DEMO_BALANCE, DEMO_CLUB, publishClub } from '../../world/clubs'
 import { Chats } from '../chats'
 import { Invitations } from '../invitations'
 
@@ -22,6 +22,8 @@ export interface Books {
   members: Map<string, Member>
   crells: number
   rake: number
+  /** Of the income, the newest first. */
+  history: object[]
   settings: Record<string, unknown>
 }
 
@@ -29,6 +31,7 @@ export const DENIED = { ok: false, error: '{Accessdenied}' }
 const OK = { ok: true }
 /** People of the world follow an invitation after so long. */
 const THINKING_MS = 3000
+const TRIAL_SECONDS = 14 * 86_400
 const START_BALANCES: Readonly<Record<string, number>> = {
   '12 17': -1250,
   '12 19': 4000,
@@ -37,6 +40,7 @@ const START_BALANCES: Readonly<Record<string, number>> = {
 }
 
 export const runs = (club: Club, uid: string): boolean => club.admins.includes(Number(uid))
+export const mayLook = (club: Club, uid: string): boolean => club.id === DEMO_CLUB || runs(club, uid)
 export const manages = (club: Club, uid: string): boolean => club.admins[0] === Number(uid)
 
 /** Clubs: who is in them, who runs them, and their settings. */
@@ -69,14 +73,17 @@ export class Clubs implements Area {
       return club ? { ok: true, result: { users: club.members } } : NOT_FOUND
     },
     '/getuserlist_moneytransfer': this.forMembers(club => ({ result: { users: club.members } })),
-    '/teamadmin_getuserlist': this.forAdmins(club => {
+    '/teamadmin_getuserlist': this.forOnlookers(club => {
       const users = club.members.map(id => {
         const { cents, comment } = this.memberOf(club, String(id))!
         return { id, name: this.nameOf(String(id)), balance: cents / 100, comment }
       })
       return { result: { users } }
     }),
-    '/team_getuser': this.forMembers((club, { user_id }, uid) => this.accountOf(club, String(user_id), uid)),
+    '/team_getuser': this.forMembers(
+      (club, { user_id }, uid) => this.accountOf(club, String(user_id), uid),
+      (club, uid) => mayLook(club, uid) || club.members.includes(Number(uid)),
+    ),
     '/team_managemember': this.forAdmins((club, { user_id, action }, uid) =>
       this.manage(club, String(user_id), String(action), uid),
     ),
@@ -85,10 +92,15 @@ export class Clubs implements Area {
       const { comment = member?.comment, maxlimit = member?.maxlimit } = data as Asked
       return member ? void Object.assign(member, { comment: String(comment), maxlimit: Number(maxlimit) }) : NOT_FOUND
     }),
-    '/teamadmin_getinfo': this.forAdmins((club, _fields, uid) => {
+    '/teamadmin_getinfo': this.forOnlookers((club, _fields, uid) => {
       const { crells, settings } = this.booksOf(club)
       const allowed_actions = { remove: manages(club, uid), resetaccounts: manages(club, uid) }
-      return { crell: { balance: crells, limit: { value: 20, till: '1' } }, options: settings, allowed_actions }
+      return {
+        crell: { balance: crells, limit: { value: 20, till: '1' } },
+        options: settings,
+        allowed_actions,
+        ...(club.trialEnd && { trial: { free: club.trialEnd } }),
+      }
     }),
     '/teamadmin_resetaccounts': this.forManager(club => {
       for (const member of this.booksOf(club).members.values()) member.cents = 0
@@ -120,11 +132,13 @@ export class Clubs implements Area {
     '/teamadmin_renamecurrency': this.forManager((club, { currsymbol }) =>
       this.change(club, { currency: String(currsymbol) }),
     ),
-    '/teamadmin_getmaxlimit': this.forAdmins(club => ({ maxlimit: this.booksOf(club).settings['accounts.maxlimit'] })),
+    '/teamadmin_getmaxlimit': this.forOnlookers(club => ({
+      maxlimit: this.booksOf(club).settings['accounts.maxlimit'],
+    })),
     '/teamadmin_setmaxlimit': this.forAdmins((club, { maxlimit }) => {
       this.booksOf(club).settings['accounts.maxlimit'] = maxlimit
     }),
-    '/teamadmin_startedit': this.forAdmins(club => ({
+    '/teamadmin_startedit': this.forOnlookers(club => ({
       result: this.booksOf(club).settings,
       currsymbol: club.currency,
       noteditable: [],
@@ -146,6 +160,11 @@ export class Clubs implements Area {
     return this.forMembers(answer, runs)
   }
 
+  /** For what changes nothing. */
+  private forOnlookers(answer: Answer): Answers[string] {
+    return this.forMembers(answer, mayLook)
+  }
+
   forManager(answer: Answer): Answers[string] {
     return this.forMembers(answer, manages)
   }
@@ -161,6 +180,7 @@ export class Clubs implements Area {
       members: new Map(),
       crells: 25,
       rake: club.id === 12 ? 12.5 : 0,
+      history: [],
       settings,
     }
     this.books.set(club.id, books)
@@ -211,6 +231,7 @@ export class Clubs implements Area {
       admins: [Number(uid)],
       currency: 'DEMO',
       emblem: '',
+      trialEnd: Math.floor(this.service.clock.now() / 1000) + TRIAL_SECONDS,
     }
     world.clubs.push(club)
     this.publish(club)
@@ -248,8 +269,8 @@ export class Clubs implements Area {
 
   private accountOf(club: Club, uid: string, viewer: string): object {
     const member = this.memberOf(club, uid)
-    if (!member) return NOT_FOUND
-    if (uid !== viewer && !runs(club, viewer)) return DENIED
+    if (!member) return club.id === DEMO_CLUB ? { account: { balance: DEMO_BALANCE } } : NOT_FOUND
+    if (uid !== viewer && !mayLook(club, viewer)) return DENIED
     const { cents, maxlimit, comment, mute, history } = member
     return {
       account: { balance: cents / 100, maxlimit, comment: runs(club, viewer) ? comment : '' },

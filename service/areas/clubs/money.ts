@@ -3,7 +3,7 @@ import type { Service } from '../../service'
 import type { Club } from '../../world/clubs'
 import { Chats } from '../chats'
 import { Tournaments } from '../tournaments/tournaments'
-import { type Asked, Clubs, DENIED, manages, runs } from './clubs'
+import { type Asked, Clubs, DENIED, manages, mayLook, runs } from './clubs'
 
 interface Transfer {
   club: Club
@@ -60,7 +60,8 @@ export class ClubMoney implements Area {
     ),
     '/team_gettransactions': this.forMembers((club, { user_id, fromid }, uid) => {
       if (String(user_id) !== uid && !runs(club, uid)) return DENIED
-      const rows = this.clubs.memberOf(club, String(user_id))?.history ?? []
+      const account = user_id === 'rake' ? this.clubs.booksOf(club) : this.clubs.memberOf(club, String(user_id))
+      const rows = account?.history ?? []
       const end = Number(fromid ?? 0) + PAGE
       return {
         result: {
@@ -95,10 +96,15 @@ export class ClubMoney implements Area {
       }
       const past = club.id === 12 && { total: 12.5, periods: { month, prev_month: {}, alltime: month } }
       return { balance: this.clubs.booksOf(club).rake, ...past }
-    }, runs),
+    }, mayLook),
     '/team_withdrawrake': this.forMembers((club, _fields, uid) => {
       const books = this.clubs.booksOf(club)
       this.book(club, uid, Math.round(books.rake * 100), { type: 'rakewithdraw' })
+      books.history.unshift({
+        type: 'rakewithdraw',
+        amount: -books.rake,
+        time: Math.floor(this.service.clock.now() / 1000),
+      })
       return { balance: (books.rake = 0) }
     }, manages),
   }

@@ -57,7 +57,7 @@ async function run(action: StartAction): Promise<unknown> {
       return toast(action.text)
     case 'uploadavatar':
       await Bus.dispatch('loggedin')
-      return env.UIN && callFeature('mods/upload', 'doupload', `user.${env.UIN}`, 'avatar')
+      return env.UIN && (await loadModule('mods/upload'))?.doupload(`user.${env.UIN}`, 'avatar')
   }
 }
 

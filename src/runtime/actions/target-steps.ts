@@ -3,6 +3,7 @@ import { log } from '../../base/log'
 import { slot } from '../../base/slots'
 import { openExternalLink } from '../client-pages'
 import { closeTopBigwindow } from '../kit/closing'
+import { loadModule } from '../modules/loader'
 import { previewImg } from '../pictures/preview'
 import { setSpinner } from '../waiting'
 import { doClick } from './api-button'
@@ -79,7 +80,7 @@ export const EDIT_STEPS: readonly Step[] = [
     const { magictype, canedit } = element.dataset
     if (!magictype || !isEditable(element)) return undefined
     if (canedit && !canedit.split(' ').includes(env.AUTH ?? '')) return undefined
-    void callFeature('mods/upload', 'click', click.event)
+    void loadModule('mods/upload').then(upload => upload?.click(click.event))
     return claim(click)
   },
 

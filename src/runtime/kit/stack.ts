@@ -105,6 +105,27 @@ export function refusesEscape(window: Element): boolean {
   )
 }
 
+/**
+ * Runs a task during which an outside script puts its own overlay into the page. Under a modal window that overlay
+ * could be neither seen nor used, so the windows stay open as plain ones meanwhile.
+ */
+export async function whileNotModal<T>(task: () => Promise<T>): Promise<T> {
+  reopenAll(window => (window.open = true))
+  try {
+    return await task()
+  } finally {
+    reopenAll(window => window.showModal())
+  }
+}
+
+function reopenAll(open: (window: BigWindow) => void): void {
+  for (const window of stack.filter(each => each.open)) {
+    expectStaleEvent(window)
+    window.close()
+    open(window)
+  }
+}
+
 /** A window that is shown again before its closing was told is told now, with the value it closed with. */
 function finishEarly(window: BigWindow): void {
   if (!closing.has(window)) return

@@ -5,7 +5,9 @@ import { fillMine } from '../../core/me/owner'
 import { User } from '../../core/users/user'
 import { closeBigWindows } from '../../runtime/kit/windows'
 import { Banners } from '../shop/ads'
+import { pay } from '../shop/card-window'
 import { shopPath } from '../shop/shopping'
+import { standInGateway } from '../shop/stand-in-gateway'
 import { creditEnd } from './admin/window'
 import { fieldOf } from './amount-field'
 import { chargeClubAccount } from './charge'
@@ -56,6 +58,34 @@ test('a transfer without an answer can only be repeated as it was, and a late an
   await expect.poll(() => partOf(window, '.donepane').hidden).toBe(false)
   await clock.advance(10_000)
   expect(buttonOf(window, 'cancel').hidden).toBe(true)
+})
+
+test('the bank can ask the payer over the card window, and a declined card is not offered again', async () => {
+  Object.assign(env, { APIURL: '/api', LOCALTEST: false })
+  const start = { ok: true, client_token: 'token', crell_amount: 5 }
+  vi.spyOn(globalThis, 'fetch').mockImplementation(async address =>
+    Response.json(address === '/api/pay_start' ? start : { error: 'Declined' }),
+  )
+  const bank = Object.assign(document.createElement('button'), { style: 'position:fixed;inset:0;z-index:999999' })
+  const form = {
+    isPaymentMethodRequestable: () => true,
+    on() {},
+    teardown: async () => {},
+    clearSelectedPaymentMethod: vi.fn(),
+    async requestPaymentMethod() {
+      document.body.append(bank)
+      await new Promise(confirmed => (bank.onclick = confirmed))
+      bank.remove()
+      return { nonce: 'once', type: 'CreditCard' }
+    },
+  }
+  vi.spyOn(standInGateway, 'create').mockResolvedValue(form)
+  await pay({ deposit: 5 })
+  partOf(document.body, '#payframe button.pay').click()
+  await expect.poll(() => document.elementFromPoint(5, 5)).toBe(bank)
+  bank.click()
+  await expect.poll(() => form.clearSelectedPaymentMethod).toHaveBeenCalledOnce()
+  expect(document.querySelector('#payframe:modal')).not.toBeNull()
 })
 
 test('a banner can be closed only at the end of its countdown', async () => {

@@ -1,3 +1,4 @@
+import { Bus } from '../../base/bus'
 import { markup } from '../../base/markup'
 import { core } from '../../core/state'
 import { User } from '../../core/users/user'
@@ -12,6 +13,13 @@ import { askOnce } from '../asking'
 import { centsUp } from './amount'
 import { amountField, checkAmount, fieldOf } from './amount-field'
 import { actionButton, buttonOf, clubWindow, nameOf, onActions, oneAtATime, refreshHints, styled } from './club'
+
+declare module '../../base/bus' {
+  interface BusEvents {
+    /** Crells went from the user's account to this club's. */
+    clubrefilled: User
+  }
+}
 
 /** Crells paid into a club for its money; all three as texts. */
 export interface Exchange {
@@ -92,5 +100,6 @@ async function moveCrells(club: User, amount: number, exchange: Exchange | undef
   if ((await askOnce('/team_deposit', fields)).is !== 'done') return
   toast('{Success}')
   if (club.crell_balance !== undefined) club.crell_balance += amount
+  Bus.fire('clubrefilled', club)
   await refreshHints()
 }

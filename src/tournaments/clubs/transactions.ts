@@ -32,14 +32,17 @@ export async function teamTransactions(club: User, { user, title, withcap }: His
       if (/^(?:\/(?![/\\])|https?:\/\/)/i.test(page)) localBrowser(page)
     },
   })
+  let isAnswered = false
   const get = async (fromid?: string) => {
     const fields = { team_id: club.numericid, user_id, withcap, showmoreafterid: numberOf(fromid), fromid }
     const reply = await API('/team_gettransactions', fields, 'internal')
     if (!reply || reply.error) showRefusal(reply)
+    else isAnswered = true
     return reply?.result
   }
   view.clear()
   view.showLoading(true)
   await Promise.all([window.show(), view.fillData({ get, mainvalue: 'amount' })])
   view.showLoading(false)
+  if (isAnswered) view.onEmpty('{Notransactions}')
 }

@@ -34,6 +34,7 @@ export interface BannerOptions {
 
 const SPACING = 20 * 60_000
 const MINUTE = 60_000
+const NETWORK_PLACE = markup`<div class="place"><div id="ad_render"></div><p class="waiting soft">{Annoyingadsloading}...</p></div>`
 
 /** What the network's script reads and leaves in the page. */
 const page = globalThis as {
@@ -137,7 +138,7 @@ export class Banners {
     const offer = markup`{Disableads}<small>{Anysubscriptiondisablesad}</small>`
     const window = (this.window = makeBigWindow(
       { repeatid: 'ad' },
-      markup`<div class="banner">${own ? markup`<div id="ad_own">${own}</div>` : markup`<div id="ad_render">{Annoyingadsloading}...</div>`}
+      markup`<div class="banner">${own ? markup`<div id="ad_own">${own}</div>` : NETWORK_PLACE}
         <div class="foot">${!own && actionButton('disable', offer)}
           <span class="countdown soft">{Hideadsafter} <ozu-timer data-countdown="${countdown / 1000}s"></ozu-timer></span>
           <button type="button" data-closeselect="cancel" data-closebyescape hidden>{Close}</button></div></div>`,

@@ -1,18 +1,21 @@
 /** The card gateway's form, behind the little that the shop needs of it. */
+import type { Options, PaymentMethodOptions } from 'braintree-web-drop-in'
 import { deployment } from '../../base/deployment'
 
-export interface CardFormOptions {
-  authorization: string
+export type CardFormOptions = Pick<Options, 'authorization' | 'threeDSecure' | 'applePay' | 'locale'> & {
   container: HTMLElement
-  threeDSecure: boolean
-  applePay?: { displayName: string; paymentRequest: { currencyCode: string; total: { label: string; amount: string } } }
 }
+
+export type ApplePayRequest = NonNullable<Options['applePay']>['paymentRequest']
 
 export interface CardForm {
   isPaymentMethodRequestable(): boolean
-  on(event: 'paymentMethodRequestable' | 'noPaymentMethodRequestable', handler: () => void): void
+  on(event: 'paymentMethodRequestable', handler: () => void): void
+  on(event: 'noPaymentMethodRequestable', handler: () => void): void
   /** Gives the record that stands for the card, once; rejects when the form is not filled in. */
-  requestPaymentMethod(options: { threeDSecure?: object }): Promise<{ nonce: string; type: string }>
+  requestPaymentMethod(options?: PaymentMethodOptions): Promise<{ nonce: string; type: string }>
+  /** Forgets that record, which the form would else give again. */
+  clearSelectedPaymentMethod(): void
   teardown(): Promise<unknown>
 }
 
@@ -23,5 +26,5 @@ export interface CardGateway {
 /** The gateway's code is large, and comes only when somebody pays. */
 export async function loadGateway(): Promise<CardGateway> {
   if (deployment.cardStandIn) return (await import('./stand-in-gateway')).standInGateway
-  return (await import('braintree-web-drop-in')).default as unknown as CardGateway
+  return (await import('braintree-web-drop-in')).default
 }

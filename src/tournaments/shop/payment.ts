@@ -4,10 +4,12 @@ import { messageOf } from '../../base/failure'
 import { log } from '../../base/log'
 import { type Markup, markup } from '../../base/markup'
 import { coreParams } from '../../base/params'
+import { phrases } from '../../lang/active'
 import { type Content, setContent } from '../../lang/phrases'
+import { whileNotModal } from '../../runtime/kit/stack'
 import { askOnce } from '../asking'
 import { partOf } from '../clubs/club'
-import { type CardForm, loadGateway } from './gateway'
+import { type ApplePayRequest, type CardForm, loadGateway } from './gateway'
 import type { Entry, Showcase } from './showcase'
 
 export interface Order {
@@ -50,12 +52,14 @@ export class Payment {
   async start(): Promise<boolean> {
     const { showcase, entry, amount, withApplePay } = this.order
     const total = { label: env.DOMAIN, amount: String(amount) }
-    const paymentRequest = { currencyCode: entry.currency ?? showcase.currency ?? 'USD', total }
+    // The gateway adds the country and the card networks from the merchant's account.
+    const paymentRequest = { currencyCode: entry.currency ?? showcase.currency ?? 'USD', total } as ApplePayRequest
     try {
       this.form = await (await loadGateway()).create({
         authorization: showcase.clientToken ?? coreParams().braintreeTokenization ?? '',
         container: partOf(this.holder, '.cardform'),
         threeDSecure: this.isSecured,
+        locale: phrases.language,
         ...(withApplePay && { applePay: { displayName: env.DOMAIN, paymentRequest } }),
       })
     } catch (failure) {
@@ -95,14 +99,11 @@ export class Payment {
 
   private async submit(): Promise<void> {
     if (this.isLocked || !this.form) return
-    const { showcase, entry, amount, more, onPaid, onRefused } = this.order
+    const { showcase, entry, more, onPaid, onRefused } = this.order
     this.lock(true, '{Pleasewait}...')
-    const check = this.isSecured ? { threeDSecure: { amount: String(amount), ...showcase.payer } } : {}
-    const method = await this.form
-      .requestPaymentMethod(check)
-      .catch(failure => log(`pay: no method: ${messageOf(failure)}`))
+    const method = await this.askMethod(this.form).catch(failure => log(`pay: no method: ${messageOf(failure)}`))
     // Whoever has closed the form meanwhile does not want to pay.
-    if (!method || this.isOver) return this.lock(false, '')
+    if (!method || this.isOver) return this.lock(false, '{Paymentfailed}')
     log(`pay: try pay method${this.isSecured ? ' (3d)' : ''} ${method.type}`)
     const { paysystem = 'braintree', currency, crell_amount } = showcase
     const report = { paysystem, method, currency, crell_amount, selector: entry.selector, price: entry.price, ...more }
@@ -111,6 +112,14 @@ export class Payment {
     if (outcome.is === 'done') return onPaid()
     if (outcome.is === 'unknown') return this.say('{Outcomeunknown}')
     this.lock(false, '{Paymentfailed}')
+    this.form?.clearSelectedPaymentMethod()
     onRefused?.()
+  }
+
+  private askMethod(form: CardForm) {
+    if (!this.isSecured) return form.requestPaymentMethod()
+    const threeDSecure = { amount: String(this.order.amount), ...this.order.showcase.payer }
+    // The bank asks the payer in a frame that lies over the page.
+    return whileNotModal(() => form.requestPaymentMethod({ threeDSecure }))
   }
 }

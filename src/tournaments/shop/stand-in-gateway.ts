@@ -14,6 +14,7 @@ export const standInGateway: CardGateway = {
     return {
       isPaymentMethodRequestable: () => true,
       on() {},
+      clearSelectedPaymentMethod() {},
       requestPaymentMethod: async () => ({
         nonce: `standin-${container.querySelector<HTMLInputElement>(':checked')?.value}`,
         type: 'CreditCard',

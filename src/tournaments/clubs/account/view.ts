@@ -11,7 +11,6 @@ import { dataset } from '../../../runtime/attributes'
 import { showBalance } from '../../../runtime/badges/amounts'
 import { fillPlayerHTML } from '../../../runtime/badges/player'
 import { icon } from '../../../runtime/icons'
-import { hasModule } from '../../../runtime/modules/loader'
 import { amountField } from '../amount-field'
 import { actionButton, clubMoney, isClubState, menuLine, nameOf, symbolOf } from '../club'
 import type { ClubMemberRecord, Viewing } from './record'
@@ -152,7 +151,7 @@ function siteMenu(record: ClubMemberRecord, hasMyPages: boolean): Markup {
   const teams = [...core.myTeamsMap.values()].filter(state => !isClubState(state)).length
   const page = (path: string, sign: string, label: string) =>
     markup`<a href="${path}" data-action="mypage"><span class="sign" aria-hidden="true">${sign}</span><span>${label}</span></a>`
-  const isExpertOffered = !env.ZENTOLA && env.DEBUG && env.UIN && hasModule('mods/expert')
+  const isExpertOffered = !env.ZENTOLA && env.DEBUG && env.UIN
   return markup`${[
     env.ZENTOLA && menuLine('createclub', '🎩', '{Createclub}'),
     hasMyPages && [

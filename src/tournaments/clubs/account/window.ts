@@ -9,7 +9,6 @@ import { User } from '../../../core/users/user'
 import { textOf } from '../../../gate/read'
 import { setContent } from '../../../lang/phrases'
 import { Usersview } from '../../../people/users-view'
-import { callFeature } from '../../../runtime/actions/features'
 import { showSettings } from '../../../runtime/actions/info'
 import { showBalance } from '../../../runtime/badges/amounts'
 import { inappBrowser, localBrowser } from '../../../runtime/client-pages'
@@ -212,7 +211,7 @@ class AccountWindow {
       archive: this.closing(() => localBrowser(env.LOCALTEST ? '/tours?state=1' : `${page}/archive`)),
       browsercard: this.closing(() => (env.isTauri ? localBrowser(page) : inappBrowser(env.WWWHOST + page))),
       options: this.closing(showSettings),
-      expert: this.closing(() => callFeature('mods/expert', 'click')),
+      expert: this.closing(async () => (await loadModule('mods/expert'))?.click()),
     }
   }
 

@@ -12,7 +12,7 @@ const PREFERANS = [...RENT, ...percents(11, 12)]
 const POKER = percents(0, 1, 2, 3, 4, 5)
 
 export const PLAIN_SETTINGS: EditSchema = {
-  games: '@gameset',
+  games: { __datatype: 'gameset', __caption: '{Clubgames}' },
   clubrate: { type: 'checkbox', __caption: '{Intraclubrating}' },
   subscription: false,
 }
@@ -60,7 +60,7 @@ function games(__postfix: string): EditField {
     'stakes.debercgame': belotStakes('{Deberc}, {stakes}'),
     'stakes.belot': belotStakes('{Belot}, {stakes}'),
   }
-  return group('{Games}', {
+  return group('{Stakesandrake}', {
     prefgroup: group('{Pref}', preferans, 'pref'),
     poker: group(
       '{Poker}',
@@ -96,7 +96,7 @@ export interface MoneyClub {
 /** The settings of a club that plays for its own money. */
 export function moneySettings({ currency, isDemo, domainData, host }: MoneyClub): EditSchema {
   return {
-    games: { __datatype: 'gameset', disabled: 'poker' },
+    games: { __datatype: 'gameset', __caption: '{Clubgames}', disabled: 'poker' },
     gamesetting: games(currency),
     accounts: group('{Accounts}', {
       'accounts.transparency': {

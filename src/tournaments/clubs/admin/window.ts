@@ -1,3 +1,4 @@
+import { Bus } from '../../../base/bus'
 import { env } from '../../../base/env'
 import { type Markup, markup } from '../../../base/markup'
 import { checkMS } from '../../../base/time'
@@ -42,7 +43,7 @@ export async function teamAdmin(given: unknown): Promise<void> {
   const club = clubOf(given)
   if (!club) return
   await styled()
-  const title = isClub(club) ? '{Club} {information}' : '{Team}'
+  const title = isClub(club) ? '{Aboutclub}' : '{Team}'
   const window = clubWindow(`baseteamoptions_${club.numericid}`, title, undefined, content(club))
   for (const action of ['resetaccounts', 'remove']) buttonOf(window, action).hidden = true
   const closing = (open: (club: User) => unknown) => () => Promise.all([hide(window), open(club)])
@@ -56,10 +57,23 @@ export async function teamAdmin(given: unknown): Promise<void> {
     resetaccounts: button => oneAtATime(`reset ${club.id}`, () => resetAccounts(club, button)),
     remove: () => oneAtATime(`remove ${club.id}`, () => (club.isDemoclub ? removeDemo(window) : remove(club, window))),
   })
+  let requests = 0
+  const refresh = async () => {
+    const number = ++requests
+    const reply = await API('/teamadmin_getinfo', { team_id: club.numericid }, 'internal')
+    // What is shown already stays when a later reading fails.
+    if (number === requests && window.open && (reply?.ok || number === 1)) showInfo(club, window, reply)
+  }
+  window.onreturn = refresh
+  if (!window.open) window.onHide = Bus.on('clubrefilled', refresh)
   await window.show()
-  const reply = await API('/teamadmin_getinfo', { team_id: club.numericid }, 'internal')
+  await refresh()
+}
+
+function showInfo(club: User, window: BigWindow, reply: ApiReply | null | undefined): void {
   const allowed = recordOf(reply?.allowed_actions)
-  buttonOf(window, 'resetaccounts').hidden = !flagOf(allowed.resetaccounts)
+  const reset = buttonOf(window, 'resetaccounts')
+  reset.hidden = reset.disabled || !flagOf(allowed.resetaccounts)
   buttonOf(window, 'remove').hidden = !flagOf(allowed.remove) && !club.isDemoclub
   if (reply?.ok) takeClubInfo(club, reply)
   else showRefusal(reply)
@@ -112,11 +126,11 @@ function rentBlock(club: User, reply: ApiReply): Markup | '' {
 
 const headcount = (club: User) => markup`${nameOf(club)}. {Players}: ${textOf(club.members)}.`
 
-async function resetAccounts(club: User, button: HTMLElement): Promise<void> {
+async function resetAccounts(club: User, button: HTMLButtonElement): Promise<void> {
   if (!(await askConfirm(markup`${headcount(club)} {Resetaccounts}?`))) return
   if ((await askOnce('/teamadmin_resetaccounts', { team_id: club.numericid })).is !== 'done') return
   toast('{Done}: {resetaccounts}')
-  button.hidden = true
+  button.hidden = button.disabled = true
 }
 
 async function remove(club: User, window: BigWindow): Promise<void> {
