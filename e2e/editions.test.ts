@@ -68,6 +68,85 @@ test('the bridge edition goes by paths, searches people and follows a live table
   expect(pathOf(page)).toBe('/tournaments')
 })
 
+test('the address, the header and the way back follow cards, tables and the viewer', async () => {
+  const page = await visit('ozvena', '/people')
+  const card = page.locator('#userinfo')
+  for (const _again of [1, 2]) {
+    await page.locator('.rowcard', { hasText: 'Bob Miller' }).click()
+    await card.waitFor()
+    await page.keyboard.press('Escape')
+    await card.waitFor({ state: 'hidden' })
+  }
+  await ask(page, `navigate('/viewer')`)
+  await poll(() => pathOf(page)).toBe('/viewer')
+  await ask(page, `navigate('/c/vilnius')`)
+  await poll(() => page.locator('[data-swipetop] .name').allTextContents()).toEqual(['Vilnius Bridge Club'])
+  await ask(page, `navigate('/')`)
+  await ask(page, `Bus.fire('intent', 'https://hands.example/handviewer.html?n=sakqjt98765432&d=n')`)
+  await poll(() => pathOf(page)).toBe('/viewer')
+  await ask(page, `navigate('-1')`)
+  await page.locator('ozu-tableitem').first().click()
+  await poll(() => pathOf(page)).toMatch(/^\/g\/\d+/)
+  await page.locator('ozu-header').waitFor({ state: 'hidden' })
+  await ask(page, `navigate('/teaching')`)
+  await page.getByRole('button', { name: 'Study table' }).waitFor()
+  expect(await page.locator('ozu-header .back').isVisible()).toBe(false)
+  // As a table does when it waits for its player.
+  await ask(page, `Bus.fire('swipeto', document.querySelector('[data-path^="g/"]').dataset.swipeid)`)
+  await poll(() => pathOf(page)).toMatch(/^\/g\/\d+/)
+})
+
+test('a reviewer signs in by the hidden form, stores a file and passes a challenge that wants a click', async () => {
+  const widget = `window.turnstile = { reset() {}, execute() { this.options['before-interactive-callback']() },
+    render(box, options) {
+      this.options = options
+      box.append(Object.assign(document.createElement('button'), { textContent: 'Human', onclick: () => options.callback('test-token') }))
+    } }`
+  const page = await visit('ozvena', '/me', context =>
+    context.route(/turnstile/, route => route.fulfill({ contentType: 'text/javascript', body: widget })),
+  )
+  const window = page.locator('#supa_auth_win')
+  await window.locator('h2').dispatchEvent('pointerdown')
+  await window.getByPlaceholder('Email').fill('anna@site.example')
+  await window.getByPlaceholder('Password').fill('wrong')
+  await page.keyboard.press('Enter')
+  await page.getByText('Invalid login credentials').waitFor()
+  await window.getByPlaceholder('Password').fill('anna')
+  await page.keyboard.press('Enter')
+  await poll(() => page.locator('#myself .firstname').textContent()).toBe('Anna')
+  const stored = `(async files => {
+    const upload = async () => (await files.upload('a.txt', new Blob(['hi']))).error?.message
+    return [await upload(), await upload(), await (await fetch(files.getPublicUrl('a.txt').data.publicUrl)).text()]
+  })(supabase.storage.from('notes'))`
+  expect(await ask(page, stored)).toEqual([undefined, 'The resource already exists', 'hi'])
+  const answer = ask(page, `supabase.call('secure_get_person_affiliations', { id: '17' }).then(({ error }) => error)`)
+  await page.getByRole('button', { name: 'Human' }).click()
+  expect(await answer).toBe(null)
+})
+
+test('a test build of the bridge app: native sign-in, keyboard, version strip and long press', async () => {
+  const page = await visit('ozvena', '/me', async context => {
+    const headers = { 'Access-Control-Allow-Origin': '*' }
+    await context.route(/debug-build\.txt/, route => route.fulfill({ headers, body: '9' }))
+    await beInPhoneApp(context, {
+      App: { getInfo: { id: 'example.app.test', name: 'App', version: '1.2', build: '9' } },
+      CapacitorUpdater: { notifyAppReady: {}, current: { bundle: { version: 'builtin' } }, list: { bundles: [] } },
+      Keyboard: {},
+      SocialLogin: { initialize: {}, login: { result: { idToken: 'id', profile: { givenName: 'Anna' } } } },
+    })
+  })
+  await page.getByRole('button', { name: 'Google' }).click()
+  await poll(() => ask(page, '[wsGate.uid, supaAuth.info.first_name]')).toEqual(['17', 'Anna'])
+  const covered = `document.body.style.getPropertyValue('--vkeyboard_height')`
+  expect(await ask(page, `phone.tell('keyboardDidShow', { keyboardHeight: 300 }), ${covered}`)).toBe('300px')
+  expect(await ask(page, `phone.tell('keyboardDidHide', {}), ${covered}`)).toBe('')
+  await page.getByRole('button', { name: 'v1.2, build 9 TEST' }).click()
+  await page.getByText('Up to date').waitFor()
+  await page.locator('ozu-header .headtitle').dispatchEvent('contextmenu')
+  await page.locator('#confirmwindow', { hasText: '(build 9)' }).getByRole('button', { name: 'Yes' }).click()
+  await page.locator('#bugreport').waitFor()
+})
+
 test('an anonymous player whose provider knows them already ends up in their account, and can leave it', async () => {
   const page = await visit('ozvena', '/play')
   await page.locator('ozu-tableitem').first().waitFor()
@@ -135,7 +214,18 @@ test('in the phone app: native sign-in, a signed update, links, a notification a
   await ask(page, `phone.tell('registration', { value: 'token' })`)
   await ask(page, `phone.tell('pushNotificationReceived', { id: '1', title: 'Bob', body: '<b>{Yes}' })`)
   await page.getByText('Bob; <b>{Yes}').waitFor()
-  await ask(page, `void execute('tg.join')`)
+  const openTelegram = async () => {
+    await page.locator('#myself .signed').click()
+    await page.getByRole('button', { name: 'Notifications in Telegram' }).click()
+  }
+  await openTelegram()
   await page.getByRole('button', { name: 'Start', exact: true }).click()
   await poll(calls).toContainEqual(['Browser.open', { url: 'https://t.me/ludrano_local_test_bot?start=key17' }])
+  await house.service({ telegramStarted: '17' })
+  await openTelegram()
+  await page.getByRole('button', { name: 'Check', exact: true }).click()
+  await page.getByText('Check your telegram').waitFor()
+  const unlinked = page.waitForRequest(/telegram_unlink/)
+  await page.locator('#telegramlinked [data-closeselect=remove]').click()
+  await unlinked
 })

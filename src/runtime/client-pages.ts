@@ -81,7 +81,7 @@ export function openExternalLink(address: string): void {
 
 /** Opens an address in the phone app's browser, else in a new window of this one. */
 export function inappBrowser(address: string): void {
-  log(`Opening inapp: ${address}`)
+  log(`Opening inapp: ${address.split('?')[0]}`)
   const open = bridge()?.openBrowser
   if (open) open(address)
   else globalThis.open(address, '_blank', 'noopener')

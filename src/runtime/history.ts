@@ -62,6 +62,8 @@ export function setHash(hash = ''): void {
 
 /** Writes the client's place into its own entry. */
 export function setMyLocation(path: string): void {
+  // There the router writes the address, and a step forward would leave the page.
+  if (env.ROUTING) return
   if (history.state !== TOP) {
     pending = path
     history.forward()

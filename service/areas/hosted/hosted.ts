@@ -7,6 +7,7 @@ import type { Area, Controls } from '../../area'
 import { isLocalHost, readHost } from '../../hosts'
 import { readBody } from '../../http'
 import type { Service } from '../../service'
+import { ASSISTANT } from '../assistant'
 import { libraryProcedures } from '../deals/library'
 import { answerAuth } from './auth'
 import { postProcedures } from './posts'
@@ -24,6 +25,12 @@ const CHALLENGE = `window.turnstile = {
   reset() {},
   execute() { setTimeout(() => this.options.callback('test-token')) },
 }`
+
+/** Stands in for the operator's page, to which the sign-in window links. */
+const PRIVACY = `<!doctype html><html lang="en"><meta name="viewport" content="width=device-width">
+<meta name="color-scheme" content="light dark"><title>Privacy policy</title>
+<body style="font: 1rem/1.5 system-ui; max-width: 36rem; margin: 2rem auto; padding: 1rem"><h1>Privacy policy</h1>
+<p>This is the local service: it keeps what you tell it in memory, until it stops. A real site has its operator's policy here.`
 
 const CLUBS: Row[] = [
   { id: 'riga', name: 'Riga Slam', city: 'Riga', country: 'LAT', fed_code: 'LV-04' },
@@ -63,6 +70,10 @@ export class Hosted implements Area {
 
   async serve(request: IncomingMessage, response: ServerResponse, url: URL): Promise<boolean> {
     const { headers: given, method = 'GET' } = request
+    if (url.pathname === '/privacy') {
+      response.writeHead(200, { 'Content-Type': 'text/html; charset=utf-8' }).end(PRIVACY)
+      return true
+    }
     if (readHost(given.host).label !== 'hosted') return false
     const [, service = '', path = ''] = /^\/(\w+)\/v\d\/(.*)/.exec(url.pathname) ?? []
     const bytes = await readBody(request)
@@ -114,7 +125,7 @@ export class Hosted implements Area {
     const { world, accounts } = this.service
     const rowOf = (id: string) => {
       const person = world.people.get(id)
-      const display_name = accounts.get(id)?.name ?? person?.name
+      const display_name = id === ASSISTANT.id ? ASSISTANT.showname : (accounts.get(id)?.name ?? person?.name)
       if (!display_name) return []
       const [first_name, last_name] = display_name.split(' ')
       const known = { country: person?.country.toUpperCase(), avatarid: person?.face, is_bot: person?.isRobot }

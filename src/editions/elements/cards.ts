@@ -1,6 +1,6 @@
 import { asWritten, type Markup, markup } from '../../base/markup'
 import { textOf } from '../../gate/read'
-import { setContent } from '../../lang/phrases'
+import { needTransliterate, setContent } from '../../lang/phrases'
 import { avatar } from '../../runtime/badges/player'
 import type { Row } from './rows'
 
@@ -10,10 +10,11 @@ const first = (row: Row, ...columns: string[]) => columns.map(column => textOf(r
 
 export function renderPerson(row: Row): HTMLElement {
   const country = first(row, 'country')
-  const face = { picture_id: first(row, 'picture_id'), first_name: first(row, 'first_name') }
+  // Spelt in Latin afterwards, one initial could become four letters.
+  const [first_name = '', last_name = ''] = ['first_name', 'last_name'].map(name => needTransliterate(first(row, name)))
   return card(
     `/p/${encodeURIComponent(first(row, 'slug', 'id', 'person_id'))}`,
-    avatar({ ...face, last_name: first(row, 'last_name') }, PICTURE),
+    avatar({ picture_id: first(row, 'picture_id'), first_name, last_name }, PICTURE),
     first(row, 'display_name'),
     [country !== 'RUS' && countryOf(row), cityOf(row), codeOf(row)],
   )
@@ -23,7 +24,7 @@ export function renderClub(row: Row): HTMLElement {
   const name = first(row, 'name')
   return card(
     `/c/${encodeURIComponent(first(row, 'slug', 'id'))}`,
-    avatar({ picture_id: first(row, 'picture_id'), first_name: name || '?' }, PICTURE),
+    avatar({ picture_id: first(row, 'picture_id'), first_name: needTransliterate(name) || '?' }, PICTURE),
     name,
     [cityOf(row), countryOf(row), codeOf(row)],
   )

@@ -107,10 +107,12 @@ export class LiveCollection extends HTMLElement {
   }
 
   private async load(stay: number): Promise<void> {
+    this.ariaBusy = 'true'
     const client = await hostedClient()
     const rows = this.source.table ? await this.fetchRows(client) : []
     if (stay !== this.stay) return
     for (const row of rows) this.showRow(row)
+    this.ariaBusy = null
     this.client = client
     await this.openChannel()
   }

@@ -5,12 +5,11 @@ import { log } from '../../base/log'
 import { bridge } from '../../base/phone-app'
 import { slot } from '../../base/slots'
 import { listOf, recordOf, textOf } from '../../gate/read'
-import { callFeature } from '../../runtime/actions/features'
 import { isOwnUrl } from '../../runtime/actions/links'
 import { openExternalLink } from '../../runtime/client-pages'
 import { goLocation } from '../../runtime/history'
 import { toast } from '../../runtime/kit/toast'
-import { hasModule, loadModule } from '../../runtime/modules/loader'
+import { loadModule } from '../../runtime/modules/loader'
 import { _bigSpinner, dropWaitingSpinners } from '../../runtime/waiting'
 import {
   extractUrl,
@@ -75,12 +74,13 @@ async function openOutside(link: string): Promise<void> {
   _bigSpinner()
   const found = await resolveIntent(link).catch(failure => void log(`intent: not read: ${messageOf(failure)}`))
   hideSpinner()
-  if (found?.type === 'event' && hasModule('mods/event')) {
-    await callFeature('mods/event', 'goEvent', found, link, link.split('#')[1])
-  } else if (found) {
+  if (!found) refuse(link)
+  else if (found.type === 'event') await (await loadModule('mods/event'))?.goEvent({ ...found }, link, link.split('#')[1])
+  else {
     const view = { mode: 'view', location: `?${link}`, godmode: true, source: { url: link } }
-    ;(await loadModule('mods/solo'))?.soloForce({ ...found, ...view })
-  } else refuse(link)
+    const solo = await loadModule('mods/solo')
+    solo?.soloForce({ ...found, ...view })
+  }
 }
 
 function refuse(link: string): void {

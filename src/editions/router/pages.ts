@@ -2,12 +2,12 @@ import { env } from '../../base/env'
 import { type Markup, markup } from '../../base/markup'
 import { coreParams } from '../../base/params'
 import { route } from '../../base/registry'
-import { askForName, ensureSession } from '../../core/me/sign-in'
+import { askForName } from '../../core/me/sign-in'
 import { isGuest } from '../../gate/session'
-import { callFeature } from '../../runtime/actions/features'
+import '../../lobby/hall/hall-buttons'
 import { loadModule } from '../../runtime/modules/loader'
 import type { Route } from './router'
-import type { PageSpec } from './sheets'
+import type { PageSpec, Sheets } from './sheets'
 
 const PLACES = [
   ['play', '{Tables}'],
@@ -34,14 +34,20 @@ const add = (pattern: string, page: Route) => route(pattern, page)
 
 /** The pages of the bridge edition. Those that the page around the client has registered come first, and so win. */
 export function addBridgePages(): void {
-  const playButton = markup`<button type="button" class="primary" name="play">{Play}</button>`
-  const play = place('play', markup`${playButton}${tablesOf(3)}`)
-  document.addEventListener('click', ({ target }) => {
-    if ((target as Element).matches?.('.routepage > [name=play]')) void openPlay()
-  })
+  const play = place(
+    'play',
+    markup`<ozu-hallbuttons data-room="room_3" data-modes="robots friends"></ozu-hallbuttons>${tablesOf(3)}`,
+  )
+  const study = markup`<ozu-hallbuttons data-room="room_17" data-newgame="1" data-newgame-kind="teaching"
+    data-continue="none"></ozu-hallbuttons>`
+  /** For a path that has no page of its own: the one in front remains, under its own path. */
+  const stay = (sheets: Sheets) => {
+    if (sheets.current) sheets.showPath(sheets.current.dataset.path ?? '')
+    else sheets.open(play, 'play')
+  }
   add('', play)
   add('play', play)
-  add('teaching', place('teaching', tablesOf(17)))
+  add('teaching', place('teaching', markup`${study}${tablesOf(17)}`))
   add(
     'tournaments',
     place(
@@ -50,35 +56,36 @@ export function addBridgePages(): void {
         data-empty="{Notournaments}"></ozu-list>`,
     ),
   )
-  const search = markup`<ozu-searchselect data-rpc="search_person" data-render="person" data-nolivehash
+  const search = markup`<ozu-searchselect data-rpc="search_person" data-render="person" data-nolivehash data-nocache
     data-filterplaceholder="{Searchplayer}"></ozu-searchselect>`
   add('people', place('people', search))
   const clubs = markup`<ozu-livecollection data-table="clubs" data-order="name.asc" data-render="club"></ozu-livecollection>`
   add('clubs', place('clubs', clubs))
-  add('g/:id', async (params, sheets) => {
-    await callFeature('mods/vgame', 'routeGame', params, sheets)
+  add('c/:id', club)
+  add('g/:id', async ({ id, hashObject }, sheets) => {
+    const tables = await loadModule('mods/vgame')
+    await tables?.routeGame({ id: String(id), hashObject: hashObject ?? {} }, sheets)
     // There is no such table.
-    if (!sheets.current) sheets.open(play, 'play')
+    if (!sheets.current?.classGame) stay(sheets)
   })
   for (const pattern of ['t/:id', 'event_:id']) add(pattern, tournament)
   add('p/:id', ({ id }, sheets) => {
-    sheets.open(
-      sheets.current?.dataset.path && sheets.last ? sheets.last : play,
-      sheets.current?.dataset.path || 'play',
-    )
+    stay(sheets)
     void loadModule('mods/userinfo').then(card => card?.show(String(id)))
   })
   add('me', (_, sheets) => {
     if (!isGuest()) return sheets.open(myPage(), 'me')
-    sheets.open(play, 'play')
+    stay(sheets)
     void askForName()
   })
 }
 
-/** The service tells its queues only to somebody, be it an anonymous account. */
-async function openPlay(): Promise<void> {
-  if (await ensureSession()) await callFeature('mods/play', 'playHall', 'bridge')
-  else await askForName()
+const club: Route = ({ id }, sheets) => {
+  // It goes into a filter, where a comma or a dot would begin another condition.
+  const key = String(id).replace(/[^\w-]/g, '')
+  const body = markup`<div class="routepage clubpage"><ozu-livecollection data-table="clubs" data-render="club"
+    data-filter="or(id.eq.${key},slug.eq.${key})"></ozu-livecollection><p class="soft">{Notfound}</p></div>`
+  sheets.open({ id: `c/${key}`, body, header: { title: '{Club}', back: '/clubs' } }, `c/${key}`)
 }
 
 const tournament: Route = ({ id }, sheets) => {
@@ -92,6 +99,7 @@ const myPage = (): PageSpec => ({
   header: { title: '{Myprofile}', back: '/play' },
   body: markup`<div class="routepage mypage">
     <ozu-person data-id="${env.UIN}" data-size="96" data-caption="full"></ozu-person>
+    <button type="button" data-action="showsettings">{Settings}</button>
     <button type="button" data-execute="signout">{Signout}</button>
   </div>`,
 })

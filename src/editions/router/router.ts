@@ -1,10 +1,9 @@
 import { env } from '../../base/env'
 import { isUUID } from '../../base/identity'
 import { log } from '../../base/log'
-import { recordOf, textOf } from '../../gate/read'
+import { recordOf } from '../../gate/read'
 import { isOwnUrl } from '../../runtime/actions/links'
 import { openExternalLink } from '../../runtime/client-pages'
-import { replaceLocation } from '../../runtime/history'
 import { loadModule } from '../../runtime/modules/loader'
 import type { Page } from '../../runtime/shell/page'
 import type { PageSpec, Sheets } from './sheets'
@@ -18,8 +17,6 @@ const DEAL_NAMES = ['n', 's', 'pbn']
 
 /** Opens the page of a path. */
 export class Router {
-  private lastPath: string | undefined
-
   constructor(
     private readonly routes: RouteTable<Route>,
     private readonly sheets: Sheets,
@@ -46,7 +43,7 @@ export class Router {
     else if (DEAL_NAMES.some(key => query.has(key)))
       void this.solo(isFirst, `view?${query}`, 'viewer', Object.fromEntries(query))
     else if (name === 'view' || name === 'viewer') void this.solo(isFirst, path, 'viewer')
-    else if (path !== this.lastPath) this.follow(name, path, params)
+    else if (path !== this.sheets.lastPath) this.follow(name, path, params)
     else if (path && path !== this.sheets.current?.dataset.path) void this.solo(isFirst, path, path)
   }
 
@@ -55,9 +52,8 @@ export class Router {
     const route = found ?? this.routes.findRoute('')
     if (!route) return
     const shown = found ? path : ''
-    this.lastPath = shown
     if (typeof route.data === 'function') {
-      replaceLocation(shown)
+      this.sheets.showPath(shown)
       route.data({ ...route.params, ...params }, this.sheets)
     } else this.sheets.open(route.data, shown)
   }
@@ -70,12 +66,13 @@ export class Router {
   /** Tables come to the front and leave it without the router: the address follows them. */
   private pageChanged(page: Page | undefined): void {
     if (!page) return
-    const id = /^game_(\d+)$/.exec(textOf(recordOf(page.classGame).item) ?? '')?.[1]
-    if (id && !this.lastPath?.startsWith(`g/${id}`)) page.dataset.path = `g/${id}`
+    const { sheets } = this
+    const own = pathOfTable(page)
+    // The path that led to the table may say more: "g/5#kibi=free".
+    if (own) page.dataset.path = sheets.lastPath?.split(/[?#]/)[0] === own ? sheets.lastPath : (page.dataset.path ?? own)
     const { path } = page.dataset
-    if (path === undefined) return
-    this.lastPath = path
-    replaceLocation(path)
+    if (path === undefined) sheets.lastPath = undefined
+    else sheets.showPath(path)
   }
 
   private async solo(onload: boolean, path: string, place: string, deal?: object): Promise<void> {
@@ -84,7 +81,11 @@ export class Router {
     const table = solo?.soloFind(place) ?? (place === 'viewer' ? solo?.soloGo({ onload }) : undefined)
     const game = await table?.whenReady
     if (!game) return void (this.sheets.current || this.navigate('/play'))
-    this.lastPath = path
     this.sheets.open({ sheet: game.holder, nobg: true, header: { back: '', title: '{Analysis}' } }, path)
   }
+}
+
+function pathOfTable({ classGame, dataset }: Page): string | undefined {
+  const id = /^game_(\d+)$/.exec(dataset.swipeid ?? '')?.[1]
+  return id ? `g/${id}` : recordOf(recordOf(classGame).solo).id === 'viewer' ? 'viewer' : undefined
 }

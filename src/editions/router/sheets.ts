@@ -2,6 +2,7 @@ import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
 import { Markup } from '../../base/markup'
 import { coreParams } from '../../base/params'
+import { setBack } from '../../core/places/back'
 import { cleanMarkup } from '../../lang/clean'
 import { localizePlain, setContent } from '../../lang/phrases'
 import { makeHeader } from '../../lobby/header/header'
@@ -32,6 +33,9 @@ export class Sheets {
   readonly header = makeHeader()
   /** What the page that was opened last was made from. */
   last: PageSpec | undefined
+  /** The path that was opened last: asking for it again opens nothing. */
+  lastPath: string | undefined
+  private readonly specs = new WeakMap<Page, PageSpec>()
   private readonly background = construct('.sheetbg')
 
   constructor(readonly stack: Stack) {
@@ -42,6 +46,9 @@ export class Sheets {
     holder.addEventListener('swipechange', ({ detail: { page } }) => {
       // A table has a top row of its own.
       this.header.hidden = !page || page.dataset.noheader !== undefined || page.classGame !== undefined
+      // A table that closes hands the front to its neighbour, without the router.
+      const spec = page && this.specs.get(page)
+      if (spec) this.dress(page, spec)
     })
   }
 
@@ -63,18 +70,31 @@ export class Sheets {
   }
 
   open(spec: PageSpec, path?: string): void {
-    this.last = spec
     const id = spec.id ?? path
     // A page is made once: whoever comes back finds it as it was left.
     const known = spec.sheet ?? this.stack.find(spec.sheetid ?? id ?? '')
     const page = known ?? (spec.body === undefined ? undefined : this.newSheet(spec.body, id))
     if (!page) return
     delete page.dataset.backpath
-    if (spec.header) this.showHeader(spec.header)
-    this.showBackground(spec)
+    this.specs.set(page, spec)
     if (path !== undefined) page.dataset.path = path
-    this.stack.act(page)
-    if (path !== undefined) replaceLocation(path)
+    if (page === this.current) this.dress(page, spec)
+    else this.stack.act(page)
+    if (path !== undefined) this.showPath(path)
+  }
+
+  showPath(path: string): void {
+    this.lastPath = path
+    replaceLocation(path)
+  }
+
+  private dress(page: Page, spec: PageSpec): void {
+    this.last = spec
+    this.showBackground(spec)
+    // A table has its own title and back step; the latter must not outlive its time in front.
+    if (page.classGame) return
+    setBack()
+    if (spec.header) this.showHeader(spec.header)
   }
 
   private showHeader(data: NonNullable<PageSpec['header']>): void {

@@ -8,7 +8,7 @@ import { checkAuth } from '../../core/me/sign-in'
 import { core, type SignInInfo } from '../../core/state'
 import { User } from '../../core/users/user'
 import { flagOf, numberOf, recordOf, textOf } from '../../gate/read'
-import { isGuest } from '../../gate/session'
+import { isGuest, session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
 import { localizePlain, setContent } from '../../lang/phrases'
 import { icon } from '../../runtime/icons'
@@ -113,7 +113,7 @@ export class Myself {
     checkTester()
     this.badges.update()
     const { auth } = core
-    const info = auth.info ?? {}
+    const info = (coreParams().supa?.auth ? (session.info as SignInInfo | undefined) : auth.info) ?? {}
     const uin = env.UIN
     if (uin && !isGuest()) {
       log(`Checkme ${uin}`)
@@ -185,7 +185,8 @@ const loadChats = () => void loadModule('mods/chat')
 
 /** The first word of the name; the names that guests are given begin with "@" and are none. */
 function firstNameOf(info: SignInInfo, uin: string): string {
-  const name = textOf(info.full_name) || info.showname || User.getNick(uin) || localizePlain('{Guest}')
+  const nameless = coreParams().supa?.auth ? '' : localizePlain('{Guest}')
+  const name = textOf(info.full_name) || info.showname || User.getNick(uin) || nameless
   const [first = ''] = name.trim().split(/\s+/)
   return first.startsWith('@') ? '' : first.split('@')[0]!
 }

@@ -1,7 +1,7 @@
 import { env } from '../../base/env'
+import { Bus } from '../../base/bus'
 import { log } from '../../base/log'
 import { Scope } from '../../base/scope'
-import { callFeature } from '../actions/features'
 import { isAppleTouch } from '../device'
 import { followPointer, onContextMenu } from './context-menu'
 import { onInput } from './fields'
@@ -30,6 +30,7 @@ function onPaste(event: ClipboardEvent): void {
   if (document.activeElement?.matches('input, textarea, [contenteditable]')) return
   const text = event.clipboardData?.getData('text').trim() ?? ''
   if (!/^https?:\/\//i.test(text)) return
-  log(`Paste link: ${text}`)
-  void callFeature('mods/intent', 'intent', text)
+  // The log goes with bug reports, and what stands behind the path may be private.
+  log(`Paste link: ${text.split(/[?#]/)[0]}`)
+  Bus.fire('intent', text)
 }

@@ -161,6 +161,7 @@ function siteMenu(record: ClubMemberRecord, hasMyPages: boolean): Markup {
     record.may('showgames') && menuLine('archive', '📜', '{Games}'),
     env.L_LEGACY && menuLine('browsercard', '👤', '{Myprofile}'),
     menuLine('options', '⚙️', '{Settings}'),
+    deployment.telegramBot && !isGuest() && menuLine('telegram', '🔔', '{Telegramnotices}'),
     isExpertOffered && menuLine('expert', '🧙', markup`{Expert} <sup>beta</sup>`),
     isGuest() ? menuLine('signin', '🔑', '{Signin}') : menuLine('signout', '🚪', '{Signout}'),
   ]}`

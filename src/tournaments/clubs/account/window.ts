@@ -211,6 +211,7 @@ class AccountWindow {
       archive: this.closing(() => localBrowser(env.LOCALTEST ? '/tours?state=1' : `${page}/archive`)),
       browsercard: this.closing(() => (env.isTauri ? localBrowser(page) : inappBrowser(env.WWWHOST + page))),
       options: this.closing(showSettings),
+      telegram: this.closing(async () => (await loadModule('mods/tg'))?.join()),
       expert: this.closing(async () => (await loadModule('mods/expert'))?.click()),
     }
   }
