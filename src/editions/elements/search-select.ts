@@ -102,7 +102,7 @@ export class SearchSelect extends HTMLElement {
     predefined.hidden = this.text !== ''
     list.append(predefined)
     this.badges.append(...this.filters.map(([key, filter]) => this.makeBadge(key, filter)))
-    this.append(input, this.badges, list, this.notice)
+    this.append(input, this.badges, this.notice, list)
   }
 
   private makeBadge(key: string, { value, caption }: ActiveFilter): HTMLElement {

@@ -75,7 +75,8 @@ async function openOutside(link: string): Promise<void> {
   const found = await resolveIntent(link).catch(failure => void log(`intent: not read: ${messageOf(failure)}`))
   hideSpinner()
   if (!found) refuse(link)
-  else if (found.type === 'event') await (await loadModule('mods/event'))?.goEvent({ ...found }, link, link.split('#')[1])
+  else if (found.type === 'event')
+    await (await loadModule('mods/event'))?.goEvent({ ...found }, link, link.split('#')[1])
   else {
     const view = { mode: 'view', location: `?${link}`, godmode: true, source: { url: link } }
     const solo = await loadModule('mods/solo')

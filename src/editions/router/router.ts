@@ -69,7 +69,8 @@ export class Router {
     const { sheets } = this
     const own = pathOfTable(page)
     // The path that led to the table may say more: "g/5#kibi=free".
-    if (own) page.dataset.path = sheets.lastPath?.split(/[?#]/)[0] === own ? sheets.lastPath : (page.dataset.path ?? own)
+    if (own)
+      page.dataset.path = sheets.lastPath?.split(/[?#]/)[0] === own ? sheets.lastPath : (page.dataset.path ?? own)
     const { path } = page.dataset
     if (path === undefined) sheets.lastPath = undefined
     else sheets.showPath(path)

@@ -1,5 +1,5 @@
-import { env } from '../../base/env'
 import { Bus } from '../../base/bus'
+import { env } from '../../base/env'
 import { log } from '../../base/log'
 import { Scope } from '../../base/scope'
 import { isAppleTouch } from '../device'
