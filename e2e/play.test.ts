@@ -68,3 +68,22 @@ test.each([
   await page.locator('.playarea').getByText('2 + 0').first().waitFor()
   await expect.poll(() => page.getByText('Video chat', { exact: true }).filter({ visible: true }).count()).toBe(tabs)
 })
+
+test('the edition of one hall has no bar of halls, and gives a newcomer a trial game', async () => {
+  const page = await house.visit('/sandbox')
+  await page.goto(`${house.address.replace('ludrano', 'kobrina')}/?ozuhall=1`)
+  await page.locator('#playbutton button').click()
+  await page.locator('.reger', { hasText: 'Sochi' }).waitFor()
+  expect(await page.locator('#selectplay .hallbar').isVisible()).toBe(false)
+  await page.keyboard.press('Escape')
+  await page.locator('.trialbar button').click()
+  await page.getByRole('button', { name: 'Start' }).click()
+  await page.locator('.playarea').waitFor()
+})
+
+test('on a phone two tables for two share a row', async () => {
+  const page = await house.visit('/chess', { viewport: { width: 390, height: 800 } })
+  const tile = page.locator('ozu-tableitem[data-places="2"]:not(.withteacher)').first()
+  await tile.waitFor()
+  await expect.poll(async () => (await tile.boundingBox())?.width).toBeLessThan(195)
+})

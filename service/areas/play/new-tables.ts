@@ -21,7 +21,7 @@ export class NewTables implements Area {
 
   readonly commands: Commands = {
     friendgame: ({ data }, uid) => this.make(readSettings(data), uid),
-    lecture: ({ data }, uid) => this.make(readSettings(data), uid, { teacher: uid }),
+    lecture: ({ data }, uid) => this.make({ ...readSettings(data), goal: 'teaching' }, uid),
     getbetlist: ({ data }) => ({ ok: true, ...(readSettings(data).game === 'CHESS' && { bets: '1;2;5' }) }),
     checkrent: ({ data }) => {
       const { team, mtype = '1' } = readSettings(data)
@@ -43,7 +43,7 @@ export class NewTables implements Area {
       if (trialsOf(id).length > 0) this.service.topics.set(`room_${id}`, 'trial', trialsOf(id))
   }
 
-  private make(settings: Fields, uid: string, record = {}): object {
+  private make(settings: Fields, uid: string): object {
     const game = gameNamed(settings.game ?? '')
     if (!game || (game.withSettings && !game.withSettings(settings))) return refusal('{Noreferee}')
     const asked = Number(settings.room?.replace('room_', ''))
@@ -55,7 +55,7 @@ export class NewTables implements Area {
       seats: settings.mycolor === 'black' ? ['free', uid] : [uid],
       founder: uid,
       settings,
-      record: { ...record, ...videoOf(settings) },
+      record: { ...(settings.goal === 'teaching' && { teacher: uid }), ...videoOf(settings) },
       flags: `k${VIDEO_FLAGS.get(settings['media.mode'] ?? '') ?? ''}`,
       ...(typeof game.standing?.title === 'string' && { title: game.standing.title }),
       ...(room && { room }),

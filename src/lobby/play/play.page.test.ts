@@ -3,6 +3,7 @@ import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
 import { fillSlot } from '../../base/slots'
 import type { User } from '../../core/users/user'
+import { selectgame } from '../../forms/tools'
 import { session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
 import { CounterElement } from '../counter'
@@ -76,6 +77,24 @@ test('a queue shows a click at once, takes it back unanswered, and follows the s
   $('.waitcard button').click()
   expect(play.mock.lastCall?.[0]).toBe('type=reg reger=5 on=0')
   await expect.poll(() => document.querySelector('dialog[open]')).toBeNull()
+})
+
+test('a queue that the service ends says why', async () => {
+  await playHall('chess')
+  wsGate.setLocal('regerdefine', { 5: { game: 'chess', title: 'Blitz', active: 1 } })
+  await shown('[data-reger="5"]')
+  wsGate.setLocal('reger_5', { c: '+7' })
+  await state().toBe('true 7')
+  wsGate.setLocal('reply_reg', { r: { id: '5', count: '6', error: 'Rating too low' } })
+  await state().toBe('false 6')
+  await expect.poll(() => document.body.textContent).toContain('Rating too low')
+})
+
+test('a list of games that names a variant is still a question', async () => {
+  const game = selectgame('draughts chess-blitz')
+  await shown('[data-closeselect=chess-blitz]')
+  $('[data-closeselect=chess-blitz]').closest('dialog')!.close('chess-blitz')
+  expect(await game).toBe('chess-blitz')
 })
 
 test("a club's form has stakes first and no access limits, whatever was opened before", async () => {
