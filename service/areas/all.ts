@@ -6,6 +6,7 @@ import { Clubs } from './clubs/clubs'
 import { ClubMoney } from './clubs/money'
 import { Shop } from './clubs/shop'
 import { Uploads } from './clubs/uploads'
+import { EventResults } from './deals/event'
 import { Protocols } from './deals/protocols'
 import { DealSources } from './deals/sources'
 import { Directory } from './directory'
@@ -40,6 +41,7 @@ export const AREAS: readonly AreaClass[] = [
   Video,
   DealSources,
   Protocols,
+  EventResults,
   Teaching,
   Queues,
   NewTables,

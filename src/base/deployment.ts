@@ -21,6 +21,8 @@ export interface Deployment {
   /** Outside sites whose pages of boards the phone app opens in the viewer. */
   resultsHost?: string
   vugraphHost?: string
+  /** The event whose results the bridge room leads to, by the name that the service keeps it under: "event:…". */
+  featuredEvent?: string
   /** Where the service answers: on the usual secure ports, or on the page's own scheme and port. */
   service: 'secure' | 'as the page'
   /** Host of pictures, sounds and styles, when it is not the static host of the page's domain. */

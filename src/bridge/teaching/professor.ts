@@ -81,7 +81,7 @@ export class Professor implements Routes<typeof RECORDS> {
     if (lastDeal) this.refreshIcon()
     else this.showIcon(false)
     if (this.isOnScreen) void this.askStatus()
-    if (lastDeal && this.view) Object.assign(this.view.icon.dataset, badgeOf(lastDeal, this.game.seats.myPlace))
+    this.drawBadge()
   }
 
   route_profshield_msg({ type, card: code, change }: Readonly<Record<string, unknown>>): void {
@@ -114,7 +114,12 @@ export class Professor implements Routes<typeof RECORDS> {
       this.showIcon(false)
       return
     }
-    const { icon } = (this.view ??= this.makeView())
+    if (!this.view) {
+      this.view = this.makeView()
+      // The deal's record may have come before the shield's, or before the user sat down.
+      this.drawBadge()
+    }
+    const { icon } = this.view
     const picture = pictureOf(shieldPicture(shield))
     const isMisere = game.contracts.contract?.bid === 'misere'
     const text = shield.tricks > 0 || (shield.tricks === 0 && !isMisere) ? String(shield.tricks) : ''
@@ -124,6 +129,11 @@ export class Professor implements Routes<typeof RECORDS> {
     this.picture = picture
     this.showIcon(true)
     this.drawPanel()
+  }
+
+  private drawBadge(): void {
+    const { lastDeal, view, game } = this
+    if (lastDeal && view) Object.assign(view.icon.dataset, badgeOf(lastDeal, game.seats.myPlace))
   }
 
   private showIcon(on: boolean): void {

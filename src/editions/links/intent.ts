@@ -4,6 +4,7 @@ import { messageOf } from '../../base/failure'
 import { log } from '../../base/log'
 import { bridge } from '../../base/phone-app'
 import { slot } from '../../base/slots'
+import { API } from '../../core/commands/api'
 import { listOf, recordOf, textOf } from '../../gate/read'
 import { isOwnUrl } from '../../runtime/actions/links'
 import { openExternalLink } from '../../runtime/client-pages'
@@ -93,12 +94,19 @@ function refuse(link: string): void {
 }
 
 async function resolveIntent(link: string): Promise<ViewerParameters | undefined> {
+  if (link.startsWith('event:')) return readEvent(link.replace(/#.*/s, ''))
   const hand = readHandviewerLink(link)
   if (hand || !(bridge() || env.LOCALTEST) || !isWebAddress(link)) return hand
   // A page that no reader knows is not even asked for.
   if (!readerOf(new URL(link))) return undefined
   const getText = bridge()?.getText ?? fetchText
   return parse(await getText(link), link)
+}
+
+/** An event that the service itself keeps. */
+async function readEvent(strid: string): Promise<ViewerParameters | undefined> {
+  const record = recordOf((await API('/event_get', { strid }, 'internal'))?.data)
+  return listOf(record.boards).some(Boolean) ? { ...record, type: 'event' } : undefined
 }
 
 const fetchText = async (link: string) =>

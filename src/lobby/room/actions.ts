@@ -1,3 +1,4 @@
+import { deployment } from '../../base/deployment'
 import { env } from '../../base/env'
 import { log } from '../../base/log'
 import { asWritten, type Markup, markup } from '../../base/markup'
@@ -112,6 +113,9 @@ export const startAnalysis: RoomAction = (_, button) =>
 
 export const showPuzzles: RoomAction = (_, button) =>
   busy(button, async () => (await loadModule('mods/solo'))?.showPuzzles())
+
+export const showEventResults: RoomAction = (_, button) =>
+  busy(button, async () => (await loadModule('mods/intent'))?.intent(deployment.featuredEvent))
 
 export const createClub: RoomAction = (_, button) =>
   busy(button, async () => (await loadModule('mods/team'))?.createClub())

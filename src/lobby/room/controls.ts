@@ -19,6 +19,7 @@ import {
   makeNewGame,
   plainName,
   type RoomAction,
+  showEventResults,
   showPlayers,
   showPuzzles,
   startAnalysis,
@@ -85,6 +86,7 @@ export class Controls {
     put('analysis', promoArea, '🔍 {Analysis}', startAnalysis)
     put('bridgeAnalysis', this.doorButtons, '🔍 {Analysis}', startAnalysis)
     put('puzzles', this.doorButtons, '🧩 {Puzzles}', showPuzzles)
+    put('eventResults', this.doorButtons, '📋 {Results}', showEventResults)
     put('createClub', promoArea, '🎩 {Createclub}', createClub)
     put('inviteFirst', this.doorButtons, markup`{Invitein} ${plainName(team)}`, inviteMembers)
     put('inviteByMail', this.doorButtons, '➕ {Invite}', inviteTeam)

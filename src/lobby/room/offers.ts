@@ -1,3 +1,4 @@
+import { deployment } from '../../base/deployment'
 import type { User } from '../../core/users/user'
 import type { RoomRecord } from './record'
 
@@ -23,6 +24,7 @@ export interface Offers {
   /** The bridge room leads to the solo table and its puzzles. */
   bridgeAnalysis: boolean
   puzzles: boolean
+  eventResults: boolean
   createClub: boolean
   /** The only member of a club is asked to invite others. */
   inviteFirst: boolean
@@ -51,6 +53,7 @@ export function offersOf(facts: RoomFacts): Offers {
     analysis: isOzvena || isTest,
     bridgeAnalysis: hasSolo,
     puzzles: hasSolo,
+    eventResults: hasSolo && Boolean(deployment.featuredEvent),
     createClub: promo?.createclub === true && !hasClubs,
     inviteFirst: members === 1 && club?.isHelper === true,
     inviteByMail: isTest || (facts.isAdmin && full.team !== undefined),
