@@ -64,7 +64,10 @@ function contractOf({ contract, tricks }: PlayedDeal, isApart: boolean): object 
   const { level, strain, doubling } = contract
   const text = `${level}${strain === 'n' ? 'NT' : strain.toUpperCase()}${'X'.repeat(doubling.length)}`
   const declarer = SEATS[contract.declarer]
-  return { ...(isApart ? { contract: text, declarer } : { contract: declarer + text }), tricks: resultText(contract, tricks) }
+  return {
+    ...(isApart ? { contract: text, declarer } : { contract: declarer + text }),
+    tricks: resultText(contract, tricks),
+  }
 }
 
 /** Match points: a whole one for each table beaten, a half for each tie. */

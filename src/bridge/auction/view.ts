@@ -85,9 +85,9 @@ export default class AuctionView implements CenterAuction {
     this.onlayout()
   }
 
-  /** Marks the place of the call that is still to come. */
-  addQuestion(): void {
-    const cell = this.nextCell(this.calls.bidPlr)
+  /** Marks the place of the call that is still to come. An auction without calls does not know who begins. */
+  addQuestion(seat = this.calls.bidPlr): void {
+    const cell = this.nextCell(seat)
     cell.dataset.code = cell.textContent = '?'
     this.checkShow()
   }

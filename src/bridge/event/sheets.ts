@@ -1,4 +1,5 @@
 import { asWritten, type Markup, markup } from '../../base/markup'
+import { suitSign } from '../elements/common'
 import type { ProtocolGroup, scoreboardOf } from './record'
 
 const ARROWS: Readonly<Record<string, string>> = { S: '↓', W: '←', N: '↑', E: '→', NS: '↕', SN: '↕', EW: '↔', WE: '↔' }
@@ -24,13 +25,21 @@ export function resultTone(value: number | undefined, isPercent: boolean): 'good
   return value !== undefined && value < bad ? 'bad' : 'even'
 }
 
+/** Suits in the theme's colours: their emoji are black on black in the dark. */
+function contractCell(contract: string): Markup {
+  if (/^pass$/i.test(contract)) return markup`{pass}`
+  const sign = (part: string) =>
+    /^[SHDC]$/.test(part) ? suitSign(part.toLowerCase()) : part === 'X' ? '❌' : asWritten(part)
+  return markup`<span class="dealtext">${contract.split(/([SHDCX])/).map(sign)}</span>`
+}
+
 /** The results of a board, one row for each score. */
 export function groupsTable(groups: readonly ProtocolGroup[], isPercent: boolean, selected?: string): Markup {
   const rows = groups.map(({ first, declarers, count }) => {
     const cells = [
       count > 1 && markup`<small>${count}x</small>`,
       ARROWS[declarers],
-      asWritten(first.prettyContract),
+      contractCell(first.pureContract),
       asWritten(first.tricks),
       numformat(first.score),
       isPercent ? mpformat(first.mscore) : numformat(first.mscore),
@@ -44,11 +53,11 @@ export function groupsTable(groups: readonly ProtocolGroup[], isPercent: boolean
 
 /** A pair's results over all boards; a row closes its window with "row" and its index. */
 export function scoreboardTable(rows: ReturnType<typeof scoreboardOf>['rows'], isPercent: boolean): Markup {
-  const lines = rows.map(({ board, protocol: { prettyContract, tricks }, score, result }, index) => {
+  const lines = rows.map(({ board, protocol: { pureContract, tricks }, score, result }, index) => {
     const cells = [
       markup`<small>${board.no}</small>`,
       '',
-      asWritten(prettyContract),
+      contractCell(pureContract),
       asWritten(SHORT_TRICKS.get(tricks) ?? tricks),
       numformat(score),
     ]

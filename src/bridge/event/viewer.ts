@@ -1,7 +1,7 @@
 import { asWritten } from '../../base/markup'
 import { textOf } from '../../gate/read'
 import { localizePlain } from '../../lang/phrases'
-import { hide, makeVisible } from '../../runtime/kit/elements'
+import { construct, hide, makeVisible } from '../../runtime/kit/elements'
 import { type BigWindow, makeBigWindow, toast } from '../../runtime/kit/windows'
 import { loadModule } from '../../runtime/modules/loader'
 import { cssInject } from '../../runtime/styles'
@@ -109,8 +109,11 @@ class EventViewer {
     }
     const count = currentBoard?.protocols.length
     if (protocol?.declarer && protocol.prettyContract) {
-      const arrow = game?.view.arrowSymbol(seatIndex(protocol.declarer)) ?? ''
-      icons.score.textContent = `${arrow}${protocol.prettyContract}${protocol.tricks}`
+      const seat = seatIndex(protocol.declarer)
+      // The table writes it anew when it turns, and when its seats first get their places.
+      const arrow = construct(`span[data-arrowsymbol=${seat}]`)
+      arrow.textContent = game?.view.arrowSymbol(seat) ?? ''
+      icons.score.replaceChildren(arrow, protocol.prettyContract + protocol.tricks)
     } else icons.score.textContent = count ? localizePlain(`{Protocols}: ${count}`) : ''
     void makeVisible(icons.score, icons.score.textContent)
   }
@@ -146,7 +149,7 @@ class EventViewer {
   private step(by: number): void {
     const { boards, currentBoard, currentProtocol, followed } = this
     const position = (currentBoard ? boards.indexOf(currentBoard) : 0) + by
-    if (!boards[position] && boards.length > 0) toast(`{Board} ${position + 1}: {notfound}`)
+    if (!boards[position] && boards.length > 0) toast(`{Brboard} ${position + 1}: {notfound}`)
     const board = boards[position] ?? boards[0]
     const ofPair = findPlayerProtocol(board, followed)
     const only = board?.protocols.length === 1 ? board.protocols[0] : undefined
@@ -157,7 +160,7 @@ class EventViewer {
     const board = this.currentBoard
     if (!board?.groupedProtocols.length) return
     const window = makeBigWindow(
-      { repeatid: 'board_protocols', title: `{Board} ${board.no}`, simple: true },
+      { repeatid: 'board_protocols', title: `{Brboard} ${board.no}`, simple: true },
       groupsTable(board.groupedProtocols, this.isPercent, this.currentProtocol?.hash),
     )
     window.querySelector('.eventsheet')?.addEventListener('click', event => this.protocolsClick(event))

@@ -83,6 +83,8 @@ class Preview {
     const holders = [0, 2].map(step => tableCards(game)?.holders.cardHolder[(options.onehand + step) % 4])
     open(seat => seat === options.onehand || (options.opened?.includes(seat) ?? false))
     game.view.setpov(options.onehand)
+    // By itself the table turns when the page is idle, which may be after the picture is taken.
+    game.view.layoutHands()
     for (const holder of holders) holder?.forceMultiLine()
     this.restore(() => {
       for (const holder of holders) holder?.forceMultiLine(false)
@@ -119,7 +121,7 @@ class Preview {
     const { isTray, manualVisible } = center
     const { vulnerable, scoring } = this.options
     const caption = [VULNERABLE.get(vulnerable), scoring, this.title].filter(Boolean).join('. ')
-    if (isBidding) auction.addQuestion()
+    if (isBidding) auction.addQuestion(this.solo.deal.next)
     auction.showCaption(caption)
     center.toggleTray(false)
     center.toggleShow(isBidding || auction.cells.length > 0)
@@ -161,7 +163,7 @@ class Preview {
   private async takePicture(): Promise<Blob | null> {
     const { playZone } = this.game.areas
     try {
-      const picture = await makeImage(playZone)
+      const picture = await makeImage(this.game)
       if (!picture || this.scope.ended) return null
       this.overlay = showCropPreview(playZone, picture)
       this.scope.add(() => this.overlay?.remove())

@@ -2,6 +2,7 @@ import { sleep } from '../../base/clock'
 import { env } from '../../base/env'
 import { slot } from '../../base/slots'
 import { construct } from '../../runtime/kit/elements'
+import type { Game } from '../../table/game'
 
 declare module '../../base/slots' {
   interface Slots {
@@ -9,6 +10,8 @@ declare module '../../base/slots' {
     captureWindow(): Promise<{ image: CanvasImageSource; scale: number; left: number; top: number }>
   }
 }
+
+type Table = Pick<Game, 'areas' | 'idle' | 'scope'>
 
 interface Box {
   readonly left: number
@@ -24,10 +27,25 @@ export interface Picture {
 }
 
 const MARGIN = 5
+/** The preview's buttons lie over the zone's lower edge. */
+const CONTROLS_HEIGHT = 64
 /** Until the cards lie in their new places. */
 const SETTLE_MS = 1000
 
 const nextFrame = () => new Promise(requestAnimationFrame)
+
+/** The table lays itself out when the page is idle: on a slow device that, and the cards' flights, come late. */
+async function cardsAtRest(table: Table): Promise<void> {
+  while (!table.scope.ended) {
+    await new Promise<void>(resolve => table.idle(resolve))
+    await nextFrame()
+    const flights = [...table.areas.playZone.querySelectorAll('.solid_card')]
+      .flatMap(card => card.getAnimations())
+      .filter(({ effect, playState }) => playState === 'running' && effect?.getTiming().iterations !== Infinity)
+    if (flights.length === 0) return
+    await Promise.allSettled(flights.map(({ finished }) => finished))
+  }
+}
 
 /** Around the open cards and the auction, which does not move the lower edge. */
 export function findCropRect(cards: readonly Box[], auction: Box | undefined): DOMRect | undefined {
@@ -58,9 +76,10 @@ function wayOffCards(auction: Box, cards: readonly Box[], zone: Box): { x: numbe
 }
 
 /** A picture of what the play zone shows of the problem; none when it shows nothing. */
-export async function makeImage(zone: HTMLElement): Promise<Picture | undefined> {
+export async function makeImage(table: Table): Promise<Picture | undefined> {
+  const zone = table.areas.playZone
   await sleep(SETTLE_MS)
-  await nextFrame()
+  await cardsAtRest(table)
   const boxes = (selector: string) =>
     [...zone.querySelectorAll(selector)]
       .filter(element => element.checkVisibility({ opacityProperty: true, visibilityProperty: true }))
@@ -126,6 +145,7 @@ export function showCropPreview(zone: HTMLElement, { canvas, crop }: Picture): H
     .then(() => {
       overlay.classList.add('dark')
       place((width - crop.width) / 2, (height - crop.height) / 2)
+      canvas.style.scale = String(Math.min(1, (height - 2 * CONTROLS_HEIGHT) / crop.height))
     })
   return overlay
 }
