@@ -6,7 +6,8 @@ import { joinTable, openTable } from './tables'
 let house: House
 beforeAll(async () => {
   house = await openHouse([
-    '--use-fake-device-for-media-stream',
+    // Few pictures are enough, and leave the processor to the other tests.
+    '--use-fake-device-for-media-stream=fps=5',
     '--use-fake-ui-for-media-stream',
     '--allow-loopback-in-peer-connection',
     '--autoplay-policy=no-user-gesture-required',
@@ -14,11 +15,12 @@ beforeAll(async () => {
 })
 afterEach(async () => {
   for (const context of house.browser.contexts()) await context.close()
+  await house.service({ mediaServer: '' })
   expect([...house.errors.splice(0), ...(await house.service()).faults]).toEqual([])
 })
 afterAll(() => house.close())
 
-const ALLOWED = { permissions: ['camera', 'microphone'] }
+const ALLOWED = { permissions: ['camera', 'microphone'], reducedMotion: 'reduce' as const }
 const TABLE = { game: 'chess', seats: ['visitor', 'visitor'], record: { media: { mode: 'all' } } }
 const THEIRS = '.videoholder:not(.mine)'
 
@@ -38,9 +40,9 @@ test('two players see and hear each other, move a tile, mute, and meet again aft
   const home = await tile.boundingBox()
   await tile.hover()
   await page.mouse.down()
-  await page.mouse.move(60, 400, { steps: 3 })
+  await page.mouse.move(950, 300, { steps: 3 })
   await page.mouse.up()
-  await expect.poll(async () => (await tile.boundingBox())?.x).toBeLessThan(60)
+  await expect.poll(async () => (await tile.boundingBox())?.y).toBeGreaterThan(250)
   await tile.dblclick()
   await expect.poll(() => tile.boundingBox()).toEqual(home)
 
@@ -53,6 +55,47 @@ test('two players see and hear each other, move a tile, mute, and meet again aft
   await page.getByText('Video chat was cut off').waitFor()
   await seesAndHears(black.page)
   await tile.locator('.redmicro').waitFor()
+})
+
+test('on a phone my tile leaves the buttons of the game free', async () => {
+  const phone = { ...ALLOWED, viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true }
+  const { page } = await openTable(house, { ...TABLE, seats: ['visitor', 'robot'] }, phone)
+  const tile = page.locator('.videoholder.mine.glides')
+  const clearance = async () => {
+    const [mine, buttons] = [await tile.boundingBox(), await page.locator('.boardcontrols .resign').boundingBox()]
+    return buttons!.y - mine!.y - mine!.height
+  }
+  await expect.poll(clearance, { timeout: 20_000 }).toBeGreaterThan(0)
+})
+
+test('a pupil sees the teacher in the side panel, whose icon shows the state of the own camera', async () => {
+  const open = () => house.visit('/g/7022?sidepanel=1', { ...ALLOWED, viewport: { width: 1440, height: 780 } })
+  const teacher = await open()
+  await teacher.locator('.sp_tmedia [data-cam=on]').waitFor()
+  const pupil = await open()
+  await pupil.locator('.videoholder[data-slot=main]:not([data-out])').waitFor()
+  await pupil.locator('.sp_teacher.sp_tvideo').waitFor()
+  const width = async (slot: string) => (await pupil.locator(`[data-slot=${slot}]`).boundingBox())!.width
+  await expect.poll(async () => (await width('me')) / (await width('main'))).toBeLessThan(0.5)
+  await pupil.locator('[data-slot=me]').click()
+  await expect.poll(async () => (await width('me')) / (await width('main'))).toBeCloseTo(1)
+  expect(await pupil.locator('ozu-tabs .videoicon').count()).toBe(0)
+
+  await teacher.locator('.sp_tmedia').click()
+  await teacher.getByRole('switch', { name: 'Camera' }).click()
+  await teacher.locator('.sp_tmedia [data-cam=off]').waitFor()
+  await pupil.locator('.sp_teacher:not(.sp_tvideo) ozu-person').waitFor()
+})
+
+test.each([
+  ['that does not answer', 'ws://127.0.0.1:1'],
+  ['with a malformed address', 'media server'],
+])('a real media server %s is told of and tried again', async (_, url) => {
+  await house.service({ mediaServer: url })
+  const { page, sent } = await openTable(house, TABLE, ALLOWED)
+  await page.getByText('Could not connect to video chat').waitFor()
+  const tokens = () => sent.filter(command => command === 'livekit_gettoken').length
+  await expect.poll(tokens, { timeout: 20_000 }).toBeGreaterThan(1)
 })
 
 test('a refused camera and a refused token are told', async () => {

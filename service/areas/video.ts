@@ -67,6 +67,8 @@ export class Video implements Area {
   }
 
   readonly controls: Controls = {
+    /** Names a real media server ("wss://..."), whose client the pages then load in place of the stand-in. */
+    mediaServer: url => this.service.topics.set('core', 'media', { on: 1, ...(url ? { livekit: { url } } : {}) }),
     /** Every room loses its participants. */
     dropVideo: () => {
       for (const room of this.rooms.values()) for (const { stream } of room.values()) stream.destroy()

@@ -104,6 +104,16 @@ export const SHOWCASES: Readonly<Record<number, Showcase>> = {
       record: { media: { mode: 'all' }, mediacontrol: true },
     },
   },
+  // The first visitor teaches; the second is the pupil.
+  7022: {
+    wish: {
+      game: 'bridge',
+      title: 'A lesson with video',
+      seats: ['visitor', 'robot', 'visitor', 'robot'],
+      record: { teaching: true, media: { mode: 'all' }, mediacontrol: true },
+    },
+    role: 'teacher',
+  },
   7041: {
     wish: {
       game: 'prefa',

@@ -110,7 +110,7 @@ export class StandInRoom extends RoomClient {
     for (const peer of this.others.values()) this.feed(peer)
     this.write({ sending: Object.fromEntries([...this.mine].map(([each, { enabled }]) => [each, enabled])) })
     if (known) this.emit('muted', this.identity, kind, !on)
-    else this.emit('mine')
+    else this.emit('changed')
   }
 
   async send(topic: string, text: string, to?: string): Promise<void> {

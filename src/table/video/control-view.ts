@@ -36,7 +36,7 @@ export class ControlView {
   private readonly forms: HTMLFormElement[] = []
   private readonly tab: PageTab = { object: this.makeForm(), icon: this.icon, caption: '{Videochat}' }
   private window: BigWindow | undefined
-  private isShown = false
+  private hasTab = false
   private isStyled = false
 
   constructor(
@@ -50,7 +50,7 @@ export class ControlView {
     game.scope.add(() => this.window?.remove())
     void cssInject('video').then(() => {
       this.isStyled = true
-      if (!game.DONE) this.draw()
+      control.mediaStateChanged()
     })
   }
 
@@ -72,7 +72,7 @@ export class ControlView {
   }
 
   draw(): void {
-    const { hasMedia, myRoom, isElsewhere, mediaShown } = this.control
+    const { hasMedia, myRoom, isElsewhere, mediaShown, mediaLeft } = this.control
     const state = (isOn: boolean | undefined) => (myRoom ? (isOn ? 'on' : 'off') : '')
     Object.assign(this.icon.querySelector('svg')!.dataset, {
       media: isElsewhere ? 'elsewhere' : hasMedia ? 'on' : 'off',
@@ -80,11 +80,17 @@ export class ControlView {
       mic: state(myRoom?.myMicrophone),
     })
     for (const form of this.forms) this.fill(form)
-    if (!this.isStyled || mediaShown === this.isShown) return
-    this.isShown = mediaShown
+    if (!this.isStyled) return
     void makeVisible(this.icon, mediaShown)
-    if (mediaShown) this.game.panels.addPanelTab(this.tab)
+    const hasTab = mediaShown && !mediaLeft
+    if (hasTab === this.hasTab) return
+    this.hasTab = hasTab
+    if (hasTab) this.game.panels.addPanelTab(this.tab)
     else this.game.panels.removePanelTab(this.tab)
+  }
+
+  cloneIcon(): Node | undefined {
+    return this.isStyled ? this.icon.querySelector('svg')?.cloneNode(true) : undefined
   }
 
   private get mode(): string {

@@ -34,6 +34,8 @@ export class VideoControl implements Routes<typeof RECORDS> {
   mediaPublishers = readPublishers(undefined)
   /** The video icon is shown. */
   mediaShown = false
+  /** The card table's own column holds the video and leads to its controls. */
+  mediaLeft = false
   private view: ControlView | undefined
   private isAudience: boolean | undefined
   private hadMedia = false
@@ -103,6 +105,11 @@ export class VideoControl implements Routes<typeof RECORDS> {
     this.mediaStateChanged()
   }
 
+  watch_sidepanel(isShown: boolean): void {
+    this.mediaLeft = isShown
+    this.view?.draw()
+  }
+
   onplacechanged(): void {
     if (this.hasMedia) this.game.idle(this.connectSoon)
   }
@@ -148,7 +155,7 @@ export class VideoControl implements Routes<typeof RECORDS> {
       return
     }
     log(`game: video lost (${reason}) — reconnecting in 2s`)
-    if (this.losses.length === 1) toast('{Video_lost}')
+    if (this.losses.length === 1) toast(room.hasConnected ? '{Video_lost}' : '{Video_noconnection}')
     scope.after(clock, RECONNECT_MS, this.connectSoon)
   }
 
@@ -160,6 +167,11 @@ export class VideoControl implements Routes<typeof RECORDS> {
 
   openMediaControl(): void {
     void this.view?.open()
+  }
+
+  /** A copy of the icon's drawing, with the state of camera and microphone. */
+  mediaIconClone(): Node | undefined {
+    return this.view?.cloneIcon()
   }
 
   mediaStateChanged(): void {

@@ -26,10 +26,14 @@ export interface Grip {
 
 const LEAST_SIZE = 48
 const LEAST_BESIDE_SEAT = 100
+const NARROW_TABLE = 600
 
 export const restrictScreen = (): Screen => ({ width: innerWidth, height: innerHeight })
 export const defaultFrame = ({ height }: Screen): Frame => ({ x: 5, y: height - 101, size: 96 })
-export const teacherCorner = ({ width, height }: Screen): Frame => ({ x: width - 133, y: height - 133, size: 128 })
+
+/** A corner of the table, for that of a wide window holds the chat's input. On a phone it keeps below the hand. */
+export const teacherCorner = ({ left, right, bottom, width }: Box): Frame =>
+  width < NARROW_TABLE ? { x: left + 5, y: bottom - 85, size: 80 } : { x: right - 133, y: bottom - 133, size: 128 }
 
 export function inSlot(slot: Box, isBig: boolean): Frame {
   const side = Math.floor(Math.min(slot.width, slot.height)) - 4

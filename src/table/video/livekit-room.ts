@@ -25,8 +25,10 @@ export class LivekitRoom extends RoomClient {
       .on(RoomEvent.TrackSubscribed, (_, track, { identity }) => this.emit('subscribed', identity, kindOf(track)))
       .on(RoomEvent.TrackMuted, (track, { identity }) => this.emit('muted', identity, kindOf(track), true))
       .on(RoomEvent.TrackUnmuted, (track, { identity }) => this.emit('muted', identity, kindOf(track), false))
-      .on(RoomEvent.LocalTrackPublished, () => this.emit('mine'))
-      .on(RoomEvent.LocalTrackUnpublished, () => this.emit('mine'))
+      .on(RoomEvent.LocalTrackPublished, () => this.emit('changed'))
+      .on(RoomEvent.LocalTrackUnpublished, () => this.emit('changed'))
+      .on(RoomEvent.TrackUnpublished, () => this.emit('changed'))
+      .on(RoomEvent.Reconnected, () => this.emit('changed'))
       .on(RoomEvent.AudioPlaybackStatusChanged, () => this.emit('playback'))
       .on(RoomEvent.ActiveSpeakersChanged, speakers =>
         this.emit(
@@ -59,8 +61,20 @@ export class LivekitRoom extends RoomClient {
     return [...this.room.remoteParticipants.keys()]
   }
 
-  connect(address: string, token: string): Promise<void> {
-    return this.room.connect(address, token, { autoSubscribe: false })
+  async connect(address: string, token: string): Promise<void> {
+    let hasEnded = false
+    const stopWatching = this.on('disconnected', () => {
+      hasEnded = true
+    })
+    try {
+      await this.room.connect(address, token, { autoSubscribe: false })
+    } catch (failure) {
+      // The library tells of no end when it has not even dialled: a browser without WebRTC, a malformed address.
+      if (!hasEnded) this.emit('disconnected', 'JOIN_FAILURE')
+      throw failure
+    } finally {
+      stopWatching()
+    }
   }
 
   disconnect(): Promise<void> {

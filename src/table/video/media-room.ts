@@ -27,6 +27,8 @@ export class MediaRoom {
   /** The participant beside whom this device was silenced. */
   nearbyMuted: { peer: string; name: string } | null = null
   isAway: boolean
+  /** The server has let me in at least once. */
+  hasConnected = false
   readonly reception: Reception
   /** Ends when the room is closed or lost. */
   readonly scope: Scope
@@ -154,7 +156,8 @@ export class MediaRoom {
     } catch (failure) {
       log(`video: ${kind === 'video' ? 'camera' : 'microphone'} unavailable: ${messageOf(failure)}`)
       this.denied[kind] = isDenial(failure)
-      if (!scope.ended) toast(this.denied[kind] ? DENIED[kind] : '{Video_nodevice}', 'long')
+      // A connection that went meanwhile is no fault of the device.
+      if (!scope.ended && !this.duplicate) toast(this.denied[kind] ? DENIED[kind] : '{Video_nodevice}', 'long')
     }
   }
 
@@ -220,7 +223,7 @@ export class MediaRoom {
       client.on('connected', () => void this.onConnected()),
       client.on('disconnected', reason => this.onDisconnected(reason)),
       client.on('playback', () => void this.resumeSound()),
-      client.on('mine', () => this.changed()),
+      client.on('changed', () => this.changed()),
       client.on('muted', () => this.changed()),
       client.on('left', identity => reception.forget(identity)),
       client.on('published', (identity, kind) => reception.subscribe(identity, kind)),
@@ -257,6 +260,7 @@ export class MediaRoom {
 
   private async onConnected(): Promise<void> {
     this.duplicate = false
+    this.hasConnected = true
     this.changed()
     if (this.viewer) return
     for (const kind of KINDS) if (loadMine()[kind]) await this.setDevice(kind, true)

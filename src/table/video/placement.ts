@@ -95,13 +95,15 @@ export class Placement {
   }
 
   private seatFrame({ identity }: Tile, place: Place): Frame | undefined {
-    if (place === 'teacher') return teacherCorner(restrictScreen())
+    if (place === 'teacher') return teacherCorner(this.room.game.holder.getBoundingClientRect())
     const box = this.find(`.boardplayer [data-plno="${place}"]`)[0]?.closest<HTMLElement>('.boardplayer')
     if (box?.parentElement) {
       const [seat, zone] = [box.getBoundingClientRect(), box.parentElement.getBoundingClientRect()]
       const board = this.find('.bgboard')[0]?.getBoundingClientRect()
       const beside = besideSeat(seat, box.dataset.pos === 'top', zone, board, restrictScreen())
-      if (beside) return beside
+      // On a phone the game's buttons stand in that very place.
+      const controls = this.find('.boardcontrols').map(each => each.getBoundingClientRect())
+      if (beside && !controls.some(each => meets(beside, each))) return beside
     }
     const avatar = this.find('.play_avatar').find(({ dataset }) => dataset.uin === identity)
     const face = avatar?.getBoundingClientRect()

@@ -27,8 +27,8 @@ export interface RoomEvents {
   published: [identity: string, kind: Kind]
   subscribed: [identity: string, kind: Kind]
   muted: [identity: string, kind: Kind, isMuted: boolean]
-  /** One of my own tracks came or went. */
-  mine: []
+  /** One of my own tracks came, anybody's went, or the client has mended the connection by itself. */
+  changed: []
   speakers: [identities: readonly string[]]
   data: [identity: string, topic: string, text: string]
   /** The browser began or ceased to let sound play. */

@@ -21,8 +21,8 @@ async function videoTable(players = '6,7,8,9') {
     }
   }
   defineModules({ 'mods/livekit': async () => ({ ...join, loadClient: async () => Client }) })
-  const granted = Object.assign(new EventTarget(), { state: 'granted' }) as PermissionStatus
-  const query = vi.spyOn(navigator.permissions, 'query').mockResolvedValue(granted)
+  const permission = Object.assign(new EventTarget(), { state: 'granted' })
+  const query = vi.spyOn(navigator.permissions, 'query').mockResolvedValue(permission as PermissionStatus)
   onTestFinished(() => {
     query.mockRestore()
     tabStored.remove('mediaMine')
@@ -40,6 +40,7 @@ async function videoTable(players = '6,7,8,9') {
     t,
     issue,
     joined,
+    permission,
     video: t.game.video,
     tokens: () => t.sent.filter(line => line.includes('gettoken')).length,
   }
@@ -82,6 +83,18 @@ test('while I am in the call from another window the table waits, and takes over
   video.useHere()
   await joined(1)
   expect(video.isElsewhere).toBe(false)
+})
+
+test('with camera and microphone blocked the room waits, and is entered once the browser allows them', async () => {
+  const { t, joined, permission, video } = await videoTable()
+  permission.state = 'denied'
+  await t.feed(WITH_VIDEO)
+  await expect.poll(() => video.mediaRoom?.cameraDenied).toBe(true)
+  expect(video.mediaRoom?.isConnected).toBe(false)
+  permission.state = 'granted'
+  permission.dispatchEvent(new Event('change'))
+  await joined(1)
+  expect([video.myRoom?.myCamera, video.myRoom?.myMicrophone, video.myRoom?.cameraDenied]).toEqual([true, true, false])
 })
 
 test('a viewer publishes nothing, and gets a new room on sitting down', async () => {

@@ -49,6 +49,7 @@ export class SidePanel implements CardRoutes {
     event => this.onVideoClick(event),
     this.bottom,
   )
+  private readonly videoIcon = construct('span.sp_vicon')
   private places: Cardholder[] | undefined
   private isAllowed = false
 
@@ -135,6 +136,7 @@ export class SidePanel implements CardRoutes {
     const isTeacher = game.info.isteaching && game.roles.isTeacher
     makeVisible(this.teacherMedia, isOffered && isTeacher)
     this.video.classList.toggle('running', isRunning)
+    for (const holder of [this.teacherMedia, this.videoIcon]) holder.replaceChildren(game.video.mediaIconClone() ?? '')
     const hasSlot = isOffered && (isRunning || !isTeacher)
     if (hasSlot === isVisible(this.video)) return
     makeVisible(this.video, hasSlot)
@@ -163,13 +165,13 @@ export class SidePanel implements CardRoutes {
       this.teacher,
       markup`<small>{Teacher}</small><ozu-person data-size="64" data-caption="full"></ozu-person>`,
     )
-    setContent(this.teacherMedia, icon('camera'))
     this.teacher.append(this.teacherMedia)
     setContent(
       this.video,
-      markup`<span class="sp_vicon">${icon('camera')}</span><span class="sp_vcap">{Videochat}</span>
+      markup`<span class="sp_vcap">{Videochat}</span>
         <button class="sp_vgear" title="{Settings}">${icon('settings')}</button>`,
     )
+    this.video.prepend(this.videoIcon)
     const places = lastTrickPlaces(table, this.lastTrick, 'sidemove', 'side_')
     for (const [seat, place] of places.entries()) game.view.requireLayout(seat, place)
     return places
