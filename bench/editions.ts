@@ -3,8 +3,14 @@ import { resolve } from 'node:path'
 import { gzipSync } from 'node:zlib'
 
 /** What loads on demand, each with a text that only its file holds. */
-const PARTS = { 'hosted sign-in': 'GoTrueClient', 'hosted live changes': 'phx_join', 'phone shell': 'PluginHeaders',
- 'video client': 'could not establish signal connection', 'video room and tiles': 'mediaPositions', 'same-room detection': 'nearby check: ' }
+const PARTS = {
+  'hosted sign-in': 'GoTrueClient',
+  'hosted live changes': 'phx_join',
+  'phone shell': 'PluginHeaders',
+  'video client': 'could not establish signal connection',
+  'video room and tiles': 'mediaPositions',
+  'same-room detection': 'nearby check: ',
+}
 
 /** What the vendors' clients and the video add to the editions that load them. */
 export async function bench(): Promise<string[]> {

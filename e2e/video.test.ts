@@ -65,7 +65,7 @@ test('on a phone my tile leaves the buttons of the game free', async () => {
     const [mine, buttons] = [await tile.boundingBox(), await page.locator('.boardcontrols .resign').boundingBox()]
     return buttons!.y - mine!.y - mine!.height
   }
-  await expect.poll(clearance, { timeout: 20_000 }).toBeGreaterThan(0)
+  await expect.poll(clearance).toBeGreaterThan(0)
 })
 
 test('a pupil sees the teacher in the side panel, whose icon shows the state of the own camera', async () => {
@@ -95,7 +95,7 @@ test.each([
   const { page, sent } = await openTable(house, TABLE, ALLOWED)
   await page.getByText('Could not connect to video chat').waitFor()
   const tokens = () => sent.filter(command => command === 'livekit_gettoken').length
-  await expect.poll(tokens, { timeout: 20_000 }).toBeGreaterThan(1)
+  await expect.poll(tokens).toBeGreaterThan(1)
 })
 
 test('a refused camera and a refused token are told', async () => {
