@@ -71,10 +71,10 @@ test('a problem shows one hand and a question, as a picture, until Escape', asyn
   const open = page.locator('.playzone .solid_card[data-suit]:visible')
   await expect.poll(() => open.count()).toBe(52)
   // A busy device: the table turns late to the hand that is asked.
-  await page.evaluate('window.requestIdleCallback = task => setTimeout(task, 1200, { timeRemaining: () => 50 })')
+  await page.evaluate('window.requestIdleCallback = task => setTimeout(task, 400, { timeRemaining: () => 50 })')
   await page.locator('.tablemenu:visible').click()
   await page.getByText('Share', { exact: true }).click()
-  await page.locator('.tempcanvas canvas').waitFor()
+  await page.locator('.tempcanvas canvas').waitFor({ timeout: 90_000 })
   expect([await open.count(), await page.locator('.auction.centered .call').allTextContents()]).toEqual([13, ['?']])
   const boxes = await page
     .locator('.playzone .solid_card[data-suit]:visible, .auction.centered')

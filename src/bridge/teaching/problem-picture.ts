@@ -11,7 +11,7 @@ declare module '../../base/slots' {
   }
 }
 
-type Table = Pick<Game, 'areas' | 'idle' | 'scope'>
+type Table = Pick<Game, 'areas' | 'idle'>
 
 interface Box {
   readonly left: number
@@ -31,19 +31,26 @@ const MARGIN = 5
 const CONTROLS_HEIGHT = 64
 /** Until the cards lie in their new places. */
 const SETTLE_MS = 1000
+/** One step of a layout queues the next: so many idle moments without a move mean that it is over. */
+const QUIET_ROUNDS = 5
+const MOST_ROUNDS = 30
 
 const nextFrame = () => new Promise(requestAnimationFrame)
 
 /** The table lays itself out when the page is idle: on a slow device that, and the cards' flights, come late. */
 async function cardsAtRest(table: Table): Promise<void> {
-  while (!table.scope.ended) {
+  const parts = () => [...table.areas.playZone.querySelectorAll('.solid_card[data-suit], .auction.centered')]
+  let former = ''
+  for (let round = 0, quiet = 0; quiet < QUIET_ROUNDS && round < MOST_ROUNDS; round++) {
     await new Promise<void>(resolve => table.idle(resolve))
     await nextFrame()
-    const flights = [...table.areas.playZone.querySelectorAll('.solid_card')]
-      .flatMap(card => card.getAnimations())
+    const flights = parts()
+      .flatMap(part => part.getAnimations())
       .filter(({ effect, playState }) => playState === 'running' && effect?.getTiming().iterations !== Infinity)
-    if (flights.length === 0) return
     await Promise.allSettled(flights.map(({ finished }) => finished))
+    const places = JSON.stringify(parts().map(part => part.getBoundingClientRect()))
+    quiet = places === former ? quiet + 1 : 0
+    former = places
   }
 }
 
