@@ -96,4 +96,7 @@ export const loadAdmin = () => loadModule('mods/teamadmin')
 
 export const openChat = async (id: string) => (await loadModule('mods/userinfo'))?.openChat(id)
 
-export const refreshHints = async () => (await loadModule('mods/hints'))?.Hint.update()
+let refreshes = 0
+
+/** The hints are filled anew only for a key that differs from the last one. */
+export const refreshHints = async () => (await loadModule('mods/hints'))?.Hint.update(`club ${++refreshes}`)

@@ -1,9 +1,11 @@
 import { afterEach, expect, test, vi } from 'vitest'
+import { Bus } from '../../base/bus'
 import { ManualClock } from '../../base/clock'
 import { env } from '../../base/env'
 import { fillMine } from '../../core/me/owner'
 import { User } from '../../core/users/user'
 import { closeBigWindows } from '../../runtime/kit/windows'
+import { defineModules } from '../../runtime/modules/loader'
 import { Banners } from '../shop/ads'
 import { pay } from '../shop/card-window'
 import { shopPath } from '../shop/shopping'
@@ -11,7 +13,7 @@ import { standInGateway } from '../shop/stand-in-gateway'
 import { creditEnd } from './admin/window'
 import { fieldOf } from './amount-field'
 import { chargeClubAccount } from './charge'
-import { buttonOf, partOf } from './club'
+import { buttonOf, partOf, refreshHints } from './club'
 import { teamTransferTo } from './transfer'
 
 const club = () => User.set('team_7', { name: 'Owls', nopicture: true })!
@@ -99,6 +101,18 @@ test('a banner can be closed only at the end of its countdown', async () => {
   expect(close.hidden).toBe(true)
   await clock.advance(1)
   expect(close.hidden).toBe(false)
+})
+
+test('every change in a club has the hints filled anew', async () => {
+  defineModules({ 'mods/hints': () => import('../../people/hints/hint') })
+  const fill = vi.fn()
+  const stop = Bus.on('fillhints', fill)
+  await refreshHints()
+  await expect.poll(() => fill).toHaveBeenCalled()
+  fill.mockClear()
+  await refreshHints()
+  stop()
+  expect(fill).toHaveBeenCalledOnce()
 })
 
 test('the address of the shop page holds what was asked, encoded', () => {

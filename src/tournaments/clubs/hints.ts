@@ -9,7 +9,7 @@ import type { ClubView } from '../../lobby/room/club-line'
 import type { HintRecord } from '../../people/hints/hint'
 import { loadModule } from '../../runtime/modules/loader'
 import { isStoredId } from '../../runtime/pictures/addresses'
-import { defaultClub, loadAdmin, symbolArgument } from './club'
+import { defaultClub, loadAdmin, refreshHints, symbolArgument } from './club'
 import { deposit } from './deposit'
 
 /** Hints name the club, so they wait for its name: longer each time. */
@@ -18,10 +18,15 @@ const LOW_RENT = 5
 
 export function provideHints(view: ClubView): void {
   let tries = 0
+  let stopWaiting = () => {}
   Bus.dispatch('fillhints', hints => {
     const club = view.team
     if (!club) return
-    if (!club.name) return void systemClock.after(WAITS[tries++] ?? WAITS.at(-1)!, () => hints.update())
+    stopWaiting()
+    if (!club.name) {
+      stopWaiting = systemClock.after(WAITS[tries++] ?? WAITS.at(-1)!, refreshHints)
+      return
+    }
     tries = 0
     for (const hint of clubHints(club)) hints.add(hint)
     if (!club.isCaptain && club.isMember && (env.ZENTOLA || env.OZVENA))

@@ -114,6 +114,6 @@ export async function checkMaxLimit(given: unknown): Promise<void> {
     club.options = { ...club.options, 'accounts.maxlimit': fields().maxlimit }
     const hints = await loadModule('mods/hints')
     hints?.Hint.done(`club_maximumminus_cap${club.isFreetrial ? '_trial' : ''}`)
-    hints?.Hint.update()
+    await refreshHints()
   })
 }
