@@ -1,6 +1,6 @@
 import { Bus } from '../base/bus'
 import { env } from '../base/env'
-import { coreParams } from '../base/params'
+import { hasHostedSignIn } from '../base/params'
 import { fillSlot } from '../base/slots'
 import { tabStored } from '../base/storage'
 import { core } from '../core/state'
@@ -23,7 +23,7 @@ declare module '../base/bus' {
  * sign-in have theirs.
  */
 export function startAccounts(): void {
-  if (coreParams().supa?.auth) return
+  if (hasHostedSignIn()) return
   const page = readStartPage()
   const known = signInChain.stored
   if (known) restoreSession({ uid: known.uid, info: known.info, raw: known })

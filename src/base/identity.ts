@@ -1,6 +1,7 @@
 import { env } from './env'
 import { log } from './log'
 import type { Storage, StoredKeys, TabKeys } from './storage'
+import { decoded } from './text'
 
 declare module './storage' {
   interface StoredKeys {
@@ -32,12 +33,7 @@ export const generateUUID = (): string => fastUUID().replace(/^(.{8})(.{4})(.{4}
 export function readCookie(name: string, cookies: string = document.cookie): string | undefined {
   const found = cookies.split('; ').find(cookie => cookie.startsWith(`${name}=`))
   if (found === undefined) return undefined
-  const value = found.slice(name.length + 1)
-  try {
-    return decodeURIComponent(value)
-  } catch {
-    return value
-  }
+  return decoded(found.slice(name.length + 1))
 }
 
 /** Changes the signed-in user's id. The session does it; everybody else reads `env.UIN`. */

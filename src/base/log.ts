@@ -187,10 +187,20 @@ export function reportFailure(failure: unknown, where = ''): void {
   slot('bugReport')?.(`${where} ${message}`.trim(), failure)
 }
 
-function safeJson(value: object): string {
+/** Any value as a text, as JSON where it has such a form. */
+export function safeJson(value: unknown): string {
   try {
-    return JSON.stringify(value)
+    return JSON.stringify(value) ?? String(value)
   } catch {
     return String(value)
+  }
+}
+
+/** For callers that have nobody above them to take an exception. */
+export function guarded(act: () => void, where?: string): void {
+  try {
+    act()
+  } catch (failure) {
+    reportFailure(failure, where)
   }
 }

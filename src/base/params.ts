@@ -59,3 +59,6 @@ export const coreParams = (): CoreParams => installed
 export function installCoreParams(params: CoreParams): void {
   installed = params
 }
+
+/** Whether people sign in through the hosted service. */
+export const hasHostedSignIn = (): boolean => Boolean(coreParams().supa?.auth)

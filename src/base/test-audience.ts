@@ -55,10 +55,13 @@ export async function isTestAudience(share = 10): Promise<boolean> {
 }
 
 async function isTestBuild(): Promise<boolean> {
-  if (env.LOCALTEST || globalThis.location?.hostname.startsWith('test.')) return true
+  if (isTestHost()) return true
   try {
     return (await bridge()?.appId())?.endsWith('.test') ?? false
   } catch {
     return false
   }
 }
+
+/** Whether the page is a developer's or on a test host. */
+export const isTestHost = (): boolean => env.LOCALTEST || Boolean(globalThis.location?.hostname.startsWith('test.'))

@@ -61,3 +61,33 @@ export function parsePhase(text: string): [name: string, value: unknown] {
 const OK_SIGNS = ['👌', '👍', '🆗', '🙆', '✅'] as const
 
 export const getOkEmoji = (): string => OK_SIGNS[Math.floor(Math.random() * OK_SIGNS.length)]!
+
+/** A percent-encoded text as it was meant; one that is encoded wrongly stays as it is. */
+export function decoded(text: string): string {
+  try {
+    return decodeURIComponent(text)
+  } catch {
+    return text
+  }
+}
+
+/** "+3", "0", "-2". */
+export const signed = (number: number): string => (number > 0 ? `+${number}` : String(number))
+
+/** The phrase of a key, beginning with a capital: "bridge" gives "{Bridge}". */
+export const phraseOf = (key: string): string => `{${key.charAt(0).toUpperCase()}${key.slice(1)}}`
+
+/** A number that is always the same for a text, to choose its colour by. */
+export function hashOf(text: string): number {
+  let hash = 0
+  for (let at = 0; at < text.length; at++) hash = (Math.imul(hash, 31) + text.charCodeAt(at)) >>> 0
+  return hash
+}
+
+const FLAG_A = 0x1f1e6
+
+/** The flag of a country: "de" gives the regional letters D and E. */
+export function getFlagEmoji(country: string | undefined): string {
+  if (!country || !/^[a-z]{2}$/i.test(country)) return ''
+  return [...country.toLowerCase()].map(letter => String.fromCodePoint(FLAG_A + letter.charCodeAt(0) - 97)).join('')
+}

@@ -19,6 +19,7 @@ import { isInPhoneApp } from '../editions/start'
 import { startHub } from '../gate/ws-gate'
 import { startPhrases } from '../lang/start'
 import { startTypingHelp } from '../lang/typing'
+import { openLink } from '../runtime/actions/features'
 import { startActions } from '../runtime/actions/start'
 import { startAds } from '../runtime/ads'
 import { startAnimation } from '../runtime/animation/animate'
@@ -75,7 +76,7 @@ function start(): void {
   swiper().setParent(document.body)
   startCore()
   if (env.ROUTING) void loadModule('mods/router').then(router => router?.startRouter())
-  Bus.dispatch('intent', link => void loadModule('mods/intent').then(opener => opener?.intent(link)))
+  Bus.dispatch('intent', link => void openLink(link))
   if (document.readyState === 'complete') afterLoad()
   else addEventListener('load', afterLoad, { once: true })
 }

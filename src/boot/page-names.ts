@@ -67,7 +67,7 @@ import * as windows from '../runtime/kit/windows'
 import { layoutPass, layoutStats } from '../runtime/layout/layout'
 import { handPlaces, newLayout } from '../runtime/layout/switches'
 import { preloadTable } from '../runtime/modules/game-modules'
-import { importTry, loadModule, type ModuleName } from '../runtime/modules/loader'
+import { importTry, loadModule } from '../runtime/modules/loader'
 import { getHiresIcon, robotIconUrl, svgIcon } from '../runtime/pictures/addresses'
 import { fillMagicIMG } from '../runtime/pictures/images'
 import { find, findAll, invisibleBody } from '../runtime/queries'
@@ -245,7 +245,7 @@ export const NAMES = {
   signout,
   pushEther: (line: { text: string }) => slot('pushEther')?.(line),
   etherStatus: (text: string) => slot('etherStatus')?.(text),
-  importTouredit: () => loadModule(tourEditor() as ModuleName),
+  importTouredit: () => loadModule(tourEditor()),
   toureditModule: () => tourEditor().replace('mods/', ''),
 
   // The page's own workings

@@ -3,7 +3,7 @@ import { sleep } from '../base/clock'
 import { setDomain } from '../base/domains'
 import { type DomainData, env } from '../base/env'
 import { log } from '../base/log'
-import { coreParams } from '../base/params'
+import { hasHostedSignIn } from '../base/params'
 import { stored } from '../base/storage'
 import { API } from '../core/commands/api'
 import { User } from '../core/users/user'
@@ -55,7 +55,7 @@ async function askDomainData(host: string, code: string | undefined): Promise<Do
   for (let attempt = 1; ; attempt++) {
     const reply = await API('getdomaininfo', fields, 'internal')
     // Editions with the hosted sign-in have no such service.
-    if (reply || attempt === TRIES || coreParams().supa?.auth) return readDomainData(reply)
+    if (reply || attempt === TRIES || hasHostedSignIn()) return readDomainData(reply)
     await sleep(RETRY_MS)
   }
 }

@@ -11,6 +11,7 @@ declare module '../runtime/modules/loader' {
     'mods/poker': typeof import('./poker/poker')
     'mods/chipoker': typeof import('./chipoker/chipoker')
     'mods/card': typeof import('./deck/factory')
+    'mods/logic': typeof import('./deal/logic')
     'mods/layoutmodel': typeof import('./holder/layout-model')
   }
 }
@@ -26,5 +27,6 @@ export const cardsModules: ModuleTable = {
   'mods/poker': () => import('./poker/poker'),
   'mods/chipoker': () => import('./chipoker/chipoker'),
   'mods/card': () => import('./deck/factory'),
+  'mods/logic': () => import('./deal/logic'),
   'mods/layoutmodel': () => import('./holder/layout-model'),
 }

@@ -1,3 +1,5 @@
+import { phraseOf } from '../base/text'
+
 /** The client's module that plays a game. */
 export type GamePart =
   | 'chess'
@@ -70,15 +72,13 @@ const children = (game: CatalogGame | null | undefined): CatalogGame[] =>
 /** The game's name for the phrase engine: "{Chess}". */
 export function phraseToken(code: string | null | undefined): string | null {
   const game = get(code)
-  return game?.phrase ? token(game.phrase) : (game?.name ?? null)
+  return game?.phrase ? phraseOf(game.phrase) : (game?.name ?? null)
 }
 
 function shortToken(code: string | null | undefined): string | null {
   const short = get(code)?.short
-  return short ? token(short) : phraseToken(code)
+  return short ? phraseOf(short) : phraseToken(code)
 }
-
-const token = (key: string): string => `{${key.charAt(0).toUpperCase()}${key.slice(1)}}`
 
 /** What plays the game: its own part, or that of the nearest group that has one. */
 export function partOf(code: string | null | undefined): GamePart | null {

@@ -181,7 +181,7 @@ describe("records on the user's topics", () => {
     }
     const none = () => undefined
     const Vgame = Object.assign(Item, { find: none, findGame: none, set: none, all: () => [] })
-    defineModules({ 'mods/vgame': async () => ({ Vgame, routeGame: async () => {} }) })
+    defineModules({ 'mods/vgame': async () => ({ Vgame, openGame: vi.fn(), routeGame: vi.fn() }) })
     wsGate.feed('MSET user_17.games 31:cards')
     wsGate.feed('MSET user_17.games 32:board')
     wsGate.feed('MSET user_18.games 40:cards')

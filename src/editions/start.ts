@@ -1,4 +1,4 @@
-import { coreParams } from '../base/params'
+import { hasHostedSignIn } from '../base/params'
 import { fillSlot } from '../base/slots'
 import { supabaseLoaded } from '../gate/hosted'
 import { restoreSession } from '../gate/session'
@@ -11,7 +11,7 @@ export function startHosted(): void {
   const started = loadModule('mods/supa').then(module => module!.start())
   supabaseLoaded(started.then(({ client }) => client))
   fillSlot('hostedCall', async (name: string, args: object) => (await started).client.call(name, args))
-  if (!coreParams().supa?.auth) return
+  if (!hasHostedSignIn()) return
   restoreSession()
   fillSlot('checkAuth', async () => (await started).signIn?.authorize())
   fillSlot('ensureAnonymous', async () => (await started).signIn?.ensureAnonymous())

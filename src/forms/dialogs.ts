@@ -1,11 +1,11 @@
 import { Markup, markup } from '../base/markup'
+import { phraseOf } from '../base/text'
 import type { Content } from '../lang/phrases'
 import { dataset } from '../runtime/attributes'
 import { type BadgePerson, fillPlayerHTML } from '../runtime/badges/player'
 import { icon } from '../runtime/icons'
 import { type BigWindow, type BigWindowOptions, makeBigWindow } from '../runtime/kit/windows'
 import { cssInject } from '../runtime/styles'
-import { phraseOf } from './model'
 import { choiceMarkup } from './view'
 
 export const isAbandoned = (action: string): boolean => action === 'close' || action === 'cancel'

@@ -1,6 +1,6 @@
 import { log } from '../base/log'
 import { markup } from '../base/markup'
-import { capitalize } from '../base/text'
+import { capitalize, phraseOf } from '../base/text'
 import { phraseToken } from '../core/catalog'
 import { setContent } from '../lang/phrases'
 import { goSheet } from '../runtime/actions/sheets'
@@ -9,7 +9,6 @@ import { icon } from '../runtime/icons'
 import { type BigWindow, makeBigWindow } from '../runtime/kit/windows'
 import { ask, isAbandoned, makeTabsWindow } from './dialogs'
 import { datatypeSetContent, GAMES, wordsOf } from './display'
-import { phraseOf } from './model'
 
 /** A game, or a family with its variants by their actions. */
 type Entry = readonly [value: string, text: string, variants?: Readonly<Record<string, string>>, title?: string]

@@ -1,5 +1,5 @@
 import { Markup } from '../base/markup'
-import { capitalize } from '../base/text'
+import { capitalize, phraseOf } from '../base/text'
 import { recordOf, textOf } from '../gate/read'
 import type { Content } from '../lang/phrases'
 import type { Choice, ChoiceCard, EditField, EditOptions } from './schema'
@@ -68,8 +68,6 @@ const LABELS = new Map(
 const NUMBER_KEYS = ['boards', 'boardtime', 'nplayers']
 const PHRASE_OPTIONS = 'yes no default standard comfort teaching auto pairs individual swiss roundrobin16'.split(' ')
 
-/** "abuse" as the phrase that begins a line. */
-export const phraseOf = (word: string): string => `{${word.charAt(0).toUpperCase()}${word.slice(1)}}`
 const lastPart = (name: string) => name.slice(name.lastIndexOf('.') + 1)
 const isRecord = (value: unknown) => recordOf(value) === value && !(value instanceof Markup)
 const contentOf = (value: unknown): Content => (value instanceof Markup ? value : textOf(value))

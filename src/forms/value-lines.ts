@@ -8,7 +8,7 @@ import { type Content, setContent } from '../lang/phrases'
 import { attributes } from '../runtime/attributes'
 import { makeBigWindow, toast } from '../runtime/kit/windows'
 import { loadModule } from '../runtime/modules/loader'
-import { setSpinner } from '../runtime/waiting'
+import { withSpinner } from '../runtime/waiting'
 import { ask } from './dialogs'
 import { datatypeSetContent, localMinute, multipleText, wordsOf } from './display'
 import { selectgameset } from './games'
@@ -120,15 +120,10 @@ function showPicker(input: HTMLInputElement): void {
   }
 }
 
-async function whileLoading<T>(line: HTMLElement, loading: Promise<T>): Promise<T> {
-  setSpinner(line, true)
-  return loading.finally(() => setSpinner(line, false))
-}
-
 async function selectPlayers(line: HTMLElement): Promise<void> {
   const { tid, value, query } = line.dataset
   const club = User.setTeam(tid)
-  const lists = await whileLoading(line, loadModule('mods/usersview'))
+  const lists = await withSpinner(line, () => loadModule('mods/usersview'))
   const ids = await lists?.selectUser({
     title: club ? asWritten(club.getShowNameWithFlag) : undefined,
     multiselect: true,
@@ -142,7 +137,7 @@ async function selectPlayers(line: HTMLElement): Promise<void> {
 }
 
 async function selectDistribution(line: HTMLElement & { valueJSON?: object }): Promise<void> {
-  const dialog = await whileLoading(line, loadModule('mods/simulations'))
+  const dialog = await withSpinner(line, () => loadModule('mods/simulations'))
   const conditions = await dialog?.setupDistribution(parsed(line.dataset.value), {
     button: '{Change}',
     changeonly: true,

@@ -35,3 +35,12 @@ export function numberOf(value: unknown): number | undefined {
 export function flagOf(value: unknown): boolean {
   return !!value && value !== '0' && value !== 'false'
 }
+
+/** What a JSON text holds; undefined when it is none. */
+export function readJson(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return undefined
+  }
+}

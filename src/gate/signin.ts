@@ -1,4 +1,4 @@
-import { recordOf, textOf } from './read'
+import { readJson, recordOf, textOf } from './read'
 import { expiresBy, masked } from './token'
 import type { Tools } from './tools'
 import type { TokenSource } from './types'
@@ -107,7 +107,7 @@ export class SignIn {
 
   /** Takes the answer to a sign-in: AUTH {"uid":"17"}, AUTH {"error":"bad token"}. */
   answer(json: string): void {
-    const record = readAuth(json)
+    const record = recordOf(readJson(json))
     const uid = textOf(record.uid) || undefined
     const error = textOf(record.error)
     const token = this.owed.shift() ?? this.sentToken
@@ -250,13 +250,5 @@ export class SignIn {
     this.tools.journal.note(`cached token (${masked(token)}) has expired — forgotten, not sent`)
     this.tools.page.tabStored.remove('gate:token')
     return undefined
-  }
-}
-
-function readAuth(json: string): Readonly<Record<string, unknown>> {
-  try {
-    return recordOf(JSON.parse(json))
-  } catch {
-    return {}
   }
 }

@@ -1,3 +1,5 @@
+import { getFlagEmoji } from '../base/text'
+
 const OWN_NAMES: Readonly<Record<string, string>> = {
   en: 'English',
   de: 'Deutsch',
@@ -80,12 +82,9 @@ export const langName = (code: string): string => OWN_NAMES[code] ?? code
 /** Code of the country whose flag stands for the language: "en" → "GB". */
 export const getCountry = (code: string): string => (COUNTRIES[code] ?? code).toUpperCase()
 
-const flagOf = (country: string) =>
-  String.fromCodePoint(...[...country].map(letter => 0x1f1e6 + letter.charCodeAt(0) - 65))
-
 /** A sign for each language: its country's flag, but for the two that belong to no single country. */
 export const languageEmo: Readonly<Record<string, string>> = {
-  ...Object.fromEntries(ALL.split(' ').map(code => [code, flagOf(getCountry(code))])),
+  ...Object.fromEntries(ALL.split(' ').map(code => [code, getFlagEmoji(getCountry(code))])),
   en: '🌐',
   ru: '🏴',
 }

@@ -37,7 +37,7 @@ export class Channels {
     now = Date.now(),
   ) {
     this.byPattern = now >= GROUP_CHAT_FROM
-    if (panel.chat) wsGate.subscribe('server.groupchat', value => this.setMode(textOf(value)))
+    wsGate.subscribe('server.groupchat', value => this.setMode(textOf(value)))
   }
 
   setClubs(clubs: ReadonlySet<string>): void {

@@ -19,14 +19,13 @@ export class ChatPlace {
   private readonly checkAfterTyping = afterTyping(() => this.check())
 
   constructor(private readonly panel: PanelFrame) {
-    if (!panel.chat) return
     new ResizeObserver(() => this.check()).observe(panel.holder)
     media('mediaPanelSplit').addEventListener('change', () => this.check())
   }
 
   check(): void {
     const { chat, tabs, holder, shell } = this.panel
-    if (!chat || !(shell.wide || shell.panelover)) return
+    if (!(shell.wide || shell.panelover)) return
     if (this.isTypingHere(chat)) {
       this.checkAfterTyping()
       return

@@ -52,7 +52,7 @@ export interface PanelFrame {
   readonly holder: HTMLElement
   readonly tabs: OzuTabs
   /** Missing while the client has no chat. */
-  readonly chat: PanelChat | undefined
+  readonly chat: PanelChat
   /** The page in front. */
   readonly page: Page | undefined
   /** The panel stands beside the pages. */

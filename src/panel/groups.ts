@@ -10,7 +10,7 @@ import { User } from '../core/users/user'
 import { listOf, mapOf, numberOf, recordOf } from '../gate/read'
 import { isGuest, myId } from '../gate/session'
 import { dropDownMenu } from '../runtime/kit/dropdown'
-import { hasModule, loadModule } from '../runtime/modules/loader'
+import { loadModule } from '../runtime/modules/loader'
 import type { PanelFrame, Recipient } from './frame'
 import { OnlineCount } from './online-count'
 import { FRIENDS, SavedGroup } from './saved-group'
@@ -112,7 +112,7 @@ export class Groups {
   /** Points the chat at the group. */
   selectChat(): void {
     const group = this.asRecipient
-    if (group) this.panel.chat?.selectRecipient?.(group.recipient, group.title)
+    if (group) this.panel.chat.selectRecipient?.(group.recipient, group.title)
     if (media('mediaPanelSplit').matches) this.openChat()
   }
 
@@ -181,10 +181,10 @@ export class Groups {
     const { dataset } = this.list
     const forGuest = isGuest() && !this.club
     dataset.empty = forGuest ? '{Signintoseefriends}' : '{nooneonline}'
-    const action = forGuest ? '{Signin}' : hasModule('mods/inv') && !this.club ? '{Invitefriends}' : ''
+    const action = forGuest ? '{Signin}' : this.club ? '' : '{Invitefriends}'
     if (action) dataset.emptyAction = action
     else delete dataset.emptyAction
-    if (this.panel.chat) dataset.chat = 'byicon'
+    dataset.chat = 'byicon'
     this.online.follow(dataset.key)
   }
 
@@ -220,7 +220,7 @@ export class Groups {
     }
     const group = this.asRecipient
     if (group && this.panel.page?.dataset.swipeid === 'room') {
-      this.panel.chat?.selectDefaultRecipient?.(group.recipient, group.title)
+      this.panel.chat.selectDefaultRecipient?.(group.recipient, group.title)
     }
   }
 

@@ -1,4 +1,4 @@
-import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { page as browser } from 'vitest/browser'
 import { Bus } from '../base/bus'
 import { env } from '../base/env'
@@ -8,7 +8,6 @@ import { User } from '../core/users/user'
 import { login, logout } from '../gate/session'
 import { wsGate } from '../gate/ws-gate'
 import { openPeople } from '../people/people.fixture'
-import { defineModules } from '../runtime/modules/loader'
 import type { Page } from '../runtime/shell/page'
 import { Sheets } from '../runtime/shell/sheets'
 import { Rightpanel } from './rightpanel'
@@ -32,7 +31,6 @@ class Chat extends HTMLElement {
 
 beforeAll(async () => {
   customElements.define('ozu-chat', Chat)
-  defineModules({ 'custom/chat': async () => ({}) })
   installCoreParams({ id: 'ludr', useRightPanel: true })
   openPeople('17:Anna', '18:Boris', '19:Cecilia')
   stored.set('testaudience', '1')
@@ -84,12 +82,12 @@ test('serves the page in front: its panels become tabs, its doubles go, its chat
 
   stack.act(table)
   expect([panel.isServing(table), panel.tabs.open, status!.style.display]).toEqual([true, score, 'none'])
-  expect(panel.chat?.dataset.channel).toBe('game_5.chat')
+  expect(panel.chat.dataset.channel).toBe('game_5.chat')
   expect(stack.shell.holder.classList.contains('ontable')).toBe(true)
 
   stack.act('room')
   expect([score!.parentElement, status!.style.display, served]).toEqual([little, '', [true, false]])
-  expect([panel.chat?.dataset.channel, captions()]).toEqual([undefined, ['{Friends}']])
+  expect([panel.chat.dataset.channel, captions()]).toEqual([undefined, ['{Friends}']])
 
   stack.act(table)
   registration.unregister()
@@ -154,16 +152,21 @@ test('a tap on a person turns the chat to them', async () => {
 })
 
 test('the chat stands under the lists where there is room, else among the tabs', async () => {
-  expect(panel.chat?.parentElement).toBe(panel.holder)
+  expect(panel.chat.parentElement).toBe(panel.holder)
   panel.holder.style.height = '400px'
   await expect.poll(captions).toEqual(['{Friends}', '{Chat}'])
   panel.holder.style.height = '700px'
   await expect.poll(captions).toEqual(['{Friends}'])
-  expect(panel.chat?.parentElement).toBe(panel.holder)
+  expect(panel.chat.parentElement).toBe(panel.holder)
 })
 
 test('on phones lists and chat are pages behind the tab bar', async () => {
-  const homes = () => [panel.tabs.parentElement, panel.chat?.parentElement]
+  // Other editions lead from that tab to their page of messages.
+  env.OZVENA = true
+  onTestFinished(() => {
+    env.OZVENA = false
+  })
+  const homes = () => [panel.tabs.parentElement, panel.chat.parentElement]
   await browser.viewport(400, 800)
   await expect.poll(() => stack.shell.tabbed).toBe(true)
   expect(homes()).toEqual([panel.peoplePage, panel.chatPage])

@@ -3,7 +3,7 @@ import { media } from '../base/read-env'
 import { modules } from '../base/registry'
 import { fillSlot } from '../base/slots'
 import { User } from '../core/users/user'
-import { hasModule } from '../runtime/modules/loader'
+import { construct } from '../runtime/kit/construct'
 import type { Page } from '../runtime/shell/page'
 import type { Sheets } from '../runtime/shell/sheets'
 import type { Shell } from '../runtime/shell/shell'
@@ -46,10 +46,10 @@ export function makeRightpanel(header: Element, stack: Sheets): Rightpanel {
  * page in front. On phones its parts are pages behind the tab bar.
  */
 export class Rightpanel implements PanelFrame {
-  readonly holder = block('')
-  readonly myselfBox = block('sheet myselfbox flexline center')
+  readonly holder = document.createElement('div')
+  readonly myselfBox = construct('.sheet.myselfbox.flexline.center')
   readonly tabs = new OzuTabs()
-  readonly chat: PanelChat | undefined
+  readonly chat: PanelChat
   readonly friends: HTMLElement
   readonly shell: Shell
   peoplePage: Page | undefined
@@ -75,8 +75,8 @@ export class Rightpanel implements PanelFrame {
     this.holder.id = 'rightpanel'
     this.holder.role = 'complementary'
     this.shell.holder.append(this.holder)
-    this.chat = hasModule('custom/chat') ? makeChat() : undefined
-    this.holder.append(this.myselfBox, ...(this.chat ? [this.chat] : []), this.tabs)
+    this.chat = makeChat()
+    this.holder.append(this.myselfBox, this.chat, this.tabs)
     this.tabs.classList.add('sheet')
 
     this.lookers = new Lookers(this, () => this.chooseList())
@@ -92,7 +92,7 @@ export class Rightpanel implements PanelFrame {
     this.chatPlace = new ChatPlace(this)
     this.tabs.addEventListener('tabclick', ({ detail }) => this.tabPressed(detail))
     this.followPages()
-    if (this.chat) this.followChat(this.chat)
+    this.followChat(this.chat)
     this.makePhonePages()
     this.placeMyself()
     this.placeParts()
@@ -131,13 +131,13 @@ export class Rightpanel implements PanelFrame {
 
   pushEther(line: ChatLine | undefined): void {
     const { chat } = this
-    if (!chat || !line) return
+    if (!line) return
     if (chat.receiveExternal) chat.receiveExternal(line)
     else void customElements.whenDefined('ozu-chat').then(() => chat.receiveExternal?.(line))
   }
 
   etherStatus(text: string): StatusLine | undefined {
-    return this.visible ? this.chat?.addStatus?.(text) : undefined
+    return this.visible ? this.chat.addStatus?.(text) : undefined
   }
 
   // ---- The page in front
@@ -174,11 +174,11 @@ export class Rightpanel implements PanelFrame {
   private makePhonePages(): void {
     if (this.peoplePage || !this.shell.tabbar) return
     this.peoplePage = this.makePhonePage('people')
-    if (this.chat) this.chatPage = this.makePhonePage('chat')
+    this.chatPage = this.makePhonePage('chat')
   }
 
   private makePhonePage(name: 'people' | 'chat'): Page {
-    const page: Page = block('mobilepage')
+    const page: Page = construct('.mobilepage')
     page.dataset.swipeid = name
     this.stack.addPage(page, true)
     this.shell.setTabPage(name, page)
@@ -190,17 +190,17 @@ export class Rightpanel implements PanelFrame {
     this.updateLookers()
     if (this.isPhone && peoplePage) {
       if (tabs.parentElement !== peoplePage) {
-        if (chat) tabs.takeOut(chat)
+        tabs.takeOut(chat)
         moveNode(peoplePage, tabs)
       }
-      if (chat && chatPage && chat.parentElement !== chatPage) {
+      if (chatPage && chat.parentElement !== chatPage) {
         moveNode(chatPage, chat)
         chat.style.display = ''
       }
       return
     }
     if (tabs.parentElement !== holder) moveNode(holder, tabs)
-    if (chat && (chat.parentElement === peoplePage || chat.parentElement === chatPage)) moveNode(holder, chat)
+    if (chat.parentElement === peoplePage || chat.parentElement === chatPage) moveNode(holder, chat)
     this.chatPlace.check()
     // Whoever turns the phone would look at a page that has just lost everything to the panel.
     if (this.isPhonePage(this.page) && this.lastPlace?.isConnected) this.stack.act(this.lastPlace)
@@ -237,8 +237,8 @@ export class Rightpanel implements PanelFrame {
       if (reclick) this.groups.openMenu(cell)
       else if (this.friends.dataset.chat === 'byicon') this.groups.selectChat()
     } else if (child === this.lookers.list) {
-      this.chat?.selectRecipient?.()
-      if (media('mediaPanelSplit').matches && this.visible) this.chat?.focus()
+      this.chat.selectRecipient?.()
+      if (media('mediaPanelSplit').matches && this.visible) this.chat.focus()
     }
   }
 
@@ -277,12 +277,6 @@ export class Rightpanel implements PanelFrame {
     if (this.tabs.contains(chat)) this.tabs.selectChild(chat)
     if (matchMedia('(pointer: fine)').matches) chat.focus()
   }
-}
-
-function block(classes: string): HTMLElement {
-  const element = document.createElement('div')
-  element.className = classes
-  return element
 }
 
 function makeChat(): PanelChat {

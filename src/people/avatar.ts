@@ -1,3 +1,4 @@
+import { hashOf } from '../base/text'
 import type { User } from '../core/users/user'
 
 /** The sizes in which lists and tables show people, px. */
@@ -45,7 +46,5 @@ export function initialsAvatar({ id, getShowName }: Pick<User, 'id' | 'getShowNa
 }
 
 function colorOf(id: string): string {
-  let hash = 0
-  for (let at = 0; at < id.length; at++) hash = (Math.imul(hash, 31) + id.charCodeAt(at)) >>> 0
-  return COLORS[hash % COLORS.length]!
+  return COLORS[hashOf(id) % COLORS.length]!
 }

@@ -3,7 +3,7 @@ import { env } from '../base/env'
 import { User } from '../core/users/user'
 import { wsGate } from '../gate/ws-gate'
 import { setContent } from '../lang/phrases'
-import { hasModule, loadModule } from '../runtime/modules/loader'
+import { loadModule } from '../runtime/modules/loader'
 import { personIcon } from '../runtime/pictures/addresses'
 import { setMagic } from '../runtime/pictures/images'
 import { avatarStep, faceFor, initialsAvatar } from './avatar'
@@ -154,7 +154,6 @@ export class OzuPerson extends LiveComponent {
     const fills = given === 'fill'
     const size = fills ? 0 : Number(given) > 0 ? Number(given) : SIZE
     this.classList.toggle('fill', fills)
-    this.classList.toggle('hascard', hasModule('mods/userinfo'))
     for (const side of ['width', 'height'] as const) {
       if (fills) this.image.removeAttribute(side)
       else this.image[side] = size

@@ -1,6 +1,7 @@
 import { env } from '../base/env'
 import { markup } from '../base/markup'
 import { checkMS } from '../base/time'
+import { shortid } from '../core/users/id'
 import { User } from '../core/users/user'
 import { numberOf, recordOf, textOf } from '../gate/read'
 import { type Content, setContent } from '../lang/phrases'
@@ -10,7 +11,7 @@ import { icon } from '../runtime/icons'
 import { construct, hide, html } from '../runtime/kit/elements'
 import { cssInject } from '../runtime/styles'
 import { balanceOf, type Entry, makeEntry, searchText, showBalanceOn } from './users/card'
-import { shortid, Userlist } from './users/list'
+import { Userlist } from './users/list'
 import type { FixedAction, Item, ItemRecord, ListOptions, UsersviewOptions } from './users/options'
 import { Remote } from './users/remote'
 import { Selection } from './users/selection'
@@ -18,8 +19,9 @@ import { Sorting } from './users/sorting'
 import { SHORTEST_SEARCH, textIndex } from './users/text-index'
 import { prepareTransactions } from './users/transactions'
 
-export { fullid, shortid } from './users/list'
+export { fullid } from './users/list'
 export type * from './users/options'
+export { shortid }
 
 /** Gives the pages of a long list: { __type: 'datalist', __data: rows, __nextid }. */
 export interface PagedSource {

@@ -55,3 +55,13 @@ export function dropWaitingSpinners(tag?: string): void {
     setDisabled(element, false)
   }
 }
+
+/** Shows that the element is busy until the work has ended, well or not. */
+export async function withSpinner<T>(element: HTMLElement, work: () => Promise<T>): Promise<T> {
+  setSpinner(element, true)
+  try {
+    return await work()
+  } finally {
+    setSpinner(element, false)
+  }
+}

@@ -1,9 +1,9 @@
 import { log } from '../base/log'
 import { isVisible } from '../runtime/kit/elements'
 import { gameLoaders } from '../runtime/modules/game-modules'
+import type { LazyModules, ModuleName } from '../runtime/modules/loader'
 import type { Game } from './game'
 import { loadOptional } from './optional'
-import type { ContractWriter } from './parts/plate'
 import type { GameInfo } from './records'
 import { appendRoute, type Routes, type RouteTable } from './routes'
 
@@ -138,26 +138,24 @@ export class Extensions implements Routes {
   route_game(info: GameInfo | undefined): void {
     const { game } = this
     if (info?.coinche) {
-      this.once<{ contractHtml: ContractWriter }>('mods/coinche', module =>
-        game.contracts.addWriter(module.contractHtml),
-      )
+      this.once('mods/coinche', module => game.contracts.addWriter(module.contractHtml))
     }
     if (info?.prefa) {
-      this.once<{ contractHtml: ContractWriter; Kitapi: Maker }>('mods/prefa', ({ contractHtml, Kitapi }) => {
+      this.once('mods/prefa', ({ contractHtml, Kitapi }) => {
         game.contracts.addWriter(contractHtml)
         game.ext.kitapi = new Kitapi(game)
         if (this.lastKitapi !== undefined) game.ext.kitapi.parse(this.lastKitapi)
       })
     }
     if (game.info.isbridge) {
-      this.once<{ autoInstallIfEnabled(game: Game): void }>('mods/voice', voice => voice.autoInstallIfEnabled(game))
+      this.once('mods/voice', voice => voice.autoInstallIfEnabled(game))
     }
   }
 
-  private once<T>(name: string, install: (module: T) => void): void {
+  private once<K extends ModuleName>(name: K, install: (module: LazyModules[K]) => void): void {
     if (this.asked.has(name)) return
     this.asked.add(name)
-    void loadOptional<T>(name).then(module => {
+    void loadOptional(name).then(module => {
       if (!module) this.asked.delete(name)
       else if (!this.game.DONE) install(module)
     })

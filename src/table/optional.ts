@@ -1,13 +1,10 @@
 import { log } from '../base/log'
 import { type LazyModules, loadModule, type ModuleName } from '../runtime/modules/loader'
 
-/** A module that the table can do without: undefined when this build lacks it, or it could not be loaded. */
-export function loadOptional<K extends ModuleName>(name: K): Promise<LazyModules[K] | undefined>
-/** For a name that is put together. */
-export function loadOptional<T>(name: string): Promise<T | undefined>
-export async function loadOptional(name: string): Promise<unknown> {
+/** A module that the table can do without: undefined when this page lacks it, or it could not be loaded. */
+export async function loadOptional<K extends ModuleName>(name: K): Promise<LazyModules[K] | undefined> {
   try {
-    return await loadModule(name as ModuleName)
+    return await loadModule(name)
   } catch {
     log(`game: going on without ${name}`)
     return undefined

@@ -1,4 +1,5 @@
 import type { Random } from '../../../src/base/clock'
+import { signed } from '../../../src/base/text'
 import { boardVulnerability, readHand, SEATS } from '../../../src/cards/deal/cards'
 import { scoreContract } from '../../../src/cards/deal/scores'
 import type { HostedGame, Records, Referee, Step, Told } from '../referee'
@@ -73,7 +74,6 @@ const VULNERABLE_NAMES = ['None', 'NS', 'EW', 'ALL']
 /** "bid !s1 five spades": alert, call, explanation. A robot puts "~" before what it tells only when asked. */
 const BID = /^bid (!?)(\w+)(?: (~?)(.{0,200}))?$/s
 
-const signed = (number: number) => (number > 0 ? `+${number}` : String(number))
 const playerOf = ({ declarer }: Contract, hand: number) => (hand === partnerOf(declarer) ? declarer : hand)
 const wonBy = (play: Play, seat: number) => play.won[seat]! + play.won[partnerOf(seat)]!
 /** The game while its cards are being played. */

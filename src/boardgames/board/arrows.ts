@@ -1,4 +1,5 @@
 import { slot } from '../../base/slots'
+import { svgElement } from '../../runtime/kit/svg'
 import { toast } from '../../runtime/kit/windows'
 import type Board from './board'
 import { type Cell, cellOf } from './cells'
@@ -20,16 +21,9 @@ const CLICKS = 3
 
 let lastLayer = 0
 
-function svg(tag: string, attributes: Record<string, string>, parent?: Element): SVGElement {
-  const element = document.createElementNS('http://www.w3.org/2000/svg', tag)
-  for (const [name, value] of Object.entries(attributes)) element.setAttribute(name, value)
-  parent?.append(element)
-  return element
-}
-
 /** What those who only look do on the board: arrows that nobody else sees, and clicks that move nothing. */
 export class Arrows {
-  readonly layer = svg('svg', { class: 'boardarrows', 'aria-hidden': 'true' })
+  readonly layer = svgElement('svg', { class: 'boardarrows', 'aria-hidden': 'true' })
   private readonly head = `triangle${++lastLayer}`
   private drawing: Drawing | undefined
   private clicks: number[] = []
@@ -39,12 +33,12 @@ export class Arrows {
   start(): void {
     const { scope } = this.board.game
     const { mainboard } = this.board.surface
-    const marker = svg(
+    const marker = svgElement(
       'marker',
       { id: this.head, orient: 'auto', markerWidth: '3', markerHeight: '4', refX: '1.6', refY: '2' },
       this.layer,
     )
-    svg('path', { d: 'M0 0v4l3-2z' }, marker)
+    svgElement('path', { d: 'M0 0v4l3-2z' }, marker)
     scope.listen<MouseEvent>(mainboard, 'mousemove', event => this.follow(event))
     scope.listen<MouseEvent>(
       mainboard,
@@ -85,7 +79,7 @@ export class Arrows {
       start: cell,
       last: cell,
       meta,
-      line: svg('line', { 'marker-end': `url(#${this.head})` }, this.layer),
+      line: svgElement('line', { 'marker-end': `url(#${this.head})` }, this.layer),
     }
     this.drawing.last = cell
     const box = surface.mainboard.getBoundingClientRect()

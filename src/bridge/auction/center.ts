@@ -1,6 +1,7 @@
 import { media } from '../../base/read-env'
 import type { End } from '../../base/scope'
-import { hasSize, type Rect } from '../../cards/layout/rects'
+import { shownRect } from '../../cards/layout/measure'
+import type { Rect } from '../../cards/layout/rects'
 import { tableCards } from '../../cards/tricks/table-cards'
 import { slideUp } from '../../table/effects/motion'
 import type { Game } from '../../table/game'
@@ -196,17 +197,12 @@ export class Center {
       panel: cards.panel.getBoundingClientRect(),
       inner: cards.layout.plan?.inner,
       topHandBottom: view.bypos.top === undefined ? undefined : cards.handCardsRect(view.bypos.top)?.bottom,
-      contract: contracts.map(rectOf).find(Boolean),
+      contract: contracts.map(shownRect).find(Boolean),
       side,
-      plate: rectOf(neighbour?.elbox),
-      anchor: rectOf(asking ?? cards.holders.cardHolder[view.getpov]?.holder),
+      plate: shownRect(neighbour?.elbox),
+      anchor: shownRect(asking ?? cards.holders.cardHolder[view.getpov]?.holder),
     }
   }
-}
-
-function rectOf(element: Element | undefined): Rect | undefined {
-  const rect = element?.getBoundingClientRect()
-  return rect && hasSize(rect) ? rect : undefined
 }
 
 /** The sheet makes a flight of every move but the first. */

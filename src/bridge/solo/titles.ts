@@ -1,4 +1,4 @@
-import { flagOf } from '../../core/users/text'
+import { getFlagEmoji } from '../../base/text'
 import { recordOf } from '../../gate/read'
 import type { Deal } from './deal'
 import { type Fields, fieldText } from './start-data'
@@ -23,7 +23,7 @@ export function titleOf(deal: Deal, event: Fields, scoring: string): string {
   const club = recordOf(event.club)
   const strid = fieldText(club, 'strid')
   const [clubName] = (fieldText(club, 'name') || strid.slice(strid.indexOf('.') + 1)).split(' ')
-  const flag = flagOf(fieldText(club, 'country') || fieldText(deal.board, 'country'))
+  const flag = getFlagEmoji(fieldText(club, 'country') || fieldText(deal.board, 'country'))
   const name = fieldText(event, 'name') || taskOf(deal, scoring)
   return `${flag && `${flag} `}${clubName && `${clubName}. `}${name}`
 }

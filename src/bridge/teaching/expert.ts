@@ -1,5 +1,6 @@
 import { env } from '../../base/env'
 import { asWritten, markup } from '../../base/markup'
+import { getFlagEmoji } from '../../base/text'
 import { API } from '../../core/commands/api'
 import { User } from '../../core/users/user'
 import { edit } from '../../forms/tools'
@@ -21,9 +22,6 @@ const LEVELS = [
   ['world', '{World}'],
 ]
 const OWN_TITLE = '🧙{Expert} ({bridge})'
-
-export const getFlagEmoji = (code: string): string =>
-  String.fromCodePoint(...[...code].map(letter => 127_397 + letter.charCodeAt(0)))
 
 export const click = (): Promise<void> => expertOptions()
 

@@ -1,15 +1,6 @@
 import { sleep } from '../../base/clock'
-import { env } from '../../base/env'
-import { slot } from '../../base/slots'
 import { construct } from '../../runtime/kit/elements'
 import type { Game } from '../../table/game'
-
-declare module '../../base/slots' {
-  interface Slots {
-    /** The desktop shell's picture of its window: device pixels to a point, and where in it the page begins. */
-    captureWindow(): Promise<{ image: CanvasImageSource; scale: number; left: number; top: number }>
-  }
-}
 
 type Table = Pick<Game, 'areas' | 'idle'>
 
@@ -99,7 +90,7 @@ export async function makeImage(table: Table): Promise<Picture | undefined> {
   }
   const crop = findCropRect(cards, boxes('.auction.centered')[0])
   if (!crop) return undefined
-  const { image, scale, left, top } = (env.isTauri && (await slot('captureWindow')?.())) || (await render(zone))
+  const { image, scale, left, top } = await render(zone)
   const canvas = document.createElement('canvas')
   canvas.width = Math.round(crop.width * scale)
   canvas.height = Math.round(crop.height * scale)

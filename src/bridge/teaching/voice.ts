@@ -1,10 +1,10 @@
-import { env } from '../../base/env'
 import { messageOf } from '../../base/failure'
 import { log } from '../../base/log'
 import { asWritten, markup } from '../../base/markup'
 import { bridge } from '../../base/phone-app'
 import type { End } from '../../base/scope'
 import { stored } from '../../base/storage'
+import { isTestHost } from '../../base/test-audience'
 import type Bidbox from '../../cards/bidding/bidbox'
 import { setContent } from '../../lang/phrases'
 import { construct, html } from '../../runtime/kit/elements'
@@ -57,7 +57,6 @@ const isEnabled = () => stored.get('voice_enabled') === '1'
 
 export const supported = (): boolean => recognizerClass() !== undefined
 export const localeAllowed = (): boolean => navigator.language.toLowerCase().startsWith('ru')
-export const isTestHost = (): boolean => env.LOCALTEST || location.hostname.startsWith('test.')
 export const available = (game: Game): boolean => supported() && localeAllowed() && isTestHost() && game.info.isbridge
 
 function install(game: Game): void {

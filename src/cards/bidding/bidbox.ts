@@ -10,6 +10,7 @@ import { cssInject, cssMustWait } from '../../runtime/styles'
 import type { Game } from '../../table/game'
 import { loadOptional } from '../../table/optional'
 import { isRefusal } from '../../table/parts/commands'
+import type { ContractWriter } from '../../table/parts/plate'
 import { moved } from '../layout/rects'
 import { tableCards } from '../tricks/table-cards'
 import { Bazar } from './bazar'
@@ -35,11 +36,17 @@ export interface BidPanel {
 }
 type PanelClass = new (bidbox: Bidbox) => BidPanel
 
+declare module '../../runtime/modules/loader' {
+  interface LazyModules {
+    /** Not ours: a deployment that offers coinche brings it. */
+    'mods/coinche': { default: PanelClass; contractHtml: ContractWriter }
+  }
+}
+
 const OWN_PANELS = new Map<string, PanelClass>([
   ['king', King],
   ['bazar', Bazar],
 ])
-const LOADED_PANELS = ['prefa', 'coinche']
 const EXTRAS = ['miser', 'miserbp', 'remiz', 'redeal', 'double', 'redouble', 'pass', 'doreturn']
 /** An operator bids for seat after seat: the auction need not move in between. */
 const OPERATOR_HIDE_MS = 500
@@ -259,11 +266,11 @@ export default class Bidbox {
     const shown = hasGrid(offer) ? (this.grid ??= new LevelGrid(this)) : panel
     if (hasGrid(offer)) this.grid?.parse(offer)
     this.panelPlace.replaceChildren(...(shown ? [shown.holder] : []))
-    if (!panel && LOADED_PANELS.includes(type)) void this.loadPanel(type)
+    if (!panel && (type === 'prefa' || type === 'coinche')) void this.loadPanel(type)
   }
 
-  private async loadPanel(type: string): Promise<void> {
-    const module = await loadOptional<{ default: PanelClass }>(`mods/${type}`)
+  private async loadPanel(type: 'prefa' | 'coinche'): Promise<void> {
+    const module = await loadOptional(`mods/${type}`)
     if (!module || this.game.DONE || this.panels.has(type)) return
     this.panels.set(type, new module.default(this))
     if (this.offer?.type !== type) return

@@ -1,4 +1,5 @@
 import { flagOf, listOf, numberOf, recordOf, textOf } from '../../gate/read'
+import { readSeat } from '../tricks/records'
 
 export type Fields = Readonly<Record<string, unknown>>
 
@@ -34,11 +35,6 @@ const EXTRA_SIGNS: Readonly<Record<string, string>> = { '*': 'double', '**': 're
 export const wordsOf = (value: unknown): string[] =>
   (textOf(value)?.split(',') ?? listOf(value).map(String)).map(word => word.trim()).filter(Boolean)
 
-function seatOf(value: unknown): number | undefined {
-  const seat = numberOf(value)
-  return seat !== undefined && seat >= 0 ? seat : undefined
-}
-
 export function readOffer(raw: unknown): Offer | undefined {
   const params = recordOf(raw)
   if (Object.keys(params).length === 0) return undefined
@@ -49,8 +45,8 @@ export function readOffer(raw: unknown): Offer | undefined {
   return {
     type,
     subType,
-    plno: seatOf(params.plno),
-    playfor: seatOf(params.playfor),
+    plno: readSeat(params.plno),
+    playfor: readSeat(params.playfor),
     suitOrder,
     first: first ? { level: Number(first.slice(1)) || 10, strain: suitOrder.indexOf(first.charAt(0)) } : undefined,
     lastLevel: Number(last?.slice(1)) || undefined,

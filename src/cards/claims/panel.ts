@@ -1,3 +1,4 @@
+import { signed } from '../../base/text'
 import { setContent } from '../../lang/phrases'
 import { construct } from '../../runtime/kit/elements'
 import type { Game } from '../../table/game'
@@ -6,7 +7,6 @@ import { markChosen } from '../bidding/buttons'
 import { type ClaimRange, claimScore, within } from './offer'
 
 const MOST_TOTALS = 9
-const signed = (number: number) => (number > 0 ? `+${number}` : String(number))
 
 /** Choosing the total of a claim, with the score that it would bring. */
 export class ClaimPanel {

@@ -1,7 +1,7 @@
 import { construct } from '../../runtime/kit/construct'
+import { svgElement } from '../../runtime/kit/svg'
 import { setDomCardDeck, setDomTile } from './bones'
 import { type DeckInfo, deckInfo } from './decks'
-import { svgElement } from './suits'
 
 /** What a face is drawn from and into. */
 interface FaceElement extends HTMLElement {

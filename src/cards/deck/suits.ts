@@ -1,3 +1,4 @@
+import { svgElement } from '../../runtime/kit/svg'
 import type { SuitColors } from './decks'
 
 export const SVG_NS = 'http://www.w3.org/2000/svg'
@@ -44,13 +45,6 @@ export function pipRule(): string {
     rule(`[data-suit=${suit}][data-card_deck=simplegerman]`, GERMAN_SUITS[suit] ?? ''),
   ])
   return rules.join('')
-}
-
-export function svgElement(name: string, attributes: Record<string, string | number>, parent?: Element): SVGElement {
-  const element = document.createElementNS(SVG_NS, name)
-  for (const [key, value] of Object.entries(attributes)) element.setAttribute(key, String(value))
-  parent?.append(element)
-  return element
 }
 
 /** Puts the suits into the page once, for `<use href="#ozu-suit-s">`. */

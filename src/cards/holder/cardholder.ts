@@ -353,9 +353,6 @@ export class Cardholder {
   get countLines(): number {
     return this.placement.countLines
   }
-  get isMultiLine(): boolean {
-    return this.size.multiLine
-  }
   get movedTo(): HTMLElement | undefined {
     return this.placement.movedTo
   }

@@ -1,3 +1,4 @@
+import { decoded } from '../../base/text'
 import { flagOf, listOf, numberOf, recordOf } from '../../gate/read'
 import { readBySeat, readFields, readText, TABLE_RECORDS } from '../../table/records'
 import type { Routes } from '../../table/routes'
@@ -70,14 +71,6 @@ export function readBet(entry: string): { action: string; amount: string } {
   const last = words.at(-1)!
   const amount = entry.includes('All-In') && last !== 'All-In' ? `All-In ${last}` : last
   return { action: words.length > 1 ? words[0]! : 'bet', amount }
-}
-
-function decoded(text: string): string {
-  try {
-    return decodeURIComponent(text)
-  } catch {
-    return text
-  }
 }
 
 /** "Pair%20of%20aces[Low%208]": what has won, and what has not. */

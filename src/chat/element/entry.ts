@@ -1,5 +1,6 @@
 import { alterMirrorDomain } from '../../base/domains'
 import type { Markup } from '../../base/markup'
+import { hashOf } from '../../base/text'
 import { recordOf, textOf } from '../../gate/read'
 import { type ChatMessage, type Loose, readMessage, sentAt, type Writer, writerOf } from '../message'
 import { modeOf, richText, safeRich } from '../rich-text'
@@ -69,7 +70,5 @@ export const hasContent = ({ text, html, type }: ChatEntry): boolean => Boolean(
 
 /** For every label its own colour. */
 export function sourceColor(label: string): string {
-  let hash = 0
-  for (let at = 0; at < label.length; at++) hash = (Math.imul(hash, 31) + label.charCodeAt(at)) >>> 0
-  return `hsl(${hash % 360} 55% 45%)`
+  return `hsl(${hashOf(label) % 360} 55% 45%)`
 }

@@ -1,6 +1,6 @@
 import { Bus } from '../../base/bus'
 import { log } from '../../base/log'
-import { coreParams } from '../../base/params'
+import { hasHostedSignIn } from '../../base/params'
 import { addModule } from '../../base/registry'
 import { fillSlot } from '../../base/slots'
 import { API } from '../../core/commands/api'
@@ -62,7 +62,7 @@ async function loadMychats(): Promise<void> {
 async function apiRefresh(): Promise<void> {
   const wasAway = isRefreshed
   const me = owner
-  if (!me || isGuest() || coreParams().supa?.auth) return
+  if (!me || isGuest() || hasHostedSignIn()) return
   const known = new Map([...heads.values()].map(head => [head.chatid, head.messages]))
   const reply = await API('/chat_getall', { fromtime: newest }, 'internal')
   if (!reply || owner !== me) return

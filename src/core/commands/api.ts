@@ -1,6 +1,6 @@
 import { env } from '../../base/env'
 import { log } from '../../base/log'
-import { coreParams } from '../../base/params'
+import { hasHostedSignIn } from '../../base/params'
 import { appInfo, bridge } from '../../base/phone-app'
 import { slot } from '../../base/slots'
 import { recordOf } from '../../gate/read'
@@ -84,7 +84,7 @@ const withoutCard = (name: string, value: unknown) => (name === 'nonce' ? '[reda
 
 /** Editions with the hosted sign-in have no such API; a feature that still calls it is told on. */
 function isRefusedHere(endpoint: string): boolean {
-  if (!coreParams().supa?.auth) return false
+  if (!hasHostedSignIn()) return false
   log(`API: legacy ${endpoint} skipped — supabase project`)
   slot('bugReport')?.(`legacy api: ${endpoint.split('?')[0]} called in supabase project`)
   return true

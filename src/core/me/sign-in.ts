@@ -1,7 +1,7 @@
 import { Bus } from '../../base/bus'
 import { deployment } from '../../base/deployment'
 import { env } from '../../base/env'
-import { coreParams } from '../../base/params'
+import { hasHostedSignIn } from '../../base/params'
 import { bridge } from '../../base/phone-app'
 import { slot } from '../../base/slots'
 import { isAnon, isGuest } from '../../gate/session'
@@ -40,7 +40,7 @@ export async function checkAuth(): Promise<unknown> {
 /** Whether somebody is there to act for, an anonymous session included. */
 export async function ensureSession(): Promise<boolean> {
   if (env.UIN) return true
-  if (!coreParams().supa?.auth) return false
+  if (!hasHostedSignIn()) return false
   await slot('ensureAnonymous')?.()
   return Boolean(env.UIN)
 }
@@ -64,7 +64,7 @@ export function authCompleted(value: unknown): void {
 
 /** Signs out and starts the page anew, so that nothing of the former user is left. */
 export async function signout(): Promise<void> {
-  if (coreParams().supa?.auth) await slot('clearAuthorization')?.('/signout')
+  if (hasHostedSignIn()) await slot('clearAuthorization')?.('/signout')
   else {
     await API('/signout')
     await slot('clearAuthorization')?.('/signout')

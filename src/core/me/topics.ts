@@ -29,11 +29,8 @@ declare module '../../runtime/modules/loader' {
 /** What the table framework offers to callers that open a game item by name. */
 export interface GameItemModule {
   Vgame: GameItems
-  /** Opens a table as a page of the routing edition. */
-  routeGame(
-    route: { id: string; hashObject?: Readonly<Record<string, string>> },
-    sheets: { open(sheet: object): unknown },
-  ): Promise<void>
+  openGame: typeof import('../../table/open').openGame
+  routeGame: typeof import('../../table/open').routeGame
 }
 
 /** Records about the user's own session: on the user's topic, and those that the gate keeps apart as commands. */

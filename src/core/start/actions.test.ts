@@ -6,7 +6,7 @@ function plan(address: string, page: Partial<StartPage> = {}): StartAction[] {
   const base = { isPacked: false, isRouting: false, isOzvena: false, isSolo: false }
   return planStartActions({ ...base, url, query: url.searchParams, ...page })
 }
-const solo = (given: object): StartAction => ({ do: 'call', feature: 'mods/solo', name: 'soloGo', given: [given] })
+const solo = (deal: object): StartAction => ({ do: 'deal', deal })
 const command = (text: string): StartAction => ({ do: 'command', command: text })
 
 test.each<[string, StartAction[]]>([
@@ -15,19 +15,16 @@ test.each<[string, StartAction[]]>([
   ['/view', [solo({ onload: true, godmode: true })]],
   ['/?view=1&n=AKQ', [solo({ n: 'AKQ', godmode: true })]],
   ['/?p=12&game=bridge', [{ do: 'replay', values: { p: '12', game: 'bridge' } }]],
-  ['/?q=/g/31#x', [{ do: 'call', feature: 'mods/intent', name: 'intent', given: ['/g/31#x'] }]],
-  [
-    '/?https://a.example/?b=1',
-    [{ do: 'call', feature: 'mods/intent', name: 'intent', given: ['https://a.example/?b=1'] }],
-  ],
+  ['/?q=/g/31#x', [{ do: 'link', link: '/g/31#x' }]],
+  ['/?https://a.example/?b=1', [{ do: 'link', link: 'https://a.example/?b=1' }]],
   [
     '/?doaction=createtournament.bridge&title=Cup&openchat=5',
     [
-      { do: 'tournament', name: 'create', given: { title: 'Cup', openchat: '5', game: 'bridge', tid: '', type: '' } },
-      { do: 'call', feature: 'mods/userinfo', name: 'show', given: ['5', undefined, 'showchat'] },
+      { do: 'newtournament', params: { title: 'Cup', openchat: '5', game: 'bridge', tid: '', type: '' } },
+      { do: 'chat', person: '5' },
     ],
   ],
-  ['/?doaction=clonetournament.77', [{ do: 'tournament', name: 'clone', given: '77' }]],
+  ['/?doaction=clonetournament.77', [{ do: 'clonetournament', id: '77' }]],
   ['/?replaytour=77&mode=open', [command('type=friendgame data="tourid=77 team= mode=open"')]],
   ['/?startlesson=5', [command('type=startlesson data="tourid=5"')]],
   ['/?toast=<img src=x>', [{ do: 'toast', text: '<img src=x>' }]],

@@ -2,9 +2,15 @@ import { log } from '../../base/log'
 
 /** Something that a link asks the client to do at once. */
 export type StartAction =
-  /** Call what a feature offers; `place`: go there first. */
-  | { do: 'call'; feature: string; name: string; given: readonly unknown[]; place?: string }
-  | { do: 'tournament'; name: 'create' | 'clone'; given: unknown; place?: string }
+  /** Open a deal at the local table. */
+  | { do: 'deal'; deal: object }
+  | { do: 'simulation'; hash: string }
+  | { do: 'link'; link: string }
+  | { do: 'chat'; person: string }
+  /** `place`: go there first. */
+  | { do: 'newtournament'; params: Readonly<Record<string, string>>; place?: string }
+  | { do: 'clonetournament'; id: string }
+  | { do: 'upload'; origin: string; type: string | undefined }
   /** Show a protocol as it was played. */
   | { do: 'replay'; values: Readonly<Record<string, string>> }
   /** Open the local table that the page's own address describes. */
@@ -36,14 +42,13 @@ export function planStartActions(page: StartPage): StartAction[] {
   const tournament = tournamentOf(query)
   if (tournament) actions.push(tournament)
   const person = query.get('openchat')
-  if (person)
-    actions.push({ do: 'call', feature: 'mods/userinfo', name: 'show', given: [person, undefined, 'showchat'] })
+  if (person) actions.push({ do: 'chat', person })
   const last = commandOf(query) ?? noticeOf(query) ?? uploadOf(query)
   return last ? [...actions, last] : actions
 }
 
 function dealOf({ query, isPacked, isRouting, url }: StartPage): StartAction | undefined {
-  const open = (given: object): StartAction => ({ do: 'call', feature: 'mods/solo', name: 'soloGo', given: [given] })
+  const open = (deal: object): StartAction => ({ do: 'deal', deal })
   const pbn = query.get('pbn')
   if (pbn) return open({ pbn })
   const isViewer = isPacked || url.pathname === '/view' || VIEWER_NAMES.some(name => query.has(name))
@@ -59,23 +64,23 @@ function replayOf({ query, isOzvena }: StartPage): StartAction | undefined {
 
 function simulationOf({ url, isRouting }: StartPage): StartAction | undefined {
   const isAsked = !isRouting && url.pathname === '/simulations'
-  return isAsked ? { do: 'call', feature: 'mods/simulations', name: 'initCalculate', given: [url.hash] } : undefined
+  return isAsked ? { do: 'simulation', hash: url.hash } : undefined
 }
 
 /** A link to open: "?q=…", or the whole query. */
 function linkOf({ query, url }: StartPage): StartAction | undefined {
   const whole = /^\?https?:\/\//i.test(url.search) ? url.search.slice(1) : undefined
   const link = whole ?? query.get('q')
-  return link ? { do: 'call', feature: 'mods/intent', name: 'intent', given: [link + url.hash] } : undefined
+  return link ? { do: 'link', link: link + url.hash } : undefined
 }
 
 /** "clonetournament.77", "createtournament.bridge.T5.pairs". */
 function tournamentOf(query: URLSearchParams): StartAction | undefined {
   const [action, first = '', tid = '', type = ''] = (query.get('doaction') ?? '').split('.')
-  if (action === 'clonetournament') return { do: 'tournament', name: 'clone', given: first }
+  if (action === 'clonetournament') return { do: 'clonetournament', id: first }
   if (action !== 'createtournament') return undefined
   const { doaction: _, ...others } = Object.fromEntries(query)
-  return { do: 'tournament', name: 'create', given: { ...others, game: first, tid, type }, ...(tid && { place: tid }) }
+  return { do: 'newtournament', params: { ...others, game: first, tid, type }, ...(tid && { place: tid }) }
 }
 
 /** These go into a command in the user's name, so a link may only bring plain words. */
@@ -100,14 +105,7 @@ function noticeOf(query: URLSearchParams): StartAction | undefined {
 
 function uploadOf(query: URLSearchParams): StartAction | undefined {
   const origin = query.get('uploadorigin')
-  if (origin) {
-    return {
-      do: 'call',
-      feature: 'mods/upload',
-      name: 'doupload',
-      given: [origin, query.get('uploadtype') ?? undefined],
-    }
-  }
+  if (origin) return { do: 'upload', origin, type: query.get('uploadtype') ?? undefined }
   return query.has('uploadavatar') ? { do: 'uploadavatar' } : undefined
 }
 

@@ -2,7 +2,7 @@ import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
 import { waitFor } from '../../base/latches'
 import { petitionUrls, reportFailure } from '../../base/log'
-import { callFeature, tourEditor } from '../../runtime/actions/features'
+import { openLink, tourEditor } from '../../runtime/actions/features'
 import { goLocation } from '../../runtime/history'
 import { toast } from '../../runtime/kit/windows'
 import { loadModule } from '../../runtime/modules/loader'
@@ -36,10 +36,20 @@ async function run(action: StartAction): Promise<unknown> {
     goLocation(action.place)
   }
   switch (action.do) {
-    case 'call':
-      return callFeature(action.feature, action.name, ...action.given)
-    case 'tournament':
-      return callFeature(tourEditor(), action.name, action.given)
+    case 'deal':
+      return (await loadModule('mods/solo'))?.soloGo(action.deal)
+    case 'simulation':
+      return (await loadModule('mods/simulations'))?.initCalculate(action.hash)
+    case 'link':
+      return openLink(action.link)
+    case 'chat':
+      return (await loadModule('mods/userinfo'))?.show(action.person, undefined, 'showchat')
+    case 'newtournament':
+      return (await loadModule(tourEditor()))?.create(action.params)
+    case 'clonetournament':
+      return (await loadModule(tourEditor()))?.clone(action.id)
+    case 'upload':
+      return (await loadModule('mods/upload'))?.doupload(action.origin, action.type)
     case 'replay':
       petitionUrls.set('viewprotocol', location.href)
       return (await loadModule('mods/gameplay'))?.makeProtogame(action.values)
@@ -62,9 +72,9 @@ async function run(action: StartAction): Promise<unknown> {
 }
 
 /** For trying out shared links by hand, from the console. */
-export const _testintent = (link: string): Promise<unknown> => callFeature('mods/intent', 'intent', link)
+export const _testintent = openLink
 
-export function _testshare(url: string): Promise<unknown> {
+export async function _testshare(url: string): Promise<unknown> {
   _bigSpinner()
-  return callFeature('mods/intent', 'intentReceived', { title: null, description: null, type: 'text/plain', url })
+  return (await loadModule('mods/intent'))?.intentReceived({ title: null, description: null, type: 'text/plain', url })
 }

@@ -9,7 +9,7 @@ export const OBJECTS: readonly string[] = ['team']
  * Null for everything that names neither.
  */
 export function acceptId(given: string): string | null {
-  const id = given.replace(/^user_/, '')
+  const id = shortid(given)
   const mark = id.indexOf('_')
   const kindFits = mark < 0 || OBJECTS.includes(id.slice(0, mark))
   const key = id.slice(mark + 1)
@@ -27,3 +27,6 @@ export function getNumericid(id: string): string | undefined {
   const key = isNumber(id) ? id : id.slice(id.indexOf('_') + 1)
   return isNumber(key) ? key : undefined
 }
+
+/** "user_17" gives "17"; any other id stays. */
+export const shortid = (origin: string): string => origin.replace(/^user_/, '')

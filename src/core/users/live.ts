@@ -2,7 +2,7 @@ import { systemClock } from '../../base/clock'
 import { faceUrl } from '../../base/domains'
 import { database } from '../../base/indexed'
 import { log } from '../../base/log'
-import { coreParams } from '../../base/params'
+import { hasHostedSignIn } from '../../base/params'
 import { slot } from '../../base/slots'
 import { listOf, recordOf, textOf } from '../../gate/read'
 import { updateOrigin } from '../../runtime/badges/bindings'
@@ -12,14 +12,12 @@ import type { UserRecord } from './record'
 
 const FACE_SIZE = 256
 
-const isHosted = (): boolean => Boolean(coreParams().supa?.auth)
-
 /** This device's copies of records, the service that describes people, and the page that shows them. */
 export const userWorld: UserWorld = {
   clock: systemClock,
   store: database({ name: 'users', version: 3, stores: { users: null } })<StoredUser>('users'),
-  fetchHeads: ids => (isHosted() ? fetchHosted(ids) : fetchHeads(ids)),
-  isHosted,
+  fetchHeads: ids => (hasHostedSignIn() ? fetchHosted(ids) : fetchHeads(ids)),
+  isHosted: hasHostedSignIn,
   faceAddress: pictureId => faceUrl(pictureId, FACE_SIZE).url,
   page: {
     nextFrame: run => void requestAnimationFrame(run),

@@ -1,13 +1,13 @@
 import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
 import { log } from '../../base/log'
-import { fixedEncodeURIComponent } from '../../base/text'
+import { fixedEncodeURIComponent, getFlagEmoji } from '../../base/text'
 import { localizePlain, needTransliterate } from '../../lang/phrases'
 import { robotIconUrl } from '../../runtime/pictures/addresses'
 import { core } from '../state'
 import type { UserBook } from './book'
 import { getNumericid, isNumber } from './id'
-import { flagOf, initialOf, officialForm } from './text'
+import { initialOf, officialForm } from './text'
 
 declare module '../../base/bus' {
   interface BusEvents {
@@ -117,7 +117,7 @@ export abstract class UserRecord {
     return fixedEncodeURIComponent(this.getShowName)
   }
   get getShowNameWithFlag(): string {
-    return flagOf(this.country) + this.getShowName
+    return getFlagEmoji(this.country) + this.getShowName
   }
   get firstname(): string {
     return this.getShowName.trim().split(/\s+/)[0] ?? ''
@@ -147,7 +147,7 @@ export abstract class UserRecord {
   }
 
   setRegion(code: string): void {
-    this.regionEmoji = flagOf(code)
+    this.regionEmoji = getFlagEmoji(code)
   }
 
   // ---- What it looks like

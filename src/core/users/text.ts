@@ -28,14 +28,6 @@ export function readUserText(text: string): UserText | null {
   }
 }
 
-const FLAG_A = 0x1f1e6
-
-/** The flag of a country: "de" gives the regional letters D and E. */
-export function flagOf(country: string | undefined): string {
-  if (!country || !/^[a-z]{2}$/i.test(country)) return ''
-  return [...country.toLowerCase()].map(letter => String.fromCodePoint(FLAG_A + letter.charCodeAt(0) - 97)).join('')
-}
-
 /** "ivanova anna" gives "I. Anna"; one word gives nothing. */
 export function officialForm(fullName: string): string | undefined {
   const [first = '', second] = fullName.split(/\s+/)

@@ -4,7 +4,7 @@ import { listOf, numberOf, recordOf, textOf } from '../../gate/read'
 import { currency } from '../../runtime/badges/amounts'
 import { CACHED, type CachedField, type StoredUser, UserBook, type UserHead, type UserWorld } from './book'
 import * as clubs from './clubs'
-import { acceptId, getNumericid, OBJECTS } from './id'
+import { acceptId, getNumericid, OBJECTS, shortid } from './id'
 import { userWorld } from './live'
 import { UserRecord } from './record'
 import { readUserText } from './text'
@@ -87,7 +87,7 @@ export class User extends UserRecord {
     if (!given) return undefined
     if (given instanceof User) return given
     const id = String(given)
-    return id === 'myself' ? User.myself : (book.get(id) ?? book.get(id.replace(/^user_/, '')))
+    return id === 'myself' ? User.myself : (book.get(id) ?? book.get(shortid(id)))
   }
 
   static get myself(): User | undefined {
@@ -140,7 +140,7 @@ export class User extends UserRecord {
   static whenloaded(ids: readonly string[]): Promise<(User | undefined)[]>
   static whenloaded(given: string | readonly string[]): Promise<unknown> | undefined {
     if (typeof given !== 'string') return Promise.all(given.map(id => User.whenloaded(id) ?? User.get(id)))
-    const id = given.replace(/^user_/, '')
+    const id = shortid(given)
     if (!id || book.isLoaded(id)) return undefined
     const user = User.set(id)
     if (!user || !book.isComing(user)) return Promise.resolve(user ?? undefined)

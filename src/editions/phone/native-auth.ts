@@ -2,7 +2,7 @@ import { signInChain } from '../../accounts/live'
 import { readReply } from '../../accounts/reply'
 import { messageOf } from '../../base/failure'
 import { log } from '../../base/log'
-import { coreParams } from '../../base/params'
+import { coreParams, hasHostedSignIn } from '../../base/params'
 import { slot } from '../../base/slots'
 import { API } from '../../core/commands/api'
 import { toast } from '../../runtime/kit/toast'
@@ -26,7 +26,7 @@ export async function nativeAuth(provider: Provider): Promise<void> {
     isInitialised = true
     const { result } = await social.login({ provider, options: OPTIONS[provider] })
     log(`auth ${provider}: the phone has answered`)
-    await (coreParams().supa?.auth ? enterHosted : enterByApi)(provider, result)
+    await (hasHostedSignIn() ? enterHosted : enterByApi)(provider, result)
   } catch (failure) {
     // Closing the phone's sheet ends here too.
     log(`auth ${provider}: no native sign-in: ${messageOf(failure)}`)

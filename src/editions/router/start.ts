@@ -1,7 +1,7 @@
 import { Bus } from '../../base/bus'
 import { eventStatus } from '../../base/latches'
 import { reportFailure } from '../../base/log'
-import { coreParams } from '../../base/params'
+import { coreParams, hasHostedSignIn } from '../../base/params'
 import { _routes } from '../../base/registry'
 import { fillSlot } from '../../base/slots'
 import { supabaseReady } from '../../gate/hosted'
@@ -33,7 +33,7 @@ export async function startRouter(): Promise<void> {
     makeRightpanel(sheets.header, stack)
   }
   // The hosted sign-in may have told who is there before the header stood.
-  if (coreParams().supa?.auth) {
+  if (hasHostedSignIn()) {
     supabaseReady.then(({ auth }) => auth.getSession()).then(() => Bus.delay('initmyself'), reportFailure)
   }
   performance.mark('router ready')

@@ -1,5 +1,5 @@
 import { env } from '../../base/env'
-import { log } from '../../base/log'
+import { log, safeJson } from '../../base/log'
 import { slot } from '../../base/slots'
 import type { GameGate } from '../game-gate'
 
@@ -59,14 +59,6 @@ export function watchSilence(gate: GameGate): void {
 }
 
 function shortened(value: unknown): string {
-  const text = jsonOf(value)
+  const text = safeJson(value)
   return text.length > LONGEST_VALUE ? `${text.slice(0, LONGEST_VALUE)}…` : text
-}
-
-function jsonOf(value: unknown): string {
-  try {
-    return JSON.stringify(value) ?? String(value)
-  } catch {
-    return String(value)
-  }
 }

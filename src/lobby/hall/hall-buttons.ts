@@ -6,7 +6,7 @@ import { setContent } from '../../lang/phrases'
 import { LiveComponent } from '../../people/live-component'
 import { construct } from '../../runtime/kit/elements'
 import { loadModule } from '../../runtime/modules/loader'
-import { setSpinner } from '../../runtime/waiting'
+import { setSpinner, withSpinner } from '../../runtime/waiting'
 import type { PlaySelector } from '../manager/play-button'
 import { type Company, companyLabel, recentCompanies } from './companies'
 
@@ -163,13 +163,10 @@ export class OzuHallButtons extends LiveComponent {
 }
 
 async function play(button: HTMLElement, start: (selector: PlaySelector) => unknown): Promise<void> {
-  setSpinner(button, true)
-  try {
+  await withSpinner(button, async () => {
     const selector = await loadModule('mods/play')
     if (selector) await start(selector)
-  } finally {
-    setSpinner(button, false)
-  }
+  })
 }
 
 customElements.define('ozu-hallbuttons', OzuHallButtons)

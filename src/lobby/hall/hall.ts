@@ -4,7 +4,7 @@ import { wsGate } from '../../gate/ws-gate'
 import { setContent } from '../../lang/phrases'
 import { LiveComponent } from '../../people/live-component'
 import { construct } from '../../runtime/kit/elements'
-import { hasModule, loadModule } from '../../runtime/modules/loader'
+import { loadModule } from '../../runtime/modules/loader'
 import { type Door, DoorsCache, doorAddress, readDoors } from './doors'
 import './hall-buttons'
 import '../tables/list'
@@ -98,9 +98,8 @@ export class OzuHall extends LiveComponent {
       help: `${help}.tables`,
     })
     this.tables.hidden = !hasTables
-    const hasEvents = events !== '' && hasModule('custom/touritem')
-    Object.assign(this.events.dataset, { topic: hasEvents ? events : '', help: `${help}.events` })
-    this.events.hidden = !hasEvents
+    Object.assign(this.events.dataset, { topic: events, help: `${help}.events` })
+    this.events.hidden = events === ''
   }
 
   // ---- The hall's topic

@@ -1,7 +1,7 @@
 import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
 import { log } from '../../base/log'
-import { coreParams } from '../../base/params'
+import { hasHostedSignIn } from '../../base/params'
 import { slot } from '../../base/slots'
 import { isPremium, paysKnown } from '../../core/me/payments'
 import { checkAuth } from '../../core/me/sign-in'
@@ -113,7 +113,7 @@ export class Myself {
     checkTester()
     this.badges.update()
     const { auth } = core
-    const info = (coreParams().supa?.auth ? (session.info as SignInInfo | undefined) : auth.info) ?? {}
+    const info = (hasHostedSignIn() ? (session.info as SignInInfo | undefined) : auth.info) ?? {}
     const uin = env.UIN
     if (uin && !isGuest()) {
       log(`Checkme ${uin}`)
@@ -136,7 +136,7 @@ export class Myself {
   private show(): void {
     const guest = isGuest()
     const { isClub, hasBack } = this.where
-    const isReady = this.isInitialised || !coreParams().supa?.auth
+    const isReady = this.isInitialised || !hasHostedSignIn()
     log(`myself: showing guest=${guest}`)
     const makesRoom = isClub && hasBack
     this.signin.hidden = !isReady || !guest || !slot('checkAuth')
@@ -158,7 +158,7 @@ export class Myself {
     event.stopPropagation()
     event.preventDefault()
     log('header: Avatar click')
-    if (coreParams().supa?.auth) {
+    if (hasHostedSignIn()) {
       if (isGuest()) await checkAuth()
       else slot('navigate')?.('/me')
       return
@@ -185,7 +185,7 @@ const loadChats = () => void loadModule('mods/chat')
 
 /** The first word of the name; the names that guests are given begin with "@" and are none. */
 function firstNameOf(info: SignInInfo, uin: string): string {
-  const nameless = coreParams().supa?.auth ? '' : localizePlain('{Guest}')
+  const nameless = hasHostedSignIn() ? '' : localizePlain('{Guest}')
   const name = textOf(info.full_name) || info.showname || User.getNick(uin) || nameless
   const [first = ''] = name.trim().split(/\s+/)
   return first.startsWith('@') ? '' : first.split('@')[0]!

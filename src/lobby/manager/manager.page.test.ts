@@ -62,7 +62,7 @@ const click = async (item: string, more: object = {}) => {
 
 beforeAll(() => {
   defineModules({
-    'mods/vgame': async () => ({ Vgame: Item satisfies GameItems, routeGame: async () => {} }),
+    'mods/vgame': async () => ({ Vgame: Item satisfies GameItems, openGame: vi.fn(), routeGame: vi.fn() }),
     'mods/table': async () => ({ Table: Tile }),
   })
   fillSlot('checkAuth', signIn)

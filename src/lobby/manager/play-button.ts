@@ -4,7 +4,7 @@ import { askForName } from '../../core/me/sign-in'
 import { isGuest } from '../../gate/session'
 import { construct } from '../../runtime/kit/elements'
 import { loadModule } from '../../runtime/modules/loader'
-import { setSpinner } from '../../runtime/waiting'
+import { withSpinner } from '../../runtime/waiting'
 
 declare module '../../runtime/modules/loader' {
   interface LazyModules {
@@ -37,12 +37,9 @@ async function play(button: HTMLElement): Promise<void> {
     await askForName()
     if (isGuest()) return
   }
-  setSpinner(button, true)
-  try {
+  await withSpinner(button, async () => {
     const selector = await loadModule('mods/play')
     await selector?.playHall(button.dataset.hall ?? '')
     button.dataset.hall = ''
-  } finally {
-    setSpinner(button, false)
-  }
+  })
 }

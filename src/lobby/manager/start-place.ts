@@ -2,9 +2,8 @@ import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
 import { tabStored } from '../../base/storage'
 import { core } from '../../core/state'
-import { callFeature } from '../../runtime/actions/features'
+import { openLink } from '../../runtime/actions/features'
 import { toast } from '../../runtime/kit/windows'
-import { hasModule } from '../../runtime/modules/loader'
 import type { Page } from '../../runtime/shell/page'
 import type { Sheets } from '../../runtime/shell/sheets'
 import type { LocationRoad } from './location-road'
@@ -29,8 +28,8 @@ export function startLocate(stack: Sheets, lobby: Page, road: LocationRoad): voi
   const code = core.itemCode ?? ''
   const isGame = road.goGame(code || tabStored.get('view') || '')
   core.itemCode = undefined
-  if (!isGame && SHARED_LINK.test(code) && hasModule('mods/intent')) {
-    void callFeature('mods/intent', 'intent', code)
+  if (!isGame && SHARED_LINK.test(code)) {
+    void openLink(code)
     stack.addPage(lobby, true)
     return
   }

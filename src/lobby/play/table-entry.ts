@@ -1,5 +1,5 @@
 import { env } from '../../base/env'
-import { coreParams } from '../../base/params'
+import { hasHostedSignIn } from '../../base/params'
 import { slot } from '../../base/slots'
 import { stored } from '../../base/storage'
 import { checkAuth, ensureSession } from '../../core/me/sign-in'
@@ -59,7 +59,7 @@ export async function signInToPlay(team: User | undefined): Promise<boolean> {
     if (!env.UIN) await slot('checkAuthGuest')?.({ force: true })
     return true
   }
-  if (env.OZVENA && coreParams().supa?.auth && isGuest() && (await ensureSession())) return true
+  if (env.OZVENA && hasHostedSignIn() && isGuest() && (await ensureSession())) return true
   await checkAuth()
   return !!env.UIN
 }

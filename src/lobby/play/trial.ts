@@ -1,8 +1,10 @@
 /** A newcomer to a hall may try its games against robots first. */
+
 import { env } from '../../base/env'
 import { log } from '../../base/log'
 import { markup } from '../../base/markup'
-import { coreParams } from '../../base/params'
+import { hasHostedSignIn } from '../../base/params'
+import { isTestHost } from '../../base/test-audience'
 import { capitalize } from '../../base/text'
 import { sendPlay } from '../../core/commands/commands'
 import { checkAuth, ensureSession } from '../../core/me/sign-in'
@@ -30,7 +32,7 @@ const trialLists = new Map<string, readonly TrialGame[]>()
 const newcomers = new Map<string, Promise<Newcomer | undefined>>()
 const renderings = new WeakMap<HTMLElement, { bar?: HTMLElement }>()
 
-const allowed = (): boolean => env.KOBRINA || env.LOCALTEST || location.hostname.startsWith('test.')
+const allowed = (): boolean => env.KOBRINA || isTestHost()
 
 /** Puts the offer on top of a hall while the user is new to it; an empty list takes it away. */
 export async function renderTrial(hall: HTMLElement, offers: readonly unknown[], room: string): Promise<void> {
@@ -120,7 +122,7 @@ async function askTrial(games: readonly TrialGame[], room: string, isBeforeRated
 }
 
 async function startTrial(game: string, room: string): Promise<void> {
-  if (!(await ensureSession()) && !coreParams().supa?.auth) await checkAuth()
+  if (!(await ensureSession()) && !hasHostedSignIn()) await checkAuth()
   if (!env.UIN) return
   log(`trial: start ${game} in ${room}`)
   const reply = await openTable(friendgameCommand({ game, room, params: 'robogame=1 trial=1' }))

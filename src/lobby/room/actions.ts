@@ -11,7 +11,7 @@ import { execute } from '../../runtime/actions/execute'
 import { tourEditor } from '../../runtime/actions/features'
 import { makeBigWindow } from '../../runtime/kit/windows'
 import { loadModule } from '../../runtime/modules/loader'
-import { setSpinner } from '../../runtime/waiting'
+import { withSpinner } from '../../runtime/waiting'
 import type { Room } from './room'
 
 declare module '../../base/storage' {
@@ -34,7 +34,7 @@ export const makeNewGame: RoomAction = async (room, button) => {
     await inviteMembers(room, button)
     return
   }
-  await busy(button, async () => {
+  await withSpinner(button, async () => {
     const role = room.club && getMyTeam(room.club)?.split('$')[0]
     const maySet = team?.canAdmin && role?.includes('c')
     const selector = await loadModule('mods/play')
@@ -78,7 +78,7 @@ export const createTournament: RoomAction = async (room, button) => {
     stored.set('infoshowed_tournamentcreate', '1')
   }
   const game = full.game ?? coreParams().defaultgame
-  await busy(button, async () => {
+  await withSpinner(button, async () => {
     if (game) {
       const editor = await loadModule(tourEditor())
       await editor?.create({ game, team_id: full.tid, noauth: team?.isDemoclub })
@@ -103,31 +103,22 @@ export const inviteTeam: RoomAction = ({ full, club }) =>
   ).show()
 
 export const inviteMembers: RoomAction = ({ team }, button) =>
-  busy(button, async () => (await loadModule('mods/teamadmin'))?.teamInvite(team))
+  withSpinner(button, async () => (await loadModule('mods/teamadmin'))?.teamInvite(team))
 
 export const showPlayers: RoomAction = ({ team }, button) =>
-  busy(button, async () => (await loadModule('mods/teamadmin'))?.teamMembers(team, { showChatCounter: true }))
+  withSpinner(button, async () => (await loadModule('mods/teamadmin'))?.teamMembers(team, { showChatCounter: true }))
 
 export const startAnalysis: RoomAction = (_, button) =>
-  busy(button, async () => (await loadModule('mods/solo'))?.soloGo({ id: 'analysis', game: 'bridge' }))
+  withSpinner(button, async () => (await loadModule('mods/solo'))?.soloGo({ id: 'analysis', game: 'bridge' }))
 
 export const showPuzzles: RoomAction = (_, button) =>
-  busy(button, async () => (await loadModule('mods/solo'))?.showPuzzles())
+  withSpinner(button, async () => (await loadModule('mods/solo'))?.showPuzzles())
 
 export const showEventResults: RoomAction = (_, button) =>
-  busy(button, async () => (await loadModule('mods/intent'))?.intent(deployment.featuredEvent))
+  withSpinner(button, async () => (await loadModule('mods/intent'))?.intent(deployment.featuredEvent))
 
 export const createClub: RoomAction = (_, button) =>
-  busy(button, async () => (await loadModule('mods/team'))?.createClub())
+  withSpinner(button, async () => (await loadModule('mods/team'))?.createClub())
 
 /** A club's name between phrases: braces in it are braces. */
 export const plainName = (club: User | undefined): Markup => asWritten(club?.getShowName ?? '')
-
-async function busy(button: HTMLElement, act: () => Promise<unknown>): Promise<void> {
-  setSpinner(button, true)
-  try {
-    await act()
-  } finally {
-    setSpinner(button, false)
-  }
-}

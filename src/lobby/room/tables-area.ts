@@ -1,6 +1,7 @@
 import { env } from '../../base/env'
 import { log } from '../../base/log'
 import { stored } from '../../base/storage'
+import { isTestHost } from '../../base/test-audience'
 import type { OzuList } from '../tables/list'
 // The first thing that a visitor sees need not be looked for.
 import '../tables/list'
@@ -32,7 +33,7 @@ function wantsHallBody(): boolean {
   const asked = env.GETparams.get('ozuhall')
   if (asked === '1' || asked === '0') stored.set('ozuhall', asked)
   const choice = stored.get('ozuhall')
-  return choice === '1' || (choice !== '0' && (env.LOCALTEST || location.hostname.startsWith('test.')))
+  return choice === '1' || (choice !== '0' && isTestHost())
 }
 
 /** The live tables of the room in view: in the list, or in the body of the hall. */

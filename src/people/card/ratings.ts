@@ -1,5 +1,5 @@
 import { type Markup, markup } from '../../base/markup'
-import { phraseOf } from '../../forms/model'
+import { phraseOf } from '../../base/text'
 import { listOf, numberOf, recordOf, textOf } from '../../gate/read'
 
 export interface Rating {

@@ -1,7 +1,7 @@
 import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
 import { asWritten, markup } from '../../base/markup'
-import { coreParams } from '../../base/params'
+import { hasHostedSignIn } from '../../base/params'
 import { slot } from '../../base/slots'
 import type { Chat } from '../../chat/windows/chat'
 import { API } from '../../core/commands/api'
@@ -43,7 +43,6 @@ export interface CardParams {
 /** A record, an id, an origin, or the data of a control that asks for a card. */
 type Somebody = User | string | number | { id?: unknown; origin?: unknown }
 
-const isHosted = () => Boolean(coreParams().supa?.auth)
 /** The service knows nobody of this id; guests and robots it is not asked about. */
 const isNobody = (user: User) => !user.getShowName && !user.isrobot && !(Number(user.id) < 0)
 const loadChats = async () => (await loadModule('mods/chat').catch(() => undefined))?.Chat
@@ -152,7 +151,7 @@ class Userinfo {
       this.senders = Chat?.allSenders
       if (this.senders?.has(user.id)) this.drawButtons()
     })
-    const hasRatings = !isHosted() && user.objectid === 'user'
+    const hasRatings = !hasHostedSignIn() && user.objectid === 'user'
     this.part('.userratings').hidden = !hasRatings
     if (!hasRatings) return
     // What the reply tells reaches the page through the fields that follow the person.

@@ -18,7 +18,6 @@ export interface ContactChat {
   unread?: number | undefined
 }
 
-export const shortid = (origin: string): string => origin.replace(/^user_/, '')
 export const fullid = (id: string | number): string => (/^-?\d+$/.test(String(id)) ? `user_${id}` : String(id))
 
 /**

@@ -3,11 +3,11 @@ import { log } from '../../base/log'
 import { slot } from '../../base/slots'
 import { goLocation } from '../history'
 import { loadModule, type ModuleName } from '../modules/loader'
-import { setSpinner } from '../waiting'
-import { callFeature, tourEditor } from './features'
+import { withSpinner } from '../waiting'
+import { tourEditor } from './features'
 
 /** The features whose functions markup may call: data-execute="team.member". */
-const FEATURES = new Map([
+const FEATURES: ReadonlyMap<string, ModuleName> = new Map([
   ['bugreport', 'mods/bugreport'],
   ['expert', 'mods/expert'],
   ['tools', 'mods/tools'],
@@ -49,13 +49,16 @@ export async function execute(
   const module = feature === 'touredit' ? tourEditor() : FEATURES.get(feature)
   if (method === 'signout' && (second === undefined || !module)) return slot('signout')?.()
   if (!module) return
-  const pressed = click?.target instanceof HTMLElement ? click.target : undefined
-  if (pressed) setSpinner(pressed, true)
-  try {
-    await loadModule(module as ModuleName)
-  } finally {
-    if (pressed) setSpinner(pressed, false)
-  }
+  if (click?.target instanceof HTMLElement) await withSpinner(click.target, () => loadModule(module))
   // What the method makes of the button stays.
   await callFeature(module, method, { ...options, target: element ?? undefined, ...element?.dataset })
+}
+
+/** Calls an export of a feature's module, else a member of its default object. */
+async function callFeature(module: ModuleName, method: string, options: object): Promise<void> {
+  const loaded = (await loadModule(module)) as Record<string, unknown> | undefined
+  const main = loaded?.default as Record<string, unknown> | undefined
+  const found = loaded?.[method] ?? main?.[method]
+  if (typeof found === 'function') await found.call(main, options)
+  else log(`${module} offers no ${method}`)
 }

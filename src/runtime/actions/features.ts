@@ -1,6 +1,5 @@
-import { log } from '../../base/log'
 import { stored } from '../../base/storage'
-import { loadModule, type ModuleName } from '../modules/loader'
+import { loadModule } from '../modules/loader'
 
 declare module '../../base/storage' {
   interface StoredKeys {
@@ -11,15 +10,7 @@ declare module '../../base/storage' {
 
 export const tourEditor = () => (stored.get('touredit_interface') === 'new' ? 'mods/touredit_tools' : 'mods/touredit')
 
-/**
- * Calls what a feature offers under a name that stands in markup: an export of its module, else a member of its default
- * object. A feature that this build lacks does nothing.
- */
-export async function callFeature(module: string, method: string, ...given: readonly unknown[]): Promise<unknown> {
-  const loaded = (await loadModule(module as ModuleName)) as Record<string, unknown> | undefined
-  const main = loaded?.default as Record<string, unknown> | undefined
-  const found = loaded?.[method] ?? main?.[method]
-  if (typeof found === 'function') return found.apply(main, given)
-  log(`${module} offers no ${method}`)
-  return undefined
+/** Opens what a link leads to: a place of ours, a shared deal, a page outside. */
+export async function openLink(link: string | object): Promise<void> {
+  await (await loadModule('mods/intent'))?.intent(link)
 }

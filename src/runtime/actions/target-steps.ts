@@ -7,7 +7,6 @@ import { loadModule } from '../modules/loader'
 import { previewImg } from '../pictures/preview'
 import { setSpinner } from '../waiting'
 import { doClick } from './api-button'
-import { callFeature } from './features'
 import { isFollowable, safeAddress } from './links'
 import { claim, type Step } from './step'
 
@@ -86,7 +85,7 @@ export const EDIT_STEPS: readonly Step[] = [
 
   function editInPlace(element, click) {
     if (!element.dataset.datatype || !element.dataset.editable) return undefined
-    void callFeature('mods/tools', 'editElement', element)
+    void loadModule('mods/tools').then(tools => tools?.editElement(element))
     return claim(click)
   },
 ]

@@ -1,4 +1,4 @@
-import { reportFailure } from '../../base/log'
+import { guarded, reportFailure } from '../../base/log'
 import type { Movable } from './placement'
 
 /** A move that waits for its turn. */
@@ -116,11 +116,3 @@ export class Chains {
 /** How many batches the steps make. */
 const unitsOf = (steps: readonly Step[]) =>
   steps.filter(({ group }, index) => !group || group !== steps[index - 1]?.group).length
-
-function guarded(act: () => void): void {
-  try {
-    act()
-  } catch (failure) {
-    reportFailure(failure)
-  }
-}

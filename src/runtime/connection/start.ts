@@ -3,7 +3,7 @@ import { systemClock } from '../../base/clock'
 import { deployment, gateAddress } from '../../base/deployment'
 import { env } from '../../base/env'
 import { log } from '../../base/log'
-import { coreParams } from '../../base/params'
+import { coreParams, hasHostedSignIn } from '../../base/params'
 import { fillSlot, slot } from '../../base/slots'
 import { stored, tabStored } from '../../base/storage'
 import { supabaseReady } from '../../gate/hosted'
@@ -58,7 +58,7 @@ export function gateConnect(): void {
 /** Most editions sign in through their own chain, which calls `login` and `logout` of the gate. */
 function chooseToken(): void {
   const token = env.LOCALTEST ? stored.get('testUserToken') : undefined
-  const isHosted = !!coreParams().supa?.auth
+  const isHosted = hasHostedSignIn()
   if (token && isAlive(token, Date.now())) wsGate.login(token)
   else {
     if (token) log('gate: the test token is not alive — ignored, the hosted session is used instead')
@@ -105,7 +105,7 @@ function followAuth(): void {
 
 function notSignedIn({ error }: AuthEvent & { ok: false }): void {
   const isSignOut = error === 'signed out'
-  if (!isSignOut && coreParams().supa?.auth && !isHostedReady) {
+  if (!isSignOut && hasHostedSignIn() && !isHostedReady) {
     log(`gate: login failed (${error}) before supabase is ready — waiting for its token`)
   } else if (isSignOut || isGuest()) {
     Bus.fire('loggedout')

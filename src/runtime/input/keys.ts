@@ -1,8 +1,9 @@
 import { env } from '../../base/env'
 import { log } from '../../base/log'
-import { callFeature, tourEditor } from '../actions/features'
+import { tourEditor } from '../actions/features'
 import { getTopBigWindow } from '../kit/closing'
 import { isVisible } from '../kit/shown'
+import { loadModule } from '../modules/loader'
 import { find, findAll } from '../queries'
 
 /** Keys that mean something wherever the focus is. Open windows hear Escape from the platform. */
@@ -27,8 +28,8 @@ function closeMenu(event: KeyboardEvent): void {
 
 async function startTournament(): Promise<void> {
   if (!env.AUTH) return
-  const game = await callFeature('mods/tools', 'selectgame')
-  if (game) await callFeature(tourEditor(), 'create', game)
+  const game = await (await loadModule('mods/tools'))?.selectgame()
+  if (game) await (await loadModule(tourEditor()))?.create(game)
 }
 
 const isInField = () => document.activeElement?.matches('input, textarea, select, [contenteditable]') ?? false

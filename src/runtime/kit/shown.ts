@@ -1,5 +1,3 @@
-import { reportFailure } from '../../base/log'
-
 /** What an owner may hang on an element to follow its showing and hiding. */
 export interface ShownHooks {
   onShow?(argument?: unknown): void
@@ -47,13 +45,4 @@ export function announceHidden(element: Element, value: unknown): void {
 
 export function announceShown(element: Element, argument: unknown): void {
   ;(element as ShownHooks).onShow?.(argument)
-}
-
-/** For callers that have nobody above them to take an exception. */
-export function guarded(act: () => void, where: string): void {
-  try {
-    act()
-  } catch (failure) {
-    reportFailure(failure, where)
-  }
 }

@@ -2,8 +2,7 @@ import { env } from '../../base/env'
 import { messageOf } from '../../base/failure'
 import { log } from '../../base/log'
 import { stored } from '../../base/storage'
-import { callFeature } from '../actions/features'
-import { hasModule, loadModule, type ModuleName } from './loader'
+import { loadModule, type ModuleName } from './loader'
 
 declare module '../../base/storage' {
   interface StoredKeys {
@@ -13,7 +12,7 @@ declare module '../../base/storage' {
 }
 
 /** The module of each game kind; "game" is the table itself. */
-const KINDS: Readonly<Record<string, string>> = {
+const KINDS: Readonly<Record<string, ModuleName>> = {
   game: 'mods/game',
   cards: 'mods/cards',
   domino: 'mods/domino',
@@ -26,22 +25,22 @@ const KINDS: Readonly<Record<string, string>> = {
   gammon: 'mods/gammon',
 }
 
-const EXTENSIONS = ['pool', 'claim', 'bidbox', 'auction', 'handrecord', 'littleinfo']
-
-const open = (name: string): Promise<unknown> =>
-  hasModule(name) ? loadModule(name as ModuleName) : Promise.resolve(undefined)
+const EXTENSIONS = ['pool', 'claim', 'bidbox', 'auction', 'handrecord', 'littleinfo'] as const
 
 /** The loaders of tables and their add-ons. A local table puts its own in their place, so callers go through here. */
 export const gameLoaders = {
   /** The module of a game kind; null at once for a kind that does not exist. */
   promiseGameModule: (kind: string): Promise<unknown> | null => {
     const name = KINDS[kind]
-    return name ? open(name) : null
+    return name ? loadModule(name) : null
   },
   /** The add-on that a table builds on the first value of its record. */
-  promiseGameExtend: (name: string): Promise<unknown> | undefined =>
-    EXTENSIONS.includes(name) ? open(`mods/${name}`) : undefined,
-  promiseModule: (name: string): Promise<unknown> => (name === 'chat' ? open('mods/chat') : Promise.resolve(undefined)),
+  promiseGameExtend: (name: string): Promise<unknown> | undefined => {
+    const extension = EXTENSIONS.find(each => each === name)
+    return extension && loadModule(`mods/${extension}`)
+  },
+  promiseModule: (name: string): Promise<unknown> =>
+    name === 'chat' ? loadModule('mods/chat') : Promise.resolve(undefined),
 }
 
 /** Gets the table ready that the page's address names: "/g/31". */
@@ -52,7 +51,7 @@ export async function preloadTable(): Promise<void> {
     gameLoaders.promiseGameModule(kind)?.catch(() => {})
   }
   try {
-    await callFeature('mods/vgame', 'openGame', { id, hashObject: Object.fromEntries(env.hashParams) })
+    ;(await loadModule('mods/vgame'))?.openGame({ id, hashObject: Object.fromEntries(env.hashParams) })
   } catch (failure) {
     log(`preloadTable: ${messageOf(failure)}`)
   }

@@ -26,10 +26,10 @@ export function defineModules(table: ModuleTable): void {
   Object.assign(modules, table)
 }
 
-/** Whether the feature is part of this build; a control that would open a missing one is not shown. */
+/** Whether this page has a feature that only some editions have, or that is not ours. */
 export const hasModule = (name: string): boolean => modules[name] !== undefined
 
-/** Opens a feature by name; undefined when this build has none of that name. */
+/** Opens a feature by name; undefined when this page has none of that name. */
 export async function loadModule<K extends ModuleName>(name: K): Promise<LazyModules[K] | undefined> {
   const importer = modules[name]
   return importer && (importTry(importer, name) as Promise<LazyModules[K]>)

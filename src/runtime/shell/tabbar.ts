@@ -4,7 +4,6 @@ import { log } from '../../base/log'
 import { isGuest } from '../../gate/session'
 import { localizePlain } from '../../lang/phrases'
 import { icon } from '../icons'
-import { hasModule } from '../modules/loader'
 import { chooseTable } from './mode'
 import { isMyTable, isWaiting, type Page, type TableOnPage } from './page'
 import type { Sheets } from './sheets'
@@ -35,8 +34,8 @@ const NAMES = Object.keys(TABS) as TabName[]
 /** A guest of the games site has neither panel nor chat. */
 export const isGamesSiteGuest = (): boolean => env.VIZIDOVOVADI && isGuest()
 
-/** Friends and messages share one page of the lobby, save in the bridge edition and while that page is missing. */
-const peopleIsMessages = () => !env.OZVENA && hasModule('mods/messages')
+/** Friends and messages share one page of the lobby, save in the bridge edition. */
+const peopleIsMessages = () => !env.OZVENA
 const onMessages = () => /^\/messages(\/|$)/.test(location.pathname)
 
 /** The tab bar of phones: the table, the room, friends and chat under the thumb. */
@@ -125,7 +124,7 @@ export class Tabbar {
   refresh(): void {
     for (const [name, button] of this.buttons) {
       const isForMembers = name === 'people' || name === 'chat'
-      button.hidden = (isGamesSiteGuest() && isForMembers) || (name === 'chat' && !hasModule('custom/chat'))
+      button.hidden = isGamesSiteGuest() && isForMembers
       button.classList.toggle('active', name === this.active)
       button.disabled = !this.leadsSomewhere(name)
     }

@@ -1,5 +1,6 @@
 import { log } from '../../base/log'
 import { Scope } from '../../base/scope'
+import { construct } from '../kit/construct'
 import { isDisabled, isHidden, TabCell } from './cell'
 import { iconOf, Loan, type TabDefinition } from './loan'
 import { moveNode } from './move-node'
@@ -34,10 +35,10 @@ const PAGE_ATTRIBUTES = ['disabled', 'data-caption', 'data-icon', 'data-count', 
  * Pages of other places can be lent to it for a while.
  */
 export class OzuTabs extends HTMLElement {
-  private readonly bar = part('tabbar')
-  private readonly ruler = part('tabruler')
-  private readonly heading = part('tabtitle')
-  private readonly body = part('tabbody')
+  private readonly bar = construct('.tabbar')
+  private readonly ruler = construct('.tabruler')
+  private readonly heading = construct('.tabtitle')
+  private readonly body = construct('.tabbody')
   /** The bar's, as it was laid out last: to ask for it at each change would lay out the page again. */
   private width = 0
   private measured = { key: '', fits: true }
@@ -254,19 +255,15 @@ export class OzuTabs extends HTMLElement {
     const key = [width, ...cells.map(({ measure }) => measure)].join('\n')
     if (key === measured.key) return measured.fits
     const font = Number.parseFloat(getComputedStyle(this.bar).fontSize) || 16
-    this.ruler.replaceChildren(...cells.map(cell => Object.assign(part('', 'span'), { textContent: cell.measure })))
+    this.ruler.replaceChildren(
+      ...cells.map(cell => Object.assign(document.createElement('span'), { textContent: cell.measure })),
+    )
     const texts = [...this.ruler.children].reduce((sum, text) => sum + text.getBoundingClientRect().width, 0)
     this.ruler.replaceChildren()
     const fits = texts + cells.length * font + (cells.length - 1) * 0.2 * font <= width
     this.measured = { key, fits }
     return fits
   }
-}
-
-function part(name: string, tag = 'div'): HTMLElement {
-  const element = document.createElement(tag)
-  element.className = name
-  return element
 }
 
 customElements.define('ozu-tabs', OzuTabs)

@@ -1,4 +1,5 @@
 import { systemClock } from '../../base/clock'
+import { svgElement } from '../../runtime/kit/svg'
 import { ended } from './motion'
 
 interface Box {
@@ -26,16 +27,6 @@ export function centreOf(place: Element | Box): { x: number; y: number } {
   return { x: x + width / 2, y: y + height / 2 }
 }
 
-function shape<K extends keyof SVGElementTagNameMap>(
-  tag: K,
-  attributes: Record<string, string | number>,
-  parent: Element,
-) {
-  const element = document.createElementNS('http://www.w3.org/2000/svg', tag)
-  for (const [name, value] of Object.entries(attributes)) element.setAttribute(name, String(value))
-  return parent.appendChild(element)
-}
-
 /** A bent arrow grows from one place to another, and withdraws. */
 export function arrowHint(from: Element | Box, to: Element | Box, options: ArrowOptions = {}) {
   const [start, end] = [centreOf(from), centreOf(to)]
@@ -47,20 +38,20 @@ export function arrowHint(from: Element | Box, to: Element | Box, options: Arrow
   const width = options.width || 6
 
   const style = 'position:fixed;inset:0;width:100%;height:100%;z-index:99999;overflow:visible;pointer-events:none'
-  const svg = shape('svg', { class: 'arrowhint', 'aria-hidden': 'true', style }, document.body)
+  const svg = svgElement('svg', { class: 'arrowhint', 'aria-hidden': 'true', style }, document.body)
   svg.style.color = options.color ?? 'var(--color-select, #f90)'
   svg.style.filter = 'drop-shadow(0 1px 2px rgb(0 0 0 / 0.4))'
   const line = { d, fill: 'none', 'stroke-linecap': 'round' }
   // The gap is longer than the curve, so that no round end of the next dash shows.
   const dashes = { pathLength: 1, 'stroke-dasharray': '1 2', 'stroke-dashoffset': 1.01 }
-  const curve = shape('path', { ...line, ...dashes, stroke: 'currentColor', 'stroke-width': width }, svg)
+  const curve = svgElement('path', { ...line, ...dashes, stroke: 'currentColor', 'stroke-width': width }, svg)
   const angle = (Math.atan2(end.y - control.y, end.x - control.x) * 180) / Math.PI
   const points = `0,0 ${-3 * width},${-1.6 * width} ${-3 * width},${1.6 * width}`
   const transform = `translate(${end.x} ${end.y}) rotate(${angle})`
-  const head = shape('polygon', { points, transform, fill: 'currentColor', opacity: 0 }, svg)
+  const head = svgElement('polygon', { points, transform, fill: 'currentColor', opacity: 0 }, svg)
   if (options.onclick) {
     const touchable = { stroke: 'transparent', 'stroke-width': Math.max(30, 5 * width), 'pointer-events': 'stroke' }
-    shape('path', { ...line, ...touchable, cursor: 'pointer' }, svg).addEventListener('click', options.onclick)
+    svgElement('path', { ...line, ...touchable, cursor: 'pointer' }, svg).addEventListener('click', options.onclick)
   }
 
   const remove = () => svg.remove()

@@ -1,5 +1,6 @@
 import { markup } from '../../base/markup'
 import { capitalize } from '../../base/text'
+import { shortid } from '../../core/users/id'
 import { listOf, recordOf } from '../../gate/read'
 import { setContent } from '../../lang/phrases'
 import { fillPlayerHTML } from '../../runtime/badges/player'
@@ -10,7 +11,6 @@ import type { OperatorPanel } from '../around'
 import type { Game } from '../game'
 import { loadOptional } from '../optional'
 import { isRefusal } from '../parts/commands'
-import { bareId } from '../parts/invitations'
 import type { OperatorSecret } from '../parts/operating'
 import { readText } from '../records'
 import type { Routes } from '../routes'
@@ -106,7 +106,7 @@ export class Operator implements OperatorPanel, Routes {
         byorigin: item,
       })
       const id = typeof chosen === 'string' ? chosen : chosen?.[0]?.id
-      if (id && id !== 'close') await commands.send('opcmd', `${seating} ${bareId(id)}`)
+      if (id && id !== 'close') await commands.send('opcmd', `${seating} ${shortid(id)}`)
     } else if (listOf(actions).includes('invite'))
       await invitations.invite(seat, { text: '{Chooseastudent}', heading: undefined })
   }

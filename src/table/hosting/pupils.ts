@@ -1,10 +1,11 @@
 import { log } from '../../base/log'
+import { shortid } from '../../core/users/id'
 import { setContent } from '../../lang/phrases'
 import { groupLabel } from '../../lobby/hall/companies'
 import '../../people/liveusers'
 import { makeVisible } from '../../runtime/kit/elements'
 import type { Game } from '../game'
-import { bareId, setDragGhost } from '../parts/invitations'
+import { setDragGhost } from '../parts/invitations'
 import type { Routes } from '../routes'
 import { RecentButtons } from './recent'
 
@@ -80,7 +81,7 @@ export class Pupils implements Routes {
       game: info.gameInfo.id,
       listhint: ['recentpartners', 'friends', 'all'],
     }
-    this.call((await invitations.choose({ text: '{Students}', apiOptions, max: MOST_INVITED })).map(bareId))
+    this.call((await invitations.choose({ text: '{Students}', apiOptions, max: MOST_INVITED })).map(shortid))
   }
 
   private call(ids: readonly string[]): void {
@@ -100,7 +101,7 @@ export class Pupils implements Routes {
       const uid = element?.dataset.vid
       if (!element || !uid) return
       sitting.dragged = { element, uid }
-      event.dataTransfer?.setData('text/plain', `user:${bareId(uid)}`)
+      event.dataTransfer?.setData('text/plain', `user:${shortid(uid)}`)
       setDragGhost(event, element)
     }
     block.ondragover = event => {

@@ -1,6 +1,7 @@
 import { env } from '../../base/env'
 import { log } from '../../base/log'
 import { capitalize } from '../../base/text'
+import { shortid } from '../../core/users/id'
 import { localizePlain } from '../../lang/phrases'
 import type { InviteOptions } from '../../people/invitations/choose'
 import { construct } from '../../runtime/kit/elements'
@@ -14,8 +15,6 @@ import type { Routes } from '../routes'
 interface HostSdk {
   ui(request: { method: 'apprequests'; message: string; data: string }, done: (answer: unknown) => void): void
 }
-
-export const bareId = (id: string): string => id.replace(/^user_/, '')
 
 /** Calling people to the table, and being called to it. */
 export class Invitations implements Routes {
@@ -50,7 +49,7 @@ export class Invitations implements Routes {
     const ids = await this.choose({ ...this.seatOptions(), heading, ...extra })
     if (ids.length === 0) return
     const wish = { seat: place + 1, mode: info.isteaching ? 'sit' : 'reserve' }
-    if (window.ozuTableInvite && (await window.ozuTableInvite(item, ids.map(bareId), wish)) !== null) return
+    if (window.ozuTableInvite && (await window.ozuTableInvite(item, ids.map(shortid), wish)) !== null) return
     await commands.send('gameinvite', `place='${place}' items='${ids.join(',')}'`)
   }
 

@@ -1,6 +1,7 @@
 import { markup } from '../../base/markup'
 import type { End } from '../../base/scope'
 import { isTestAudience } from '../../base/test-audience'
+import { signed } from '../../base/text'
 import { numberOf, recordOf } from '../../gate/read'
 import { rollNumber } from '../../runtime/animation/roll-number'
 import { construct } from '../../runtime/kit/elements'
@@ -40,7 +41,6 @@ const POOL_TRIES = 6
 const POOL_WAIT_MS = 250
 
 const tenths = (value: number): number => Math.round(value * 10) / 10
-const signed = (value: number): string => (value > 0 ? `+${value}` : String(value))
 const inImps = (value: number) => markup`${signed(value)}<span class="scoreunit">IMP</span>`
 const arePairs = (score: readonly string[]) => score.length === 4 && score[0] === score[2] && score[1] === score[3]
 

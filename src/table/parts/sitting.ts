@@ -3,6 +3,7 @@ import { messageOf } from '../../base/failure'
 import { log } from '../../base/log'
 import { asWritten, markup } from '../../base/markup'
 import { checkAuth } from '../../core/me/sign-in'
+import { shortid } from '../../core/users/id'
 import { recordOf, textOf } from '../../gate/read'
 import { bigInfo, makeBigWindow, toast } from '../../runtime/kit/windows'
 import { loadModule } from '../../runtime/modules/loader'
@@ -102,7 +103,7 @@ export class Sitting {
     const { place, uid } = this.dragged
     this.dragged = undefined
     if (place === undefined) {
-      if (uid && this.game.roles.isTeacher) void this.seatPerson(uid.replace(/^user_/, ''), seat)
+      if (uid && this.game.roles.isTeacher) void this.seatPerson(shortid(uid), seat)
     } else if (place !== seat) void this.game.commands.sendToService('dragplayer', `placefrom=${place} placeto=${seat}`)
   }
 

@@ -1,5 +1,7 @@
 /** The settings box of the sheet before a game: the time control, and where the deals come from. */
+
 import { asWritten, type Markup, markup } from '../../base/markup'
+import { decoded } from '../../base/text'
 import { numberOf, recordOf } from '../../gate/read'
 import { setContent } from '../../lang/phrases'
 import { puff } from '../effects/motion'
@@ -19,14 +21,6 @@ export function dealSource(dealset: unknown): Markup {
   return markup`<span>${group && markup`<span class="group">${group}</span> · `}${rest}</span>${
     !!deals && markup`<span class="soft small">${current ? `{Deal} ${current}/${deals}` : `{Deals}: ${deals}`}</span>`
   }`
-}
-
-function decoded(text: string): string {
-  try {
-    return decodeURIComponent(text)
-  } catch {
-    return text
-  }
 }
 
 const RECORDS = { settings: recordOf, dealset: dealSource }

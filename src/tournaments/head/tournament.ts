@@ -2,7 +2,7 @@ import { Bus } from '../../base/bus'
 import { type Clock, systemClock } from '../../base/clock'
 import { env } from '../../base/env'
 import { log } from '../../base/log'
-import { coreParams } from '../../base/params'
+import { hasHostedSignIn } from '../../base/params'
 import { type End, Scope } from '../../base/scope'
 import { API } from '../../core/commands/api'
 import type { Reply } from '../../core/commands/commands'
@@ -127,7 +127,7 @@ export class Tournament {
   private async askByHttp(): Promise<void> {
     this.stopFallback()
     if (this.state.full.service) return
-    if (coreParams().supa?.auth) return log(`Tournament ${this.id} not found`)
+    if (hasHostedSignIn()) return log(`Tournament ${this.id} not found`)
     const wasDescribed = this.isDescribed
     const reply = await API(`/tour/${encodeURIComponent(this.id)}`, {}, 'internal')
     // A topic that was only slow knows better than the archive.

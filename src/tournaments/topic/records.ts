@@ -1,4 +1,5 @@
-import { flagOf, listOf, numberOf, recordOf, textOf } from '../../gate/read'
+import { decoded } from '../../base/text'
+import { flagOf, listOf, numberOf, readJson, recordOf, textOf } from '../../gate/read'
 
 /** The club whose members may play. */
 export interface TourClub {
@@ -176,7 +177,7 @@ export interface Robot {
 
 /** Reads a list of robots, also when it came as JSON text. */
 export function readRobots(value: unknown): Robot[] {
-  return listOf(typeof value === 'string' ? parsed(value) : value).flatMap(each => {
+  return listOf(typeof value === 'string' ? readJson(value) : value).flatMap(each => {
     const { uid, name, partner, system, engine, bidder } = recordOf(each)
     if (!wordOf(uid)) return []
     return {
@@ -188,14 +189,6 @@ export function readRobots(value: unknown): Robot[] {
       bidder: wordOf(bidder),
     }
   })
-}
-
-function parsed(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return undefined
-  }
 }
 
 /** Whether people register through the lobby service, and how many make a unit. */
@@ -243,14 +236,6 @@ export function parseEntry(value: unknown): Entry {
   const parts = rest.split(':').filter(Boolean)
   const cap = parts.findLast(part => part.startsWith('*'))?.slice(1) ?? ''
   return { name: decoded(name), cap, uins: parts.map(part => part.replace(/^\*/, '')) }
-}
-
-function decoded(text: string): string {
-  try {
-    return decodeURIComponent(text)
-  } catch {
-    return text
-  }
 }
 
 /** An id as requests carry it: a number where it is one. */

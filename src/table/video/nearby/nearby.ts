@@ -1,10 +1,10 @@
 import type { Clock, Random } from '../../../base/clock'
-import { env } from '../../../base/env'
 import { messageOf } from '../../../base/failure'
 import { log } from '../../../base/log'
 import { Scope } from '../../../base/scope'
 import { slot } from '../../../base/slots'
-import { numberOf, recordOf } from '../../../gate/read'
+import { isTestHost } from '../../../base/test-audience'
+import { numberOf, readJson, recordOf } from '../../../gate/read'
 import type { MediaRoom } from '../media-room'
 import { type Check, compare, FRAME_MS, isHit, type Likeness, strongAlone } from './signal'
 import { type Sound, WebSound } from './sound'
@@ -47,8 +47,6 @@ class Peer {
   toldTimes = 0
   streak = 0
 }
-
-const isTestHost = (): boolean => env.LOCALTEST || Boolean(globalThis.location?.hostname.startsWith('test.'))
 
 export function startNearby(room: Room, clock: Clock): Nearby {
   const nearby = new Nearby(room, new WebSound(), clock, Math.random)
@@ -165,7 +163,7 @@ export class Nearby {
   }
 
   private onData(sender: string, text: string): void {
-    const message = readMessage(text)
+    const message = recordOf(readJson(text))
     if (message.type !== 'nearby') return
     const { room, tones } = this
     const peer = this.peer(sender)
@@ -257,13 +255,5 @@ export class Nearby {
 
   private nameOf(identity: string): string {
     return this.room.client.nameOf(identity) || identity.slice(0, 8) || '?'
-  }
-}
-
-function readMessage(text: string): Readonly<Record<string, unknown>> {
-  try {
-    return recordOf(JSON.parse(text))
-  } catch {
-    return {}
   }
 }

@@ -1,4 +1,0 @@
-import type { ModuleTable } from '../runtime/modules/loader'
-
-/** What this folder opens by name. */
-export const accountsModules: ModuleTable = {}
