@@ -40,6 +40,8 @@ export default defineConfig({
     target: 'es2022',
     assetsInlineLimit: 0,
     cssCodeSplit: true,
+    // Most licences of the bundled packages ask that their text travels with the code.
+    license: { fileName: 'licences.txt' },
     modulePreload: { polyfill: false },
     rolldownOptions: {
       input: { main: resolve('src/boot/main.ts'), dds_worker: resolve('src/dds/worker.ts'), ...sheets },
