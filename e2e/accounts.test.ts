@@ -1,21 +1,11 @@
 import type { Page } from 'playwright-core'
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { afterEach, expect, test } from 'vitest'
 import { Accounts } from '../service/accounts'
-import { type House, openHouse } from './harness'
+import { houseOfTests } from './house'
 
-let house: House
-
-beforeAll(async () => {
-  house = await openHouse()
-})
+const house = houseOfTests()
 afterEach(async () => {
   await house.service({ refuseLogin: '', authDelay: 0 })
-  await Promise.all(house.browser.contexts().map(context => context.close()))
-  expect(house.errors.splice(0)).toEqual([])
-})
-afterAll(async () => {
-  expect((await house.service()).faults).toEqual([])
-  await house.close()
 })
 
 const signInButton = (page: Page) => page.locator('#myself .signin')

@@ -1,21 +1,11 @@
 import type { BrowserContextOptions, Page } from 'playwright-core'
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { afterEach, expect, test } from 'vitest'
 import type { OzuChat } from '../src/chat/element/element'
-import { type House, openHouse } from './harness'
+import { houseOfTests } from './house'
 
-let house: House
-
-beforeAll(async () => {
-  house = await openHouse()
-})
+const house = houseOfTests()
 afterEach(async () => {
-  await Promise.all(house.browser.contexts().map(context => context.close()))
   await house.service({ chatService: false, chatNotices: false })
-  expect(house.errors.splice(0)).toEqual([])
-})
-afterAll(async () => {
-  expect((await house.service()).faults).toEqual([])
-  await house.close()
 })
 
 async function signedIn(

@@ -1,21 +1,12 @@
 import type { BrowserContext, Locator, Page, Route } from 'playwright-core'
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
-import { type House, openHouse } from './harness'
+import { beforeAll, expect, test } from 'vitest'
+import { houseOfTests } from './house'
 
 const browsers = new Map<string, Awaited<ReturnType<BrowserContext['storageState']>>>()
-let house: House
+const house = houseOfTests()
 
 beforeAll(async () => {
-  house = await openHouse()
   await Promise.all(['anna', 'boris', 'oksana'].map(signIn))
-})
-afterEach(async () => {
-  await Promise.all(house.browser.contexts().map(context => context.close()))
-  expect(house.errors.splice(0)).toEqual([])
-})
-afterAll(async () => {
-  expect((await house.service()).faults).toEqual([])
-  await house.close()
 })
 
 const me = (page: Page) => page.locator('#myself .signed ozu-person[data-id]:not([data-id^="-"])')

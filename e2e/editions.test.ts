@@ -1,22 +1,10 @@
 import type { BrowserContext, Page } from 'playwright-core'
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { signedDescriptor } from '../src/editions/phone/signing.fixture'
-import { type House, openHouse } from './harness'
+import { houseOfTests } from './house'
 import { beInPhoneApp, type FakePhone } from './phone-app'
 
-let house: House
-beforeAll(async () => {
-  house = await openHouse()
-})
-afterEach(async () => {
-  for (const context of house.browser.contexts()) await context.close()
-  expect(house.errors.splice(0)).toEqual([])
-})
-afterAll(async () => {
-  const { faults } = await house.service()
-  await house.close()
-  expect(faults).toEqual([])
-})
+const house = houseOfTests()
 
 const addressOf = (edition: string, path = '/') => house.address.replace('ludrano', edition) + path
 

@@ -1,20 +1,10 @@
 import type { Page } from 'playwright-core'
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
-import { type House, openHouse } from './harness'
+import { afterEach, expect, test } from 'vitest'
+import { houseOfTests } from './house'
 
-let house: House
-
-beforeAll(async () => {
-  house = await openHouse()
-})
+const house = houseOfTests()
 afterEach(async () => {
   await house.service({ refuseLogin: '', authDelay: 0, silent: false })
-  await Promise.all(house.browser.contexts().map(context => context.close()))
-  expect(house.errors.splice(0)).toEqual([])
-})
-afterAll(async () => {
-  expect((await house.service()).faults).toEqual([])
-  await house.close()
 })
 
 /** What the page around the client reaches by name. */

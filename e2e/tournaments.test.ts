@@ -1,22 +1,13 @@
 import type { BrowserContext, Page, Route } from 'playwright-core'
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
-import { type House, openHouse } from './harness'
+import { beforeAll, expect, test } from 'vitest'
+import { houseOfTests } from './house'
 
 const [ANNA, BORIS] = ['17', '19']
 const browsers = new Map<string, Awaited<ReturnType<BrowserContext['storageState']>>>()
-let house: House
+const house = houseOfTests()
 
 beforeAll(async () => {
-  house = await openHouse()
   await Promise.all([signIn(ANNA, 'anna'), signIn(BORIS, 'boris')])
-})
-afterEach(async () => {
-  await Promise.all(house.browser.contexts().map(context => context.close()))
-  expect(house.errors.splice(0)).toEqual([])
-})
-afterAll(async () => {
-  expect((await house.service()).faults).toEqual([])
-  await house.close()
 })
 
 const me = (page: Page, uid: string) => page.locator(`#myself .signed ozu-person[data-id="${uid}"]`)

@@ -57,7 +57,7 @@ import { goBack, goLocation, replaceLocation, setHash, setMyLocation } from '../
 import { visibilityObserver } from '../runtime/in-view'
 import { keyboardBaseHeight, setKeyboardOverlay } from '../runtime/keyboard/start'
 import { autoHideEmpty, hasVisibleContent } from '../runtime/kit/auto-hide'
-import { closeDropDown, type DropDownOptions, dropDownMenu } from '../runtime/kit/dropdown'
+import { type DropDownOptions, dropDownMenu } from '../runtime/kit/dropdown'
 import * as kit from '../runtime/kit/elements'
 import { collectParams } from '../runtime/kit/fields'
 import { pad00, timerHHMM, timerHHMMSS } from '../runtime/kit/times'
@@ -194,7 +194,6 @@ export const NAMES = {
   bigInfo: (given: string | { text: string; picture?: string }) =>
     windows.bigInfo(typeof given === 'string' ? outside(given) : { ...given, text: outside(given.text) }),
   closeBigWindows: windows.closeBigWindows,
-  closeDropDown,
   closeTopBigwindow: windows.closeTopBigwindow,
   dropDownMenu: (items: string, event?: MouseEvent, options?: DropDownOptions) =>
     dropDownMenu(cleanMarkup(items), event, options),

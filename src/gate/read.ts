@@ -24,6 +24,9 @@ export function textOf(value: unknown): string | undefined {
   return typeof value === 'number' || typeof value === 'boolean' ? String(value) : undefined
 }
 
+/** The same, with an empty text for what is none. */
+export const readText = (value: unknown): string => textOf(value) ?? ''
+
 /** A finite number, also when it came as text. */
 export function numberOf(value: unknown): number | undefined {
   if (typeof value !== 'number' && (typeof value !== 'string' || !value.trim())) return undefined

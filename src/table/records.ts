@@ -1,9 +1,8 @@
-import { flagOf, listOf, numberOf, recordOf, textOf } from '../gate/read'
+import { flagOf, listOf, numberOf, readText, recordOf, textOf } from '../gate/read'
 
 type Fields = Readonly<Record<string, unknown>>
 
 export const readRaw = (raw: unknown): unknown => raw
-export const readText = (raw: unknown): string => textOf(raw) ?? ''
 
 /** One text for each seat: "5,3,,0". None for an empty record. */
 export function readBySeat(raw: unknown): readonly string[] {

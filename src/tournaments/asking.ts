@@ -1,9 +1,9 @@
 import { type Clock, systemClock } from '../base/clock'
 import { API, type ApiOptions, type ApiReply } from '../core/commands/api'
+import { readText } from '../gate/read'
 import { serviceContent } from '../lang/clean'
 import type { Content } from '../lang/phrases'
 import { toast } from '../runtime/kit/windows'
-import { wordOf } from './topic/records'
 
 /**
  * What became of a request that pays or creates. "diverted": the user was sent to the shop, nothing was done.
@@ -48,6 +48,6 @@ export const showRefusal = (reply: Refusal): void => void toast(refusalOf(reply)
 
 /** Why something was not done. Errors that are codes ("#nodeal") are not for people. */
 export function refusalOf(reply: Refusal): Content {
-  const error = wordOf(reply?.error)
+  const error = readText(reply?.error)
   return error && !error.startsWith('#') && error !== 'notauthorized' ? serviceContent(error) : '{Error}'
 }

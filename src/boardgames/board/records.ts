@@ -1,5 +1,5 @@
-import { flagOf, listOf, numberOf, recordOf } from '../../gate/read'
-import { readBySeat, readFields, readText, TABLE_RECORDS } from '../../table/records'
+import { flagOf, listOf, numberOf, readText, recordOf } from '../../gate/read'
+import { readBySeat, readFields, TABLE_RECORDS } from '../../table/records'
 
 /** What the user may do now. */
 export interface Offer {

@@ -1,7 +1,6 @@
 import { log } from '../../base/log'
 import { CARD_RECORDS, readSeat } from '../../cards/tricks/records'
-import { listOf, numberOf, recordOf } from '../../gate/read'
-import { readText } from '../../table/records'
+import { listOf, numberOf, readText, recordOf } from '../../gate/read'
 import type { Routes } from '../../table/routes'
 import { readTails } from './bones'
 

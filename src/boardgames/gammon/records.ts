@@ -1,6 +1,6 @@
 import { log } from '../../base/log'
-import { flagOf, numberOf } from '../../gate/read'
-import { readFields, readText, TABLE_RECORDS } from '../../table/records'
+import { flagOf, numberOf, readText } from '../../gate/read'
+import { readFields, TABLE_RECORDS } from '../../table/records'
 import type { Routes } from '../../table/routes'
 import type { Colour } from './position'
 

@@ -1,5 +1,5 @@
-import { numberOf, recordOf } from '../../gate/read'
-import { readBySeat, readFields, readText, TABLE_RECORDS } from '../../table/records'
+import { numberOf, readText, recordOf } from '../../gate/read'
+import { readBySeat, readFields, TABLE_RECORDS } from '../../table/records'
 import type { Routes } from '../../table/routes'
 
 /** The cards that the user is to place. */

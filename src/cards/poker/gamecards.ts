@@ -1,5 +1,6 @@
+import { readText } from '../../gate/read'
 import type { Game } from '../../table/game'
-import { readText, type TableEvent } from '../../table/records'
+import type { TableEvent } from '../../table/records'
 import type { RouteTable } from '../../table/routes'
 import type { SeatBox } from './seat-box'
 

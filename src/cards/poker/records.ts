@@ -1,6 +1,6 @@
 import { decoded } from '../../base/text'
-import { flagOf, listOf, numberOf, recordOf } from '../../gate/read'
-import { readBySeat, readFields, readText, TABLE_RECORDS } from '../../table/records'
+import { flagOf, listOf, numberOf, readText, recordOf } from '../../gate/read'
+import { readBySeat, readFields, TABLE_RECORDS } from '../../table/records'
 import type { Routes } from '../../table/routes'
 
 export const MOST_SEATS = 10

@@ -1,11 +1,11 @@
 import { log } from '../../base/log'
 import { markup } from '../../base/markup'
+import { readText } from '../../gate/read'
 import { localizePlain } from '../../lang/phrases'
 import { icon } from '../../runtime/icons'
 import { construct, html } from '../../runtime/kit/elements'
 import { cssInject } from '../../runtime/styles'
 import type { Game } from '../../table/game'
-import { readText } from '../../table/records'
 import { markOf, type PoolEntry, type PoolRecord, readPool } from './sheet'
 
 interface Block {

@@ -1,6 +1,6 @@
 import { log } from '../../base/log'
-import { numberOf } from '../../gate/read'
-import { readBySeat, readFields, readRaw, readText, TABLE_RECORDS } from '../../table/records'
+import { numberOf, readText } from '../../gate/read'
+import { readBySeat, readFields, readRaw, TABLE_RECORDS } from '../../table/records'
 import type { Routes } from '../../table/routes'
 
 type Fields = Readonly<Record<string, unknown>>

@@ -1,9 +1,8 @@
 import { env } from '../../base/env'
-import { flagOf, listOf, numberOf, recordOf } from '../../gate/read'
+import { flagOf, listOf, numberOf, readText, recordOf } from '../../gate/read'
 import { isMe } from '../../gate/session'
 import { companyLabel } from '../../lobby/hall/companies'
 import type { Game } from '../game'
-import { readText } from '../records'
 import { RecentButtons } from './recent'
 
 /** A company that the user chose before the table was there waits so long for it. */

@@ -2,12 +2,12 @@ import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
 import { emoSuits } from '../../base/text'
 import { API } from '../../core/commands/api'
+import { readText } from '../../gate/read'
 import { setContent } from '../../lang/phrases'
 import { construct, hide, makeVisible, show } from '../../runtime/kit/elements'
 import { askConfirm, toast } from '../../runtime/kit/windows'
 import type { Game } from '../game'
 import type { TableContract } from '../parts/contracts'
-import { readText } from '../records'
 import type { Routes } from '../routes'
 
 /** "4♠️xxN": how a result begins, for the director to complete. `book` are the tricks that a bid does not count. */

@@ -1,10 +1,9 @@
-import { recordOf } from '../../gate/read'
+import { readText, recordOf } from '../../gate/read'
 import { setContent } from '../../lang/phrases'
 import { TableTile } from '../../lobby/tables/table-tile'
 import { construct } from '../../runtime/kit/elements'
 import { cssInject } from '../../runtime/styles'
 import type { Game } from '../game'
-import { readText } from '../records'
 import type { Routes } from '../routes'
 
 const SEATS = 8

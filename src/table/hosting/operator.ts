@@ -1,7 +1,7 @@
 import { markup } from '../../base/markup'
 import { capitalize } from '../../base/text'
 import { shortid } from '../../core/users/id'
-import { listOf, recordOf } from '../../gate/read'
+import { listOf, readText, recordOf } from '../../gate/read'
 import { setContent } from '../../lang/phrases'
 import { fillPlayerHTML } from '../../runtime/badges/player'
 import { dropDownMenu } from '../../runtime/kit/dropdown'
@@ -12,7 +12,6 @@ import type { Game } from '../game'
 import { loadOptional } from '../optional'
 import { isRefusal } from '../parts/commands'
 import type { OperatorSecret } from '../parts/operating'
-import { readText } from '../records'
 import type { Routes } from '../routes'
 
 /**

@@ -2,13 +2,12 @@ import { Bus } from '../../base/bus'
 import { asWritten, markup } from '../../base/markup'
 import type { Scope } from '../../base/scope'
 import { checkMS } from '../../base/time'
-import { listOf, recordOf } from '../../gate/read'
+import { listOf, readText, recordOf } from '../../gate/read'
 import { session } from '../../gate/session'
 import { setContent } from '../../lang/phrases'
 import { construct } from '../../runtime/kit/elements'
 import { setSpinner } from '../../runtime/waiting'
 import { daysAgoText } from '../days-ago'
-import { readText } from '../records'
 
 /** People with whom the user sat at a table lately. */
 export interface Gathering {

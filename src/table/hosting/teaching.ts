@@ -1,12 +1,11 @@
 import { markup } from '../../base/markup'
-import { flagOf, recordOf } from '../../gate/read'
+import { flagOf, readText, recordOf } from '../../gate/read'
 import { localizePlain, setContent } from '../../lang/phrases'
 import { icon } from '../../runtime/icons'
 import { makeVisible } from '../../runtime/kit/elements'
 import type { Game } from '../game'
 import { isRefusal } from '../parts/commands'
 import type { OperatorSecret } from '../parts/operating'
-import { readText } from '../records'
 import type { Routes } from '../routes'
 import { Pupils } from './pupils'
 

@@ -1,12 +1,12 @@
 import { markup } from '../../base/markup'
-import { listOf, numberOf, recordOf } from '../../gate/read'
+import { listOf, numberOf, readText, recordOf } from '../../gate/read'
 import { setContent } from '../../lang/phrases'
 import { localBrowser } from '../../runtime/client-pages'
 import { goLocation } from '../../runtime/history'
 import { construct, makeVisible } from '../../runtime/kit/elements'
 import { fillMagicIMG } from '../../runtime/pictures/images'
 import type { Game } from '../game'
-import { readBySeat, readFields, readText } from '../records'
+import { readBySeat, readFields } from '../records'
 import type { Routes } from '../routes'
 
 const ROOM_SIGNS = ['', '⚪\uFE0F', '⚫\uFE0F']

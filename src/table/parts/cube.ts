@@ -1,11 +1,10 @@
 import { coreParams } from '../../base/params'
 import { stored } from '../../base/storage'
-import { numberOf, recordOf } from '../../gate/read'
+import { numberOf, readText, recordOf } from '../../gate/read'
 import { localizePlain } from '../../lang/phrases'
 import { makeVisible } from '../../runtime/kit/elements'
 import { askConfirm, bigInfo, toast } from '../../runtime/kit/windows'
 import type { Game } from '../game'
-import { readText } from '../records'
 import type { Routes } from '../routes'
 import { isRefusal } from './commands'
 

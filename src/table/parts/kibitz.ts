@@ -1,9 +1,8 @@
 import { checkAuth } from '../../core/me/sign-in'
-import { flagOf } from '../../gate/read'
+import { flagOf, readText } from '../../gate/read'
 import { isMe } from '../../gate/session'
 import { construct, makeVisible } from '../../runtime/kit/elements'
 import type { Game } from '../game'
-import { readText } from '../records'
 import type { Routes } from '../routes'
 
 /** Watching with all hands open, where the table allows it. */

@@ -1,14 +1,13 @@
 import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
 import { core } from '../../core/state'
-import { listOf, numberOf, recordOf } from '../../gate/read'
+import { listOf, numberOf, readText, recordOf } from '../../gate/read'
 import { isMe } from '../../gate/session'
 import { cssInject } from '../../runtime/styles'
 import type { Game } from '../game'
 import type { Operator } from '../hosting/operator'
 import type { Teammatch } from '../hosting/teammatch'
 import { loadOptional } from '../optional'
-import { readText } from '../records'
 import type { Routes } from '../routes'
 
 export function readSecret(raw: unknown) {

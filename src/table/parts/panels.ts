@@ -1,9 +1,9 @@
 import { media } from '../../base/read-env'
+import { readText } from '../../gate/read'
 import { localizePlain } from '../../lang/phrases'
 import { type PageChat, type PageTab, type Registration, rightpanel } from '../../panel/rightpanel'
 import { hide, makeVisible, show } from '../../runtime/kit/elements'
 import type { Game } from '../game'
-import { readText } from '../records'
 import type { Routes } from '../routes'
 
 /** A small panel of the table with its icon: the chat, the auction, the record of the last deal. */

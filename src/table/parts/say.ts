@@ -1,10 +1,10 @@
 import { capitalize } from '../../base/text'
-import { numberOf, recordOf } from '../../gate/read'
+import { numberOf, readText, recordOf } from '../../gate/read'
 import { setContent } from '../../lang/phrases'
 import { makeCool, prepareEffects } from '../../runtime/celebrations'
 import { isVisible, makeVisible } from '../../runtime/kit/elements'
 import type { Game } from '../game'
-import { readBySeat, readText } from '../records'
+import { readBySeat } from '../records'
 import type { Routes } from '../routes'
 
 function readSaying(raw: unknown) {

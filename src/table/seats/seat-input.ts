@@ -1,13 +1,13 @@
 import { env } from '../../base/env'
 import { type Markup, markup } from '../../base/markup'
 import { fixedEncodeURIComponent } from '../../base/text'
-import { listOf, recordOf } from '../../gate/read'
+import { listOf, readText, recordOf } from '../../gate/read'
 import { session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
 import { fillPlayerHTML } from '../../runtime/badges/player'
 import { dropDownMenu } from '../../runtime/kit/dropdown'
 import { markHandled } from '../handled'
-import { readBySeat, readText } from '../records'
+import { readBySeat } from '../records'
 import type { Player } from './player'
 
 /** Gives a seat's elements their answers to clicks, long presses and drags. */

@@ -2,11 +2,11 @@
 
 import { asWritten, type Markup, markup } from '../../base/markup'
 import { decoded } from '../../base/text'
-import { numberOf, recordOf } from '../../gate/read'
+import { numberOf, readText, recordOf } from '../../gate/read'
 import { setContent } from '../../lang/phrases'
 import { puff } from '../effects/motion'
 import type { Game } from '../game'
-import { readFields, readText } from '../records'
+import { readFields } from '../records'
 import type { Routes } from '../routes'
 
 /** {title: "Club · Spring (3/24)"} is the set's name over "Deal 3/24". */

@@ -1,13 +1,13 @@
 /** What the sheet after a game tells: who won, the score, the new ratings. */
 import { env } from '../../base/env'
 import { type Markup, markup } from '../../base/markup'
-import { flagOf, listOf, numberOf, recordOf, textOf } from '../../gate/read'
+import { flagOf, listOf, numberOf, readText, recordOf, textOf } from '../../gate/read'
 import { isMe } from '../../gate/session'
 import { setContent } from '../../lang/phrases'
 import { fillPlayerHTML } from '../../runtime/badges/player'
 import { setSpinner } from '../../runtime/waiting'
 import type { Game } from '../game'
-import { readBySeat, readFields, readText } from '../records'
+import { readBySeat, readFields } from '../records'
 import { drawGrades } from './grades'
 
 type Fields = Readonly<Record<string, unknown>>

@@ -1,11 +1,12 @@
 import { asWritten, markup } from '../../base/markup'
+import { readText } from '../../gate/read'
 import { setContent } from '../../lang/phrases'
 import { withDemo } from '../../lobby/tables/titles'
 import { icon } from '../../runtime/icons'
 import { construct, html } from '../../runtime/kit/elements'
 import { fillMagicIMG } from '../../runtime/pictures/images'
 import type { Game } from '../game'
-import { readText, type TABLE_RECORDS } from '../records'
+import type { TABLE_RECORDS } from '../records'
 import type { Routes } from '../routes'
 
 const POSITIONS = ['top', 'left', 'right', 'bottom'] as const

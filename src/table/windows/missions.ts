@@ -1,13 +1,13 @@
 import { env } from '../../base/env'
 import { type Markup, markup } from '../../base/markup'
-import { flagOf, listOf, numberOf, recordOf } from '../../gate/read'
+import { flagOf, listOf, numberOf, readText, recordOf } from '../../gate/read'
 import { localizePlain, setContent } from '../../lang/phrases'
 import { icon } from '../../runtime/icons'
 import { construct, makeVisible } from '../../runtime/kit/elements'
 import { makeBigWindow } from '../../runtime/kit/windows'
 import { cssInject } from '../../runtime/styles'
 import type { Game } from '../game'
-import { readText, type TableEvent } from '../records'
+import type { TableEvent } from '../records'
 import type { Routes } from '../routes'
 
 function readMission(raw: unknown) {

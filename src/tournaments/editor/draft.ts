@@ -6,14 +6,14 @@ import { phraseToken } from '../../core/catalog'
 import { API } from '../../core/commands/api'
 import { User } from '../../core/users/user'
 import { getGamePhrase } from '../../forms/games'
-import { flagOf, listOf, numberOf, recordOf } from '../../gate/read'
+import { flagOf, listOf, numberOf, readText, recordOf } from '../../gate/read'
 import { serviceContent } from '../../lang/clean'
 import { goLocation } from '../../runtime/history'
 import { toast } from '../../runtime/kit/windows'
 import { askOnce } from '../asking'
 import { put } from '../drawing'
 import { offerOwnClub } from '../neighbours'
-import { wireId, wordOf } from '../topic/records'
+import { wireId } from '../topic/records'
 import { gamePath } from './params'
 import { calcPrice, type PayModel, paymodelStr, readPayModel } from './pay-models'
 import { confirmPrice, modelWords, paymodelInfo } from './pay-windows'
@@ -42,7 +42,8 @@ export interface DraftView {
 /** The service has this long to list a new tournament before its page is opened. */
 const LISTING_TIME = 3000
 
-export const wordsOf = (value: unknown): string[] | undefined => (Array.isArray(value) ? value.map(wordOf) : undefined)
+export const wordsOf = (value: unknown): string[] | undefined =>
+  Array.isArray(value) ? value.map(readText) : undefined
 
 /** A tournament that is being created or changed: what both editors know of it, and what they ask of the service. */
 export class Draft {
@@ -64,8 +65,8 @@ export class Draft {
     readonly reply: EditStartReply,
     private readonly view: DraftView,
   ) {
-    this.game = wordOf(reply.gamepath) || wordOf(reply.game)
-    this.tourid = flagOf(reply.tourid) ? wordOf(reply.tourid) : ''
+    this.game = readText(reply.gamepath) || readText(reply.game)
+    this.tourid = flagOf(reply.tourid) ? readText(reply.tourid) : ''
     this.team = User.setTeam(numberOf(reply.team_id) || numberOf(recordOf(reply.team).tid)) ?? undefined
     this.isOpen = [reply.opened, reply.open, recordOf(reply.access).open].some(flagOf)
     this.isTeams = reply.type === 'teams'
@@ -87,7 +88,7 @@ export class Draft {
   held(name: string): unknown {
     const [group = '', key = ''] = name.split('.')
     const value = recordOf(this.reply[group])[key] ?? undefined
-    return key === 'boardtime' && /^\d+m$/.test(wordOf(value)) ? wordOf(value).slice(0, -1) : value
+    return key === 'boardtime' && /^\d+m$/.test(readText(value)) ? readText(value).slice(0, -1) : value
   }
 
   private get family(): string {
@@ -96,13 +97,13 @@ export class Draft {
 
   /** The tournament's logo, else its club's, else the icon of the game. */
   get logo(): string {
-    return wordOf(this.held('common.logo')) || this.team?.picture || this.family
+    return readText(this.held('common.logo')) || this.team?.picture || this.family
   }
 
   /** The game's name as a phrase. */
   caption(phrase: string | undefined): string {
     const ofCode = !this.game.includes('-') && gamePath(this.game).includes('-') && phraseToken(this.game)
-    const name = wordOf(this.reply.gamename) || ofCode || phrase || getGamePhrase(this.family)
+    const name = readText(this.reply.gamename) || ofCode || phrase || getGamePhrase(this.family)
     return /[{\s]|[^\0-\x7f]/.test(name) ? name : `{${name.replace(/[a-z]/i, letter => letter.toUpperCase())}}`
   }
 
@@ -193,8 +194,8 @@ export class Draft {
     // The user agrees to this request's price: no estimate on its way may change the model under it.
     this.estimates++
     if (request.price > 0 && !(await confirmPrice(request.price))) return false
-    if (!reply.founder || wordOf(reply.founder) === env.UIN)
-      stored.setJson(`lastcreatetournament_${wordOf(reply.game)}`, request)
+    if (!reply.founder || readText(reply.founder) === env.UIN)
+      stored.setJson(`lastcreatetournament_${readText(reply.game)}`, request)
     if (team?.isDemoclub) {
       void offerOwnClub(() => this.view.close())
       return false
@@ -221,9 +222,9 @@ export class Draft {
     this.view.close()
     const start = numberOf(recordOf(result).startunixtime ?? common.startunixtime)
     const attached = source?.file ? await API('tournament_setboards', { tourid, data: source.file }, 'internal') : {}
-    const error = attached ? wordOf(attached.error) : '{Dealsnotattached}'
+    const error = attached ? readText(attached.error) : '{Dealsnotattached}'
     toast(error ? serviceContent(error) : successText(start && Math.round((start * 1000 - Date.now()) / 60_000)))
-    systemClock.after(LISTING_TIME, () => goLocation(wordOf(location) || `T${wordOf(tourid)}`))
+    systemClock.after(LISTING_TIME, () => goLocation(readText(location) || `T${readText(tourid)}`))
   }
 }
 

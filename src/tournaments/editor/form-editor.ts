@@ -3,12 +3,12 @@ import { asWritten, markup } from '../../base/markup'
 import { User } from '../../core/users/user'
 import { showFieldErrors } from '../../forms/errors'
 import { cancelEdit, type Editform } from '../../forms/tools'
+import { readText } from '../../gate/read'
 import { localizePlain } from '../../lang/phrases'
 import { icon } from '../../runtime/icons'
 import { hide } from '../../runtime/kit/elements'
 import { type BigWindow, makeBigWindow } from '../../runtime/kit/windows'
 import { put } from '../drawing'
-import { wordOf } from '../topic/records'
 import { switchEditor } from './choice'
 import { Draft, type DraftView, type EditStartReply, wordsOf } from './draft'
 import { type GameParams, gameParams } from './fields'
@@ -24,7 +24,7 @@ export default edit
 
 export function open(reply: EditStartReply, waiting?: Editform): void {
   if (waiting) cancelEdit(waiting)
-  const path = wordOf(reply.gamepath) || wordOf(reply.game)
+  const path = readText(reply.gamepath) || readText(reply.game)
   const params = gameParams(path, reply)
   if (params) new Touredit(reply, params).show()
   else tellNoSuchGame(path)
@@ -115,7 +115,7 @@ export class Touredit implements DraftView {
 
   private drawTabs({ access = {}, regular = {}, conventions }: Groups): void {
     const { draft, sheets } = this
-    const marks = `${access.fixfio ? '✅' : ''}${GENDER_SIGNS[wordOf(access.gender)] ?? ''}`
+    const marks = `${access.fixfio ? '✅' : ''}${GENDER_SIGNS[readText(access.gender)] ?? ''}`
     const isSet: Record<string, unknown> = {
       players: Object.values(access).some(Boolean),
       regular: regular.on && regular.time,

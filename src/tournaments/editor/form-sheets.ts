@@ -1,11 +1,10 @@
 import { deployment } from '../../base/deployment'
 import { env } from '../../base/env'
 import { asWritten, type Markup, markup } from '../../base/markup'
-import { flagOf, numberOf } from '../../gate/read'
+import { flagOf, numberOf, readText } from '../../gate/read'
 import { attributes, dataset } from '../../runtime/attributes'
 import { type IconName, icon } from '../../runtime/icons'
 import { fillMagicIMG } from '../../runtime/pictures/images'
-import { wordOf } from '../topic/records'
 import { type Draft, wordsOf } from './draft'
 import { type EditRights, fieldOf, type GameParams, isEditable, isListed, type TourField } from './fields'
 import { buyinField, SHARED } from './params'
@@ -124,7 +123,7 @@ export class FormSheets {
       ? markup`<input type="datetime-local" name="starttime" value="${localTime(start)}" required>`
       : markup`<span class="fixed">${new Date(start).toLocaleString([], { dateStyle: 'medium', timeStyle: 'short' })}</span>`
     return markup`<div class="naming">${logo}<input name="title" maxlength="80" placeholder="{Title}" aria-label="{Title}"
-      autocomplete="off" value="${asWritten(wordOf(draft.held('common.title')))}"></div>${line('starttime', '{Startedat}', when)}${
+      autocomplete="off" value="${asWritten(readText(draft.held('common.title')))}"></div>${line('starttime', '{Startedat}', when)}${
         env.ZENTOLA && !!draft.team && this.gameField(fieldOf('common.buyin', buyinField(draft.team.currency ?? '')))
       }${draft.isTeams && this.shared('teams.nplayers')}${this.params.main.map(field => this.gameField(field))}`
   }
@@ -156,7 +155,7 @@ export class FormSheets {
 
   private regular(): Markup {
     const held = (key: string) => this.draft.held(`regular.${key}`)
-    const zone = wordOf(held('timezone')) || env.TIMEZONE
+    const zone = readText(held('timezone')) || env.TIMEZONE
     const days = DAYS.map(
       (name, day) =>
         markup`<label><input type="checkbox" name="regular.day${day}"${flagOf(held(`day${day}`)) && ' checked'}>${name}</label>`,
@@ -164,7 +163,7 @@ export class FormSheets {
     return markup`${line('regular.on', '{Regular}', tickBox('regular.on', flagOf(held('on'))))}<fieldset>${line(
       'regular.time',
       '{Time}',
-      markup`<input type="time" name="regular.time" value="${asWritten(wordOf(held('time')))}">`,
+      markup`<input type="time" name="regular.time" value="${asWritten(readText(held('time')))}">`,
     )}${line(
       'regular.timezone',
       '{Timezone}',
@@ -182,7 +181,7 @@ export class FormSheets {
   private regList(): Markup {
     const placeholder = this.draft.isTeams ? '{Teams}' : '{Participants}'
     return markup`<textarea name="reglist" rows="10" placeholder="${placeholder}" aria-label="${placeholder}">${asWritten(
-      wordOf(this.draft.held('common.reglist')),
+      readText(this.draft.held('common.reglist')),
     )}</textarea>`
   }
 
@@ -198,7 +197,7 @@ export class FormSheets {
   private field(field: TourField, isAllowed: boolean): Markup {
     const { name, type, min, max } = field
     const held = field.fixed ?? this.draft.held(name) ?? field.default
-    const value = asWritten(wordOf(held))
+    const value = asWritten(readText(held))
     const disabled = !isAllowed && !field.editable
     if (type === 'hidden') return markup`<input type="hidden"${attributes({ name, value })}>`
     const bounds = type === 'number' && {
@@ -221,7 +220,7 @@ export class FormSheets {
 
 /** A value that the table does not offer stays what it is until the user chooses another. */
 function optionsOf({ options }: TourField, held: unknown): Markup {
-  const current = held === undefined ? undefined : wordOf(held)
+  const current = held === undefined ? undefined : readText(held)
   const isForeign = current && !options.some(({ value }) => value === current)
   return markup`${isForeign && markup`<option selected value="${asWritten(current)}">${asWritten(current)}</option>`}${options.map(
     ({ value, text, isLocked }) =>

@@ -3,14 +3,14 @@ import { stored } from '../../base/storage'
 import { API } from '../../core/commands/api'
 import { askForName } from '../../core/me/sign-in'
 import { cancelEdit, type Editform, prepareEdit, selectgame } from '../../forms/tools'
-import { listOf, recordOf } from '../../gate/read'
+import { listOf, readText, recordOf } from '../../gate/read'
 import { isGuest } from '../../gate/session'
 import { localBrowser } from '../../runtime/client-pages'
 import { goLocation } from '../../runtime/history'
 import { toast } from '../../runtime/kit/windows'
 import { cssInject } from '../../runtime/styles'
 import { showRefusal } from '../asking'
-import { wireId, wordOf } from '../topic/records'
+import { wireId } from '../topic/records'
 import { type EditStartReply, wordsOf } from './draft'
 import { selectPaymodel } from './pay-windows'
 
@@ -29,11 +29,11 @@ export function entryPoints(open: Opener) {
   return {
     async create(given: string | CreateParams): Promise<void> {
       const params = typeof given === 'string' ? { game: given } : given
-      const game = wordOf(params.game) || (await selectgame({ games: wordOf(params.games) }))
+      const game = readText(params.game) || (await selectgame({ games: readText(params.games) }))
       if (game) await startNew({ ...params, game, tid: params.tid ?? params.team_id }, open)
     },
     clone: (tourid: string | number): Promise<void> => startNew({ clone: wireId(String(tourid)) }, open),
-    edit: ({ tourid }: { tourid?: unknown }): Promise<void> => startEdit(wordOf(tourid), open),
+    edit: ({ tourid }: { tourid?: unknown }): Promise<void> => startEdit(readText(tourid), open),
   }
 }
 
@@ -51,13 +51,13 @@ async function startNew(params: CreateParams, open: Opener): Promise<void> {
   if (!reply || reply.error) {
     cancelEdit(waiting)
     showRefusal(reply)
-    const club = params.target ? '' : wordOf(params.tid)
-    if (reply?.tourid) goLocation(`T${wordOf(reply.tourid)}`)
+    const club = params.target ? '' : readText(params.tid)
+    if (reply?.tourid) goLocation(`T${readText(reply.tourid)}`)
     else if (club) goLocation(/^\d+$/.test(club) ? `team_${club}` : club)
     return
   }
   const model = reply.game ? await choosePayModel(reply) : undefined
-  if (model) return open({ ...lastSettings(wordOf(params.game)), ...reply, ...model }, waiting)
+  if (model) return open({ ...lastSettings(readText(params.game)), ...reply, ...model }, waiting)
   cancelEdit(waiting)
   if (!reply.game) toast('{Internalerror}')
 }
@@ -92,7 +92,7 @@ async function startEdit(tourid: string, open: Opener): Promise<void> {
   ])
   if (reply && !reply.error) return open(reply, waiting)
   cancelEdit(waiting)
-  if (reply?.backupurl) localBrowser(wordOf(reply.backupurl))
+  if (reply?.backupurl) localBrowser(readText(reply.backupurl))
   else showRefusal(reply)
 }
 

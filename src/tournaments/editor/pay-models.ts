@@ -1,7 +1,6 @@
 import { env } from '../../base/env'
 import { type Markup, markup } from '../../base/markup'
-import { flagOf, numberOf, recordOf } from '../../gate/read'
-import { wordOf } from '../topic/records'
+import { flagOf, numberOf, readText, recordOf } from '../../gate/read'
 
 /** Who pays for a tournament, and how much; amounts are crells, 0 where the service names none. */
 export interface PayModel {
@@ -18,9 +17,9 @@ export interface PayModel {
 export function readPayModel(value: unknown): PayModel | undefined {
   const given = recordOf(value)
   const amount = (name: string) => numberOf(given[name]) ?? 0
-  if (!wordOf(given.id)) return undefined
+  if (!readText(given.id)) return undefined
   return {
-    id: wordOf(given.id),
+    id: readText(given.id),
     each: amount('each'),
     each_subscription: amount('each_subscription'),
     maxcrells: amount('maxcrells'),

@@ -1,5 +1,5 @@
+import { readText } from '../../gate/read'
 import { isStoredId } from '../../runtime/pictures/addresses'
-import { wordOf } from '../topic/records'
 
 export type Group = Record<string, unknown>
 /** The settings of a tournament by group, as `createtournament` takes them. */
@@ -15,8 +15,8 @@ export function groupValues(values: Readonly<Record<string, unknown>>): Groups {
   }
   const { common } = groups
   // The icon of the game only stands in for a logo.
-  if ('logo' in common && !isStoredId(wordOf(common.logo))) common.logo = ''
-  if (common.starttime) common.startunixtime = Math.floor(new Date(wordOf(common.starttime)).getTime() / 1000)
+  if ('logo' in common && !isStoredId(readText(common.logo))) common.logo = ''
+  if (common.starttime) common.startunixtime = Math.floor(new Date(readText(common.starttime)).getTime() / 1000)
   else if (common.startunixtime) common.startunixtime = Number(common.startunixtime)
   return groups
 }
@@ -29,7 +29,7 @@ export function roundsAreIdle({ common: { movement } }: Groups, isDemo: boolean)
 /** Whether "common.movement=playoff" holds. */
 export function holds(groups: Groups, condition: string): boolean {
   const words = Object.entries(groups).flatMap(([group, fields]) =>
-    Object.entries(fields).map(([key, value]) => ` ${group}.${key}=${wordOf(value)}`),
+    Object.entries(fields).map(([key, value]) => ` ${group}.${key}=${readText(value)}`),
   )
   return `${words.join('')} `.includes(` ${condition} `)
 }

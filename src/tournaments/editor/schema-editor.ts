@@ -3,9 +3,8 @@ import { env } from '../../base/env'
 import { markup } from '../../base/markup'
 import { User } from '../../core/users/user'
 import { cancelEdit, type Editform, type EditSchema, edit as editForm } from '../../forms/tools'
-import { flagOf, recordOf } from '../../gate/read'
+import { flagOf, readText, recordOf } from '../../gate/read'
 import { construct, hide } from '../../runtime/kit/elements'
-import { wordOf } from '../topic/records'
 import { switchEditor } from './choice'
 import { Draft, type DraftView, type EditStartReply, wordsOf } from './draft'
 import { fieldOf } from './fields'
@@ -98,8 +97,8 @@ class ToureditNew implements DraftView {
 
   private vugraphSchema(): EditSchema {
     const { type, playersclub } = this.draft.reply
-    User.setTeam(wordOf(playersclub))
-    return type === 'match' ? vugraphMatch(wordOf(playersclub)) : VUGRAPH_BRIDGE
+    User.setTeam(readText(playersclub))
+    return type === 'match' ? vugraphMatch(readText(playersclub)) : VUGRAPH_BRIDGE
   }
 
   private schema(ofGame: EditSchema, isVugraph: boolean): EditSchema {
@@ -123,11 +122,11 @@ class ToureditNew implements DraftView {
     const { draft } = this
     const { reply } = draft
     const { logo: _logo, ...common } = recordOf(reply.common)
-    const dealtime = wordOf(reply.dealtime)
+    const dealtime = readText(reply.dealtime)
       .replace(/^total/, '')
       .trim()
     const bare = Object.fromEntries(BARE.filter(key => reply[key] !== undefined).map(key => [key, reply[key]]))
-    const boardtime = wordOf(common.boardtime ?? reply.boardtime) || dealtime
+    const boardtime = readText(common.boardtime ?? reply.boardtime) || dealtime
     return {
       ...reply,
       common: { ...bare, ...common, boardtime: boardtime.replace(/m$/, '') || undefined },

@@ -3,7 +3,7 @@ import { env } from '../../base/env'
 import { markup } from '../../base/markup'
 import type { End } from '../../base/scope'
 import { API } from '../../core/commands/api'
-import { listOf, numberOf, recordOf } from '../../gate/read'
+import { listOf, numberOf, readText, recordOf } from '../../gate/read'
 import { icon } from '../../runtime/icons'
 import { construct, show } from '../../runtime/kit/elements'
 import { askConfirm, toast } from '../../runtime/kit/windows'
@@ -14,7 +14,7 @@ import { askOnce, showRefusal } from '../asking'
 import { iconButton, put } from '../drawing'
 import { loadEditor } from '../editor/choice'
 import { fieldsOf } from '../topic/calls'
-import { wireId, wordOf } from '../topic/records'
+import { wireId } from '../topic/records'
 import { timeLeft } from './line'
 import { type DirectorTool, directorTools } from './rules'
 import type { Tournament } from './tournament'
@@ -98,7 +98,7 @@ export class DirectorTools {
   private async remove(): Promise<void> {
     const { id, state } = this.tour
     if (!this.offered.delete || !(await askConfirm(`🔥 {Tournament_removal}: ${id}`))) return
-    const back = wordOf(state.full.given.lback)
+    const back = readText(state.full.given.lback)
     if ((await askOnce('/tourdelete', { tourid: wireId(id) })).is === 'done') Bus.fire('golocation', back)
   }
 
@@ -129,9 +129,9 @@ export async function upgradeLimits({ id, state }: Tournament, control: Element)
   const { purchase, available, models } = reply
   if (purchase)
     return shopping(
-      wordOf(purchase) ||
+      readText(purchase) ||
         listOf(purchase)
-          .map(item => wordOf(recordOf(item).id))
+          .map(item => readText(recordOf(item).id))
           .join(','),
     )
   if (available)

@@ -1,6 +1,7 @@
 import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
 import { reportFailure } from '../../base/log'
+import { readText } from '../../gate/read'
 import { wsGate } from '../../gate/ws-gate'
 import { inlineContent } from '../../lang/clean-inline'
 import { LiveComponent } from '../../people/live-component'
@@ -9,7 +10,7 @@ import { toast } from '../../runtime/kit/windows'
 import { cssInject } from '../../runtime/styles'
 import { loadInvitations } from '../neighbours'
 import { dayTitle } from '../robots-pool'
-import { idsOf, wordOf } from '../topic/records'
+import { idsOf } from '../topic/records'
 import { DirectorTools, upgradeLimits } from './director'
 import { HeadLine } from './line'
 import { MyBlock } from './my-block'
@@ -116,7 +117,7 @@ export class Tourhead extends LiveComponent {
       this.dataset.phase = tour.state.phase
     })
     tour.on('full', () => this.described(tour))
-    tour.on('toast', value => toast(inlineContent(wordOf(value))))
+    tour.on('toast', value => toast(inlineContent(readText(value))))
     tour.on('error', value => {
       if (!value) return
       Bus.fire('settitle', '{Tournamentnotfound}')

@@ -1,8 +1,9 @@
 import { env } from '../../base/env'
 import { markup } from '../../base/markup'
 import { inlineContent } from '../../lang/clean-inline'
+import { CounterElement } from '../../lobby/counter'
 import { icon } from '../../runtime/icons'
-import { construct, prefersStillness } from '../../runtime/kit/elements'
+import { construct } from '../../runtime/kit/elements'
 import { iconButton, person, put } from '../drawing'
 import type { DirectorTools } from './director'
 import type { PrizeLine } from './prize'
@@ -29,12 +30,11 @@ export class HeadLine {
   private readonly tables = construct('span.tables.hideempty', this.counters)
   private readonly people = construct('span.people', this.counters)
   private readonly peopleLabel = construct('span.flexline', this.people)
-  private readonly count = construct('span.count', this.people)
+  private readonly count = this.people.appendChild(new CounterElement())
   private readonly link = construct('button.rankinglink[type=button]')
   private readonly info = construct('.shortinfo.hideempty', this.element)
   private readonly offline = construct('span.hideempty', this.counters)
   private readonly offliners = construct('.offliners.hideempty', this.element)
-  private counted = 0
 
   constructor(
     private readonly tour: Tournament,
@@ -85,12 +85,7 @@ export class HeadLine {
     put(this.tables, isRunning(state) && tables ? `{Tables}: ${tables}` : '')
     this.people.hidden = count === 0
     put(this.peopleLabel, full.isTeams ? '{Teams}:' : markup`${icon(full.isPairs ? 'users' : 'person')}`)
-    if (count === this.counted) return
-    this.count.textContent = String(count)
-    if (this.counted && !prefersStillness()) {
-      this.count.animate({ translate: [`0 ${count > this.counted ? 60 : -60}%`, '0 0'], opacity: [0, 1] }, 220)
-    }
-    this.counted = count
+    this.count.setContent(count)
   }
 
   private drawInfo(): void {

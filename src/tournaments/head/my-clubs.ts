@@ -3,8 +3,8 @@ import { messageOf } from '../../base/failure'
 import { log } from '../../base/log'
 import { slot } from '../../base/slots'
 import { User } from '../../core/users/user'
-import { listOf, recordOf } from '../../gate/read'
-import { type TourRecord, wordOf } from '../topic/records'
+import { listOf, readText, recordOf } from '../../gate/read'
+import type { TourRecord } from '../topic/records'
 
 /** The clubs of a hosted account, id to name; asked for once for each user. */
 let mine: { uin: string; loading: Promise<void>; clubs?: Map<string, string> } | undefined
@@ -21,7 +21,7 @@ export async function loadMyClubs(): Promise<void> {
         if (error) throw new Error(error.message)
         const clubs = listOf(recordOf(data).clubs).map(recordOf)
         if (mine?.uin === uin)
-          mine.clubs = new Map(clubs.map(club => [wordOf(club.id ?? club.club_id), wordOf(club.name)]))
+          mine.clubs = new Map(clubs.map(club => [readText(club.id ?? club.club_id), readText(club.name)]))
       })
       .catch(failure => {
         log(`My clubs were not loaded: ${messageOf(failure)}`)

@@ -2,7 +2,7 @@ import { env } from '../../base/env'
 import { asWritten, markup } from '../../base/markup'
 import { tabStored } from '../../base/storage'
 import { API } from '../../core/commands/api'
-import { recordOf, textOf } from '../../gate/read'
+import { readText, recordOf, textOf } from '../../gate/read'
 import { icon } from '../../runtime/icons'
 import { construct, hide } from '../../runtime/kit/elements'
 import { makeBigWindow, toast } from '../../runtime/kit/windows'
@@ -11,7 +11,6 @@ import { person, put } from '../drawing'
 import { playerAt } from '../lists/players'
 import { invitationFlows } from '../neighbours'
 import { fieldsOf } from '../topic/calls'
-import { wordOf } from '../topic/records'
 import { ensureTourSession, regSend, tellResult } from './registration'
 import { chooseRobot, ROBOT_FACE, showRobotFace } from './robot-partner'
 import { canRegNow, isFinished, isReged } from './rules'
@@ -72,7 +71,7 @@ export class Partners {
     )
     const list = this.blocks.querySelector<HTMLElement>('.experts ozu-players')
     this.blocks.querySelector<HTMLElement>('ozu-invitations')!.onchange = told => {
-      if (list) list.dataset.ignore = wordOf((told as { _list?: unknown })._list)
+      if (list) list.dataset.ignore = readText((told as { _list?: unknown })._list)
     }
   }
 
@@ -171,7 +170,7 @@ export class Partners {
   // ---- Invitations of the lobby service
 
   private lobbyEvent({ kind, from, reason }: Readonly<Record<string, unknown>>): void {
-    if (kind === 'invite') return void this.answerInvitation(wordOf(from))
+    if (kind === 'invite') return void this.answerInvitation(readText(from))
     if (kind === 'withdrawn') toast(reason === 'closed' ? '{Registration} {closed}' : '{Youarenotregistered}')
     void this.tour.refreshLobby()
   }

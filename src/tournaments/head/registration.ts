@@ -5,14 +5,14 @@ import { slot } from '../../base/slots'
 import { API } from '../../core/commands/api'
 import { showResponse } from '../../core/commands/commands'
 import { checkAuth, ensureSession } from '../../core/me/sign-in'
-import { listOf } from '../../gate/read'
+import { listOf, readText } from '../../gate/read'
 import { serviceContent } from '../../lang/clean'
 import { askConfirm, toast } from '../../runtime/kit/windows'
 import { askOnce, showRefusal } from '../asking'
 import { chooseTeam, invitationCode } from '../neighbours'
 import { robotsPool } from '../robots-pool'
 import { fieldsOf, type TourReply } from '../topic/calls'
-import { wireId, wordOf } from '../topic/records'
+import { wireId } from '../topic/records'
 import type { Partners } from './partners'
 import { isRobotsPool } from './rules'
 import type { Tournament } from './tournament'
@@ -139,7 +139,7 @@ export class Registration {
     const outcome = await askOnce('/tour_regmyteam', fields, { succeeds: reply => reply.teams || reply.team_id })
     if (outcome.is !== 'done') return
     if (outcome.reply.team_id) return this.tour.askMyTeam()
-    const chosen = await chooseTeam(listOf(outcome.reply.teams).map(pair => listOf(pair).map(wordOf)))
+    const chosen = await chooseTeam(listOf(outcome.reply.teams).map(pair => listOf(pair).map(readText)))
     if (chosen) await this.registerClubTeam(chosen)
   }
 

@@ -2,12 +2,12 @@ import { tabStored } from '../../base/storage'
 import { chatapi } from '../../chat/api/chatapi'
 import { keyOf } from '../../chat/api/keys'
 import { whyNotSent } from '../../chat/api/send'
+import { readText } from '../../gate/read'
 import { localizePlain } from '../../lang/phrases'
 import type { InviteOptions } from '../../people/invitations/flows'
 import { toast } from '../../runtime/kit/windows'
 import { invitationFlows } from '../neighbours'
 import { fieldsOf } from '../topic/calls'
-import { wordOf } from '../topic/records'
 import { canAdmin, canShare, isReged } from './rules'
 import type { Tournament } from './tournament'
 
@@ -64,7 +64,7 @@ export class Sharing {
       return openInvitation(full.title, { title, url: location.href })
     }
     const reply = fieldsOf(await this.tour.command({ type: 'getinvitationcode', origin }))
-    const code = wordOf(reply.invitationcode)
+    const code = readText(reply.invitationcode)
     if (!reply.ok || !code) return toast('{Invitationnotcreated}')
     tabStored.set(`admininvited_${origin}`, '1')
     const url = withInvitationCode(location.href, code)

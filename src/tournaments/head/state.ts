@@ -1,5 +1,5 @@
 import { checkMS } from '../../base/time'
-import { flagOf, numberOf, recordOf } from '../../gate/read'
+import { flagOf, numberOf, readText, recordOf } from '../../gate/read'
 import {
   idsOf,
   type Limits,
@@ -16,7 +16,6 @@ import {
   readRobots,
   readTour,
   type TourRecord,
-  wordOf,
 } from '../topic/records'
 import { readStandings, type Standing } from '../topic/standings'
 import { isRunning } from './rules'
@@ -133,10 +132,15 @@ const RECORDS: Readonly<Record<string, (value: unknown, state: TourState) => Par
       werePlaying: state.werePlaying || isRunning({ ...state, phase }),
     }
   },
-  round: value => ({ round: wordOf(value) }),
+  round: value => ({ round: readText(value) }),
   timer: (value, state) => {
     const { until, round, kind, next } = recordOf(value)
-    return { round: wordOf(round) || state.round, isBreak: kind === 'break', nextRound: wordOf(next), ...moment(until) }
+    return {
+      round: readText(round) || state.round,
+      isBreak: kind === 'break',
+      nextRound: readText(next),
+      ...moment(until),
+    }
   },
   timestart: moment,
   time: moment,
@@ -147,10 +151,10 @@ const RECORDS: Readonly<Record<string, (value: unknown, state: TourState) => Par
   tables: value => ({ tables: numberOf(value) ?? 0 }),
   regtables: value => ({ regTables: numberOf(value) ?? 0 }),
   roundready: value => ({ roundReady: Boolean(value) }),
-  standings: value => ({ standings: readStandings(wordOf(value)) }),
-  placing: value => ({ placing: readStandings(wordOf(value)) }),
-  shortinfo: value => ({ shortinfo: wordOf(value) }),
-  brief: value => ({ brief: wordOf(value) }),
+  standings: value => ({ standings: readStandings(readText(value)) }),
+  placing: value => ({ placing: readStandings(readText(value)) }),
+  shortinfo: value => ({ shortinfo: readText(value) }),
+  brief: value => ({ brief: readText(value) }),
   restplayers: value => ({ resting: idsOf(value) }),
   myregistration: () => ({ isConfirmed: true }),
   muteroom: value => ({ isMuted: flagOf(value) }),
@@ -160,7 +164,7 @@ const RECORDS: Readonly<Record<string, (value: unknown, state: TourState) => Par
   lobby: value => ({ hasLobby: readLobby(value).open }),
   robots: value => ({ robots: readRobots(value), hasLookers: true }),
   lookpartner: () => ({ hasLookers: true }),
-  cancelparticipant: (value, { myTeam }) => (myTeam?.id === wordOf(value) ? { myTeam: undefined } : {}),
+  cancelparticipant: (value, { myTeam }) => (myTeam?.id === readText(value) ? { myTeam: undefined } : {}),
 }
 
 export function applyRecord(state: TourState, record: string, value: unknown): void {

@@ -7,7 +7,7 @@ import { type End, Scope } from '../../base/scope'
 import { API } from '../../core/commands/api'
 import type { Reply } from '../../core/commands/commands'
 import { User } from '../../core/users/user'
-import { flagOf, recordOf } from '../../gate/read'
+import { flagOf, readText, recordOf } from '../../gate/read'
 import { session } from '../../gate/session'
 import type { RecordHandler } from '../../gate/types'
 import { wsGate } from '../../gate/ws-gate'
@@ -16,7 +16,7 @@ import { coalesced } from '../drawing'
 import { invitationCode } from '../neighbours'
 import { robotsPool } from '../robots-pool'
 import { type CallFields, fieldsOf, serviceCall, type TourReply, tourCommand } from '../topic/calls'
-import { idsOf, type MyTourEntry, participantNumber, readMyEntry, readParticipant, wordOf } from '../topic/records'
+import { idsOf, type MyTourEntry, participantNumber, readMyEntry, readParticipant } from '../topic/records'
 import { isClubMember, loadMyClubs } from './my-clubs'
 import { applyRecord, newState, type TourState } from './state'
 
@@ -118,7 +118,7 @@ export class Tournament {
 
   private takeMine(value: unknown, record: string | null): void {
     if (record === this.topic) this.delivered = { value }
-    else if (record === 'lobby' && wordOf(recordOf(value).event) === this.id) this.tell('mylobby', value)
+    else if (record === 'lobby' && readText(recordOf(value).event) === this.id) this.tell('mylobby', value)
     else if (record !== 'tours') return
     this.changed()
   }
@@ -136,7 +136,7 @@ export class Tournament {
     const records = Object.entries(reply).flatMap(([name, value]) => {
       if (value === undefined) return []
       const pairs = MAPS.includes(name) && Object.entries(recordOf(value))
-      return [[name, pairs ? new Map(pairs.map(([key, each]) => [key, wordOf(each)])) : value]]
+      return [[name, pairs ? new Map(pairs.map(([key, each]) => [key, readText(each)])) : value]]
     })
     this.archived = Object.fromEntries(records)
     wsGate.setLocal(this.topic, this.archived ?? {})

@@ -1,6 +1,6 @@
 import { env } from '../../base/env'
 import { asWritten, markup } from '../../base/markup'
-import { mapOf } from '../../gate/read'
+import { mapOf, readText } from '../../gate/read'
 import { wsGate } from '../../gate/ws-gate'
 import { rootOf, scrollerOf } from '../../lobby/tables/scroller'
 import { LiveComponent } from '../../people/live-component'
@@ -8,7 +8,7 @@ import { icon } from '../../runtime/icons'
 import { construct } from '../../runtime/kit/elements'
 import { cssInject } from '../../runtime/styles'
 import { arrange, coalesced, person, put } from '../drawing'
-import { parseEntry, readRobots, readTour, wordOf } from '../topic/records'
+import { parseEntry, readRobots, readTour } from '../topic/records'
 import { arePercentages, readStandings, type Standing } from '../topic/standings'
 
 declare module '../../runtime/modules/loader' {
@@ -77,7 +77,7 @@ export class OzuRanking extends LiveComponent {
 
   private readonly take = (value: unknown, record: string | null): void => {
     if (record === 'DONE' && value === 'NOTFOUND' && !this.isArchived) this.dataset.tourid = ''
-    else if (record === 'standings') this.standings = readStandings(wordOf(value))
+    else if (record === 'standings') this.standings = readStandings(readText(value))
     else if (record === 'entries') this.entries = mapOf(value)
     else if (record === 'full') this.full = readTour(value)
     else if (record === 'robots') for (const { uid, name } of readRobots(value)) this.robots.set(uid, name)

@@ -1,8 +1,8 @@
-import { numberOf } from '../../gate/read'
+import { numberOf, readText } from '../../gate/read'
 import { parseBrief } from '../../lobby/tables/brief'
 import { timerHHMM } from '../../runtime/kit/times'
 import { dayTitle } from '../robots-pool'
-import { readPhase, readTour, wordOf } from '../topic/records'
+import { readPhase, readTour } from '../topic/records'
 
 const SAME_PHASE: Readonly<Record<string, string>> = {
   draft: 'wait',
@@ -40,18 +40,18 @@ export function tileFace(records: Readonly<Record<string, unknown>>, briefText: 
   const phase = normalised(readPhase(records.phase) || brief.p || '')
   const when = numberOf(records.when ?? brief.w)
   const day = dayTitle(full)
-  const round = wordOf(records.round)
+  const round = readText(records.round)
   return {
     sortKey: tourSort(phase, when),
     phase,
     hasPhase: PHASES.has(phase),
     game: full.game || brief.t || '',
-    kind: wordOf(full.given.kind) || brief.kind || '',
+    kind: readText(full.given.kind) || brief.kind || '',
     club: full.club?.id ?? brief.club ?? '',
     start: when && day === undefined ? startTime(when * 1000) : '',
     title: day ?? full.title,
     sub: phase === 'play' && round ? `{Tround} ${round}` : (PHASES.get(phase) ?? ''),
-    count: wordOf(records.c),
-    picture: full.picture || wordOf(full.given.kind),
+    count: readText(records.c),
+    picture: full.picture || readText(full.given.kind),
   }
 }

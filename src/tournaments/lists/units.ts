@@ -1,5 +1,5 @@
-import { mapOf } from '../../gate/read'
-import { parseEntry, participantNumber, readLobby, readParticipant, readPhase, wordOf } from '../topic/records'
+import { mapOf, readText } from '../../gate/read'
+import { parseEntry, participantNumber, readLobby, readParticipant, readPhase } from '../topic/records'
 
 /** A player, pair or team in the list of participants. */
 export interface Unit {
@@ -44,7 +44,7 @@ function entriesOf(records: Records): Unit[] {
 }
 
 function participantsOf(records: Records, showsAll: boolean): Unit[] {
-  const groups = wordOf(records.placing).split(' ')
+  const groups = readText(records.placing).split(' ')
   const order = new Map(groups.flatMap((group, index) => group.split(',').map(item => [item.split(':')[0], index])))
   const rank = ({ kind, id }: Unit) => (kind === 'team' ? (order.get(id) ?? groups.length) : 0)
   return Object.entries(records)

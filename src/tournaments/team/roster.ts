@@ -1,5 +1,4 @@
-import { flagOf, listOf, recordOf } from '../../gate/read'
-import { wordOf } from '../topic/records'
+import { flagOf, listOf, readText, recordOf } from '../../gate/read'
 
 export type Mode = 'score' | 'seating'
 
@@ -53,16 +52,16 @@ export class Roster {
   }
 
   take(record: string | null, value: unknown): void {
-    const text = wordOf(value)
+    const text = readText(value)
     if (record === 'full') {
-      this.name = wordOf(recordOf(value).name)
+      this.name = readText(recordOf(value).name)
       this.isPairs = flagOf(recordOf(value).pairgame)
     } else if (record === 'tables') {
       const tables = listOf(value).map(recordOf)
-      this.games = tables.map(({ game }) => wordOf(game))
+      this.games = tables.map(({ game }) => readText(game))
       this.seat(
         'score',
-        tables.map(({ id }) => wordOf(id)),
+        tables.map(({ id }) => readText(id)),
       )
       this.chosen = tables.length > 0 ? 'score' : 'seating'
     } else if (!text) return

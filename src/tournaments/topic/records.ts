@@ -1,5 +1,5 @@
 import { decoded } from '../../base/text'
-import { flagOf, listOf, numberOf, readJson, recordOf, textOf } from '../../gate/read'
+import { flagOf, listOf, numberOf, readJson, readText, recordOf } from '../../gate/read'
 
 /** The club whose members may play. */
 export interface TourClub {
@@ -47,14 +47,12 @@ export interface TourRecord {
   scoring: string
 }
 
-export const wordOf = (value: unknown): string => textOf(value) ?? ''
-
 /** An id for which the service writes zero when there is none. */
-const idOf = (value: unknown): string => (flagOf(value) ? wordOf(value) : '')
+const idOf = (value: unknown): string => (flagOf(value) ? readText(value) : '')
 
 /** Ids as a list or as one text, without the marks "?" and "!" that may stand before them. */
 export function idsOf(value: unknown): string[] {
-  const parts = Array.isArray(value) ? value.map(wordOf) : wordOf(value).split(/[\s,]+/)
+  const parts = Array.isArray(value) ? value.map(readText) : readText(value).split(/[\s,]+/)
   return parts.map(part => part.replace(/^[?!]/, '')).filter(Boolean)
 }
 
@@ -67,9 +65,9 @@ export function readTour(value: unknown): TourRecord {
   const tid = idOf(team.tid)
   return {
     given,
-    name: wordOf(given.name),
-    title: wordOf(given.title) || wordOf(given.name),
-    game: wordOf(given.game).toLowerCase(),
+    name: readText(given.name),
+    title: readText(given.title) || readText(given.name),
+    game: readText(given.game).toLowerCase(),
     isPairs: flagOf(given.pairs) || given.kind === 'pair',
     isTeams: flagOf(given.teams) || given.kind === 'team',
     isMiniTeams: flagOf(recordOf(given.teams).mini),
@@ -77,10 +75,10 @@ export function readTour(value: unknown): TourRecord {
     isPool: given.format === 'pool',
     isRobotsPool: given.format === 'pool' && given.mode === 'robots',
     rounds: idOf(given.rounds),
-    service: wordOf(given.service),
-    key: wordOf(given.tour),
+    service: readText(given.service),
+    key: readText(given.tour),
     club: readClub(given),
-    owner: tid ? { tid, location: wordOf(team.location), type: wordOf(team.type) } : undefined,
+    owner: tid ? { tid, location: readText(team.location), type: readText(team.type) } : undefined,
     open: flagOf(given.open),
     allowsAnonymous: given.access === 'anon' || flagOf(access.anon),
     allowsStrangers: flagOf(access.teams),
@@ -92,9 +90,9 @@ export function readTour(value: unknown): TourRecord {
     founder: idOf(given.founder),
     directors: idsOf(given.td),
     demo: flagOf(given.demo),
-    picture: wordOf(given.picture),
-    missingBonus: wordOf(given.missingtourbonus),
-    scoring: wordOf(given.scoring) || wordOf(given.scoretype),
+    picture: readText(given.picture),
+    missingBonus: readText(given.missingtourbonus),
+    scoring: readText(given.scoring) || readText(given.scoretype),
   }
 }
 
@@ -103,13 +101,13 @@ function readClub(given: Readonly<Record<string, unknown>>): TourClub | undefine
   const team = recordOf(given.team)
   const id = idOf(given.club) || idOf(club.id) || idOf(club.tid) || idOf(team.tid)
   if (!id) return undefined
-  const policy = wordOf(team.canjoin ?? club.canjoin)
+  const policy = readText(team.canjoin ?? club.canjoin)
   const joining = ['true', 'open', '1'].includes(policy) ? 'open' : policy === 'request' ? 'request' : 'closed'
-  return { id, name: wordOf(club.name) || wordOf(given.clubname), joining }
+  return { id, name: readText(club.name) || readText(given.clubname), joining }
 }
 
 /** The phase is a text, or a structure that has it as its id. */
-export const readPhase = (value: unknown): string => wordOf(recordOf(value).id ?? value)
+export const readPhase = (value: unknown): string => readText(recordOf(value).id ?? value)
 
 /** The signed-in user's entry. */
 export interface MyTourEntry {
@@ -127,13 +125,13 @@ export function readMyEntry(value: unknown): MyTourEntry | undefined {
   const given = recordOf(value)
   if (Object.keys(given).length === 0) return undefined
   return {
-    state: wordOf(given.state),
+    state: readText(given.state),
     place: idOf(given.place),
     players: idsOf(given.players),
     count: numberOf(given.count),
     invitations: idsOf(given.invitations),
-    textstate: wordOf(given.textstate),
-    type: wordOf(given.type),
+    textstate: readText(given.textstate),
+    type: readText(given.type),
   }
 }
 
@@ -152,12 +150,12 @@ export interface Participant {
 export function readParticipant(value: unknown, number = ''): Participant {
   const given = recordOf(value)
   return {
-    id: wordOf(given.id) || number,
+    id: readText(given.id) || number,
     members: idsOf(given.uins),
     club: idOf(given.team_id),
-    state: wordOf(given.state),
+    state: readText(given.state),
     canreg: flagOf(given.canreg),
-    name: wordOf(given.name),
+    name: readText(given.name),
   }
 }
 
@@ -179,14 +177,14 @@ export interface Robot {
 export function readRobots(value: unknown): Robot[] {
   return listOf(typeof value === 'string' ? readJson(value) : value).flatMap(each => {
     const { uid, name, partner, system, engine, bidder } = recordOf(each)
-    if (!wordOf(uid)) return []
+    if (!readText(uid)) return []
     return {
-      uid: wordOf(uid),
-      name: wordOf(name),
+      uid: readText(uid),
+      name: readText(name),
       partner: flagOf(partner),
-      system: wordOf(system),
-      engine: wordOf(engine),
-      bidder: wordOf(bidder),
+      system: readText(system),
+      engine: readText(engine),
+      bidder: readText(bidder),
     }
   })
 }
@@ -205,7 +203,7 @@ export interface Prize {
 
 /** Reads "50000" or "50000!". */
 export function readPrize(value: unknown): Prize | undefined {
-  const [, digits, mark] = /(\d+)(!?)/.exec(wordOf(value)) ?? []
+  const [, digits, mark] = /(\d+)(!?)/.exec(readText(value)) ?? []
   return digits === undefined ? undefined : { amount: Number(digits), isFixed: mark === '!' }
 }
 
@@ -220,7 +218,7 @@ export function readLimits(value: unknown): Limits {
   return {
     maxavailable: numberOf(maxavailable) ?? 0,
     maxreserved: numberOf(maxreserved) ?? 0,
-    paymodel: wordOf(paymodel),
+    paymodel: readText(paymodel),
   }
 }
 
@@ -232,7 +230,7 @@ export interface Entry {
 
 /** Reads the members of an entry: "101:102", or with a name and a captain "[Club%20A]101:*102". */
 export function parseEntry(value: unknown): Entry {
-  const [, name = '', rest = ''] = /^(?:\[([^\]]*)\])?(.*)$/s.exec(wordOf(value)) ?? []
+  const [, name = '', rest = ''] = /^(?:\[([^\]]*)\])?(.*)$/s.exec(readText(value)) ?? []
   const parts = rest.split(':').filter(Boolean)
   const cap = parts.findLast(part => part.startsWith('*'))?.slice(1) ?? ''
   return { name: decoded(name), cap, uins: parts.map(part => part.replace(/^\*/, '')) }
