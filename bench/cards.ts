@@ -1,12 +1,13 @@
-import { gzipSync } from 'node:zlib'
 import type { CDPSession, Page } from 'playwright-core'
 import { DEAL, makeCall, OFFERED } from '../e2e/cards'
-import { type House, openHouse } from '../e2e/harness'
+import type { House } from '../e2e/harness'
 import { openTable } from '../e2e/tables'
 import { sleep } from '../src/base/clock'
 import type { Cards } from '../src/cards/tricks/cards'
 import type { Vgame } from '../src/table/vgame'
-import { summary } from './measure'
+import { addedWeight, counterOf, filesOf, longestTask, openTile, tasksDuring } from './browser'
+import { atMost, below, type Figure, noted, type Section } from './figure'
+import { median, worst } from './measure'
 
 const SEATS = ['robot', 'robot', 'visitor', 'robot'] as const
 const DEALS = 50
@@ -15,72 +16,57 @@ const WARM_UP = 5
 const TRACED = 5
 const PASSES = 50
 const BURST = 1200
+const SANDBOX = 34
+const MY_TABLE = 9501
 
 declare const kobrVgame: typeof Vgame
 
 /** How fast a bridge table opens and answers, what it costs at rest, and what many deals leave behind. */
-export async function bench(): Promise<string[]> {
-  const house = await openHouse()
-  try {
-    return [await weight(house), ...(await playing(house)), ...(await manyDeals(house)), ...house.errors]
-  } finally {
-    await house.close()
-  }
+export const cards: Section = async function* (open) {
+  const house = await open()
+  yield await weight(house)
+  yield* playing(house)
+  yield* manyDeals(house)
 }
 
 /** What a page that has shown a table of another kind loads for its first card table. */
-async function weight(house: House): Promise<string> {
+async function weight(house: House): Promise<Figure> {
   const { page } = await openTable(house, { game: 'chess', seats: ['robot', 'robot'], still: true })
-  await page.locator('.playarea').waitFor()
-  await page.waitForLoadState('networkidle')
-  const bodies: Promise<Buffer>[] = []
-  page.on('response', response => /\.(js|css)\b/.test(response.url()) && bodies.push(response.body()))
+  const table = await filesOf(page, '.playarea')
   await house.service({ table: { id: 9500, game: 'bridge', seats: ['robot', 'robot', 'robot', 'robot'] } })
   await page.evaluate(() => kobrVgame.set('9500', 'cards')?.show())
-  await page.locator('.cardspanel .play_nick.visible').first().waitFor()
-  const kb = (await Promise.all(bodies)).reduce((sum, body) => sum + gzipSync(body).length, 0) / 1024
+  const kb = await addedWeight(page, '.cardspanel .play_nick.visible', table)
   await page.close()
-  return `The card table adds ${kb.toFixed(0)} KB compressed (aim: below 100)`
+  return below(100, 'The card table adds to the table, compressed', kb, 'KB')
 }
 
-async function playing(house: House): Promise<string[]> {
-  const { page, id } = await openTable(house, { game: 'bridge', seats: SEATS, setup: DEAL })
+async function* playing(house: House): AsyncIterable<Figure> {
+  await house.service({
+    table: { id: MY_TABLE, game: 'bridge', seats: SEATS, setup: DEAL, room: SANDBOX, hurry: true },
+  })
+  const page = await house.visit('/sandbox')
+  const openMine = () => openTile(page, 'ozu-tableitem', '.solid_card[data-owner="2"]')
+  await openMine()
   await makeCall(page, 'n7')
   await page.locator(OFFERED).first().waitFor()
-  const openings = await page.evaluate(reopen, String(id))
+  const openings: number[] = []
+  for (let round = 0; round < 5; round++) {
+    await page.evaluate(id => kobrVgame.find(id)?.release(), String(MY_TABLE))
+    await page.locator('.playarea').waitFor({ state: 'detached' })
+    await page.waitForTimeout(500)
+    openings.push(await openMine())
+  }
+  yield below(400, 'From the click on a tile to my drawn hand, at worst', worst(openings), 'ms')
   await page.waitForTimeout(3000)
-  const frames = await page.evaluate(framesAskedFor)
-  const devtools = await page.context().newCDPSession(page)
-  await devtools.send('Performance.enable')
-  const layouts = async () =>
-    (await devtools.send('Performance.getMetrics')).metrics.find(({ name }) => name === 'LayoutCount')?.value ?? 0
+  yield atMost(0, 'Frames that a table at rest asks for in two seconds', await page.evaluate(framesAskedFor))
+  const layouts = await counterOf(page, 'LayoutCount')
   const before = await layouts()
-  const passes = await page.evaluate(layOut, PASSES)
-  const forced = ((await layouts()) - before) / PASSES
+  yield below(8, 'A layout pass, median', median(await page.evaluate(layOut, PASSES)), 'ms')
+  yield atMost(2, 'Layouts that a pass forces', ((await layouts()) - before) / PASSES)
   const waits: number[] = []
   for (let card = 0; card < 5; card++) waits.push(await framesUntilItMoves(page))
+  yield atMost(1, 'From the press on a card to its first movement, at worst', worst(waits), 'frames')
   await page.close()
-  return [
-    `From asking for the table to the drawn hand: ${summary(openings)} (aim: below 400)`,
-    `A table at rest asks for ${frames} frames in two seconds (aim: none)`,
-    `A layout pass: ${summary(passes)} (aim: below 8), with ${forced.toFixed(1)} layouts (aim: at most 2)`,
-    `From the press on a card to its first movement: ${waits.join(', ')} frames (aim: one)`,
-  ]
-}
-
-async function reopen(id: string): Promise<number[]> {
-  const times: number[] = []
-  for (let round = 0; round < 5; round++) {
-    kobrVgame.find(id)?.release()
-    await new Promise(resolve => setTimeout(resolve, 800))
-    const start = performance.now()
-    void kobrVgame.set(id, 'cards')?.show()
-    const isDrawn = () =>
-      kobrVgame.findGame(id)?.holder.querySelector('[data-owner="2"]')?.checkVisibility({ visibilityProperty: true })
-    while (!isDrawn()) await new Promise(requestAnimationFrame)
-    times.push(performance.now() - start)
-  }
-  return times
 }
 
 async function framesAskedFor(): Promise<number> {
@@ -127,7 +113,7 @@ async function framesUntilItMoves(page: Page): Promise<number> {
 }
 
 /** The robots hurry in bursts: if they never paused, the page would find no moment to answer. */
-async function manyDeals(house: House): Promise<string[]> {
+async function* manyDeals(house: House): AsyncIterable<Figure> {
   const seats = ['robot', 'robot', 'robot', 'robot'] as const
   const { page } = await openTable(house, {
     game: 'bridge',
@@ -152,34 +138,11 @@ async function manyDeals(house: House): Promise<string[]> {
     return { elements, ...(await heapOf(devtools)) }
   }
   const before = await holdingsAt(WARM_UP)
-  await house.browser.startTracing(page, { categories: ['disabled-by-default-devtools.timeline'] })
-  await hurryTo((await dealNumber()) + TRACED)
-  const tasks = taskTimes(await house.browser.stopTracing())
+  const tasks = await tasksDuring(page, async () => hurryTo((await dealNumber()) + TRACED))
+  yield* longestTask(50, `${TRACED} deals at the robots' full speed`, tasks)
   const after = await holdingsAt(WARM_UP + DEALS)
-  const more = (key: keyof typeof after) => Math.round(after[key] - before[key])
-  return [
-    `${TRACED} deals at the robots' full speed: ${tasks.filter(ms => ms > 50).length} tasks over 50 ms (aim: none), the longest ${tasks[0]?.toFixed(0)} ms`,
-    `${DEALS} deals leave ${more('elements')} elements and ${more('objects')} KB of objects more (aim: no growth), besides ${more('code')} KB of compiled code and ${more('text')} KB of text while the session log fills`,
-  ]
-}
-
-interface TraceEvent {
-  name: string
-  pid: number
-  tid: number
-  tdur?: number
-  args?: { name?: string }
-}
-
-/** The page's tasks, longest first, in milliseconds of the processor: waiting for a busy machine does not count. */
-function taskTimes(trace: Buffer): number[] {
-  const events: TraceEvent[] = JSON.parse(trace.toString()).traceEvents
-  const threadOf = ({ pid, tid }: TraceEvent) => `${pid}/${tid}`
-  const pages = new Set(events.filter(({ args }) => args?.name === 'CrRendererMain').map(threadOf))
-  return events
-    .filter(event => event.name === 'RunTask' && pages.has(threadOf(event)))
-    .map(({ tdur = 0 }) => tdur / 1000)
-    .sort((a, b) => b - a)
+  for (const key of ['elements', 'objects', 'code', 'text'] as const)
+    yield noted(`${DEALS} deals leave more ${key}`, after[key] - before[key], key === 'elements' ? '' : 'KB')
 }
 
 /** Kilobytes of the page's script memory by their kind. */

@@ -1,39 +1,31 @@
-import { openHouse } from '../e2e/harness'
+import { longestTask, tasksDuring } from './browser'
+import { atMost, noted, type Section } from './figure'
 
 const LINES = 5000
 const PER_SECOND = 50
 const SECONDS = 6
 
 /** What a line costs in a short and in a long chat, and how a flood of lines is borne. */
-export async function bench(): Promise<string[]> {
-  const house = await openHouse()
-  try {
-    const results: string[] = []
-    for (const [name, path, area] of [
-      ['panel', '/', 'ozu-chat'],
-      ['window', '/messages/19', '.mymsg_chat .chat_area'],
-    ] as const) {
-      const page = await house.visit(path)
-      await page.locator('#myself .signin').click()
-      await page.getByLabel('Email', { exact: true }).fill('anna@site.example')
-      await page.getByLabel('Password', { exact: true }).fill('anna')
-      await page.keyboard.press('Enter')
-      await page.locator('.allunreadcount.quiet').waitFor({ state: 'attached' })
-      await page.locator(`${area} .chat_input`).click()
-      const talker = await page.evaluateHandle(talk, { area, lines: LINES, rate: PER_SECOND, seconds: SECONDS })
-      const { early, late } = await talker.evaluate(({ early, late }) => ({ early, late }))
-      await house.browser.startTracing(page, { categories: ['disabled-by-default-devtools.timeline'] })
-      await talker.evaluate(({ flood }) => flood())
-      const longest = longestTask(JSON.parse(String(await house.browser.stopTracing())).traceEvents)
-      results.push(
-        `In the ${name} line 50 costs ${early.toFixed(2)} ms, line ${LINES} ${late.toFixed(2)} ms (aim: at most twice)`,
-        `${PER_SECOND} lines a second after that: the longest task works ${longest.toFixed(0)} ms (aim: at most 50)`,
-      )
-      await page.context().close()
-    }
-    return results
-  } finally {
-    await house.close()
+export const chat: Section = async function* (open) {
+  const house = await open()
+  for (const [name, path, area] of [
+    ['panel', '/', 'ozu-chat'],
+    ['window', '/messages/19', '.mymsg_chat .chat_area'],
+  ] as const) {
+    const page = await house.visit(path)
+    await page.locator('#myself .signin').click()
+    await page.getByLabel('Email', { exact: true }).fill('anna@site.example')
+    await page.getByLabel('Password', { exact: true }).fill('anna')
+    await page.keyboard.press('Enter')
+    await page.locator('.allunreadcount.quiet').waitFor({ state: 'attached' })
+    await page.locator(`${area} .chat_input`).click()
+    const talker = await page.evaluateHandle(talk, { area, lines: LINES, rate: PER_SECOND, seconds: SECONDS })
+    const { early, late } = await talker.evaluate(({ early, late }) => ({ early, late }))
+    yield noted(`In the ${name} line 50 costs`, early, 'ms')
+    yield atMost(2, `In the ${name} line ${LINES} costs, against line 50`, late / early, 'times')
+    const tasks = await tasksDuring(page, () => talker.evaluate(({ flood }) => flood()))
+    yield* longestTask(50, `${PER_SECOND} lines a second after that`, tasks)
+    await page.context().close()
   }
 }
 
@@ -70,11 +62,4 @@ async function talk({ area, lines, rate, seconds }: { area: string; lines: numbe
     clearInterval(saying)
   }
   return { early, late, flood }
-}
-
-/** In ms of the thread's own time, to which a busy machine adds no waiting. */
-function longestTask(events: readonly { name: string; tdur?: number }[]): number {
-  const tasks = events.flatMap(({ name, tdur }) => (name === 'RunTask' && tdur) || [])
-  if (tasks.length === 0) throw new Error('the trace has no tasks')
-  return tasks.reduce((one, other) => Math.max(one, other)) / 1000
 }

@@ -2,7 +2,8 @@ import { readFileSync } from 'node:fs'
 import { resolve } from 'node:path'
 import { Engine } from '../src/dds/bridge/engine'
 import { ALL, DDSolver } from '../src/dds/bridge/solver'
-import { summary, time } from './measure'
+import { atMost, below, noted, type Section } from './figure'
+import { average, sum, time, worst } from './measure'
 
 interface Known {
   readonly board: string
@@ -12,7 +13,7 @@ interface Known {
 }
 
 /** 60 of the 300 known deals, or as many as DEALS says. */
-export async function bench(): Promise<string[]> {
+export const dds: Section = async function* () {
   const lines = readFileSync(resolve('src/dds/bridge/fixtures/deals.jsonl'), 'utf8').trim().split('\n')
   const step = lines.length / (Number(process.env.DEALS) || 60)
   const deals = lines.filter((_, index) => index % step < 1).map((line): Known => JSON.parse(line))
@@ -31,7 +32,7 @@ export async function bench(): Promise<string[]> {
   )
   // The count is of 32 bits.
   const tried = (engine.tried - before) >>> 0
-  const seconds = tables.reduce((sum, ms) => sum + ms, 0) / 1000
+  const seconds = sum(tables) / 1000
   const leads = deals.map(({ board, trump, plays }) => time(() => solver.nextPlays(board, trump, plays, ALL)))
   const middles = deals.map(({ board, trump }) => {
     const plays = playOn(solver, board, trump, 18)
@@ -39,12 +40,14 @@ export async function bench(): Promise<string[]> {
     solver.nextPlays('N:A... K... Q... J...', 'N', [], ALL)
     return time(() => solver.nextPlays(board, trump, plays, ALL))
   })
-  return [
-    `Bridge, table of a deal: ${summary(tables)}, ${wrong} of ${deals.length} wrong`,
-    `Bridge, every card of the first trick: ${summary(leads)}`,
-    `Bridge, every card after 18 played: ${summary(middles)}`,
-    `Bridge: ${(tried / seconds / 1e6).toFixed(1)} million positions a second, ${engine.megabytes} MB`,
-  ]
+  yield atMost(0, `Bridge, wrong tables among ${deals.length} known deals`, wrong)
+  yield below(400, 'Bridge, the table of a deal, on average', average(tables), 'ms')
+  yield below(2000, 'Bridge, the table of a deal, at worst', worst(tables), 'ms')
+  yield noted('Bridge, every card of the first trick, on average', average(leads), 'ms')
+  yield noted('Bridge, every card after 18 played, on average', average(middles), 'ms')
+  yield below(50, 'Bridge, every card after 18 played, at worst', worst(middles), 'ms')
+  yield noted('Bridge, positions a second', tried / seconds / 1e6, 'million')
+  yield below(100, "Bridge, the solver's memory", engine.megabytes, 'MB')
 }
 
 const isSame = (one: unknown, other: unknown): boolean => JSON.stringify(one) === JSON.stringify(other)

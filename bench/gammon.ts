@@ -1,14 +1,26 @@
+import { openTable } from '../e2e/tables'
 import { seededRandom } from '../src/base/clock'
 import { GammonLogic } from '../src/boardgames/gammon/logic'
 import type { Stack } from '../src/boardgames/gammon/position'
 import { lazyTree } from '../src/boardgames/gammon/tree'
-import { memory, summary, time } from './measure'
+import { addedWeight, filesOfTable } from './browser'
+import { below, type Figure, noted, type Section } from './figure'
+import { average, memory, time, worst } from './measure'
 
 const TURNS = 4000
 const RULES = ['short', 'tapa', 'long', 'crazy']
 
+/** How fast the moves of a roll are found, and what backgammon weighs. Its checkers are clicked, never dragged. */
+export const gammon: Section = async function* (open) {
+  yield* moves()
+  const house = await open()
+  const table = await filesOfTable(house, 'chess', '.fig')
+  const { page } = await openTable(house, { game: 'backgammon', seats: ['visitor', 'robot'] })
+  yield below(40, 'Backgammon adds to the table, compressed', await addedWeight(page, '.bgpip', table), 'KB')
+}
+
 /** Turns with a double and many checkers free to move: what a table asks for when a roll arrives. */
-export async function bench(): Promise<string[]> {
+function* moves(): Iterable<Figure> {
   const random = seededRandom(7)
   const turns = Array.from({ length: TURNS }, (_, index) => {
     const die = String(1 + Math.floor(random() * 6))
@@ -26,11 +38,10 @@ export async function bench(): Promise<string[]> {
     return Math.min(time(read), time(read), time(read))
   })
   const kilobytes = ((memory() - before) * 1024) / trees.length
-  const rate = (TURNS / times.reduce((sum, ms) => sum + ms)) * 1000
-  return [
-    `Backgammon, moves of a double: ${summary(times)}`,
-    `Backgammon: ${rate.toFixed(0)} positions a second, ${kilobytes.toFixed(0)} kB for each`,
-  ]
+  yield noted('Backgammon, the moves of a double, on average', average(times), 'ms')
+  yield below(5, 'Backgammon, the moves of a double, at worst', worst(times), 'ms')
+  yield noted('Backgammon, positions a second', 1000 / average(times))
+  yield noted('Backgammon, memory for each', kilobytes, 'KB')
 }
 
 /** Fifteen white checkers on any points, and four black points between them. */

@@ -1,16 +1,16 @@
 import { log } from '../src/base/log'
 import { Engine } from '../src/gate/engine'
 import { FakePage, URL_A } from '../src/gate/gate.fixture'
+import { below, type Section } from './figure'
 import { fastest, memory } from './measure'
 
 const LINES = 20_000
 const TOPICS = 10_000
 
-export async function bench(): Promise<string[]> {
-  return [
-    `Reading a message of 20,000 records takes ${reading()} times as long as parsing its values (aim: below 3)`,
-    leftovers(),
-  ]
+export const gate: Section = function* () {
+  yield below(3, 'Mirroring a message of 20,000 records, against parsing its values', reading(), 'times')
+  // The smallest thing that could be kept of a topic is larger.
+  yield below(8, 'Subscribing and releasing 10,000 topics leaves of each', leftovers(), 'bytes')
 }
 
 /** A gate with the session log, as the product has it. */
@@ -23,7 +23,7 @@ function connected() {
 }
 
 /** What reading, mirroring and telling records costs beyond cutting the message and parsing its values. */
-function reading(): string {
+function reading(): number {
   const { engine, socket } = connected()
   let heard = 0
   for (let table = 0; table < 500; table++) {
@@ -40,10 +40,10 @@ function reading(): string {
   const read = () => socket.onmessage?.({ data: message } as never)
   const [parsing = 0, mirroring = 0] = fastest(parse, read)
   if (heard < LINES) throw new Error('the records did not arrive')
-  return (mirroring / parsing).toFixed(1)
+  return mirroring / parsing
 }
 
-function leftovers(): string {
+function leftovers(): number {
   const { engine, socket } = connected()
   const visit = () => {
     for (let id = 0; id < TOPICS; id++) {
@@ -58,5 +58,5 @@ function leftovers(): string {
   const before = memory()
   visit()
   const left = Math.max(0, memory() - before) * 2 ** 20
-  return `Subscribing and releasing 10,000 topics leaves ${(left / TOPICS).toFixed(0)} bytes a topic`
+  return left / TOPICS
 }

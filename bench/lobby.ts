@@ -1,29 +1,21 @@
 import type { Page } from 'playwright-core'
-import { openHouse } from '../e2e/harness'
+import { holdings } from './browser'
+import { noted, type Section } from './figure'
 
 const TABLES = 500
 const ROOMS = 200
 
 /** The built client on its local service, in a browser. */
-export async function bench(): Promise<string[]> {
-  const house = await openHouse()
-  try {
-    await house.service({ crowd: { tables: TABLES, perSecond: 0.01 } })
-    const hall = await house.browser.newPage()
-    await hall.addInitScript(noteList)
-    await hall.goto(`${house.address}/sandbox`)
-    const painted = await hall.evaluate(untilPainted)
-    await hall.close()
-    await house.service({ crowd: { tables: 0, perSecond: 1 } })
-
-    const left = await leftovers(await house.visit('/'))
-    return [
-      `A hall of ${TABLES} tables is painted ${painted.toFixed(0)} ms after the message that lists them`,
-      `Entering and leaving ${ROOMS} rooms leaves ${left.toFixed(0)} KB a room`,
-    ]
-  } finally {
-    await house.close()
-  }
+export const lobby: Section = async function* (open) {
+  const house = await open()
+  await house.service({ crowd: { tables: TABLES, perSecond: 0.01 } })
+  const hall = await house.browser.newPage()
+  await hall.addInitScript(noteList)
+  await hall.goto(`${house.address}/sandbox`)
+  yield noted(`From the message with ${TABLES} tables to the painted hall`, await hall.evaluate(untilPainted), 'ms')
+  await hall.close()
+  await house.service({ crowd: { tables: 0, perSecond: 1 } })
+  yield noted(`Entering and leaving ${ROOMS} rooms leaves of each`, await leftovers(await house.visit('/')), 'KB')
 }
 
 /** Remembers when the list of the tables came, before the client reads it. */
@@ -56,11 +48,7 @@ function untilPainted(): Promise<number> {
 }
 
 async function leftovers(page: Page): Promise<number> {
-  const browser = await page.context().newCDPSession(page)
-  const held = async () => {
-    await browser.send('HeapProfiler.collectGarbage')
-    return (await browser.send('Runtime.getHeapUsage')).usedSize / 1024
-  }
+  const held = async () => (await holdings(page)).heap
   await page.locator('.roomdoor .title').first().waitFor()
   // The session log fills up to its limit first, and the people of the house become known.
   await walk(page, ROOMS / 2)

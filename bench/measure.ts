@@ -1,5 +1,6 @@
 import { setFlagsFromString } from 'node:v8'
 import { runInNewContext } from 'node:vm'
+import { gzipSync } from 'node:zlib'
 
 /** Milliseconds that a run takes. */
 export function time(run: () => unknown): number {
@@ -14,10 +15,15 @@ export function fastest(...runs: (() => unknown)[]): number[] {
   return runs.map((_, index) => Math.min(...rounds.map(times => times[index]!)))
 }
 
-export function summary(times: readonly number[]): string {
-  const average = times.reduce((sum, ms) => sum + ms) / times.length
-  return `${average.toFixed(2)} ms on average, ${Math.max(...times).toFixed(1)} ms at worst (${times.length} runs)`
-}
+export const sum = (values: readonly number[]): number => values.reduce((total, value) => total + value, 0)
+export const average = (values: readonly number[]): number => sum(values) / values.length
+export const median = (values: readonly number[]): number => values.toSorted((a, b) => a - b)[values.length >> 1] ?? NaN
+/** Of nothing there is no worst, and no aim is met by it. */
+export const worst = (values: readonly number[]): number => values.toSorted((a, b) => b - a)[0] ?? NaN
+
+/** Kilobytes of files that are each sent compressed. */
+export const compressed = (files: readonly (string | Buffer)[]): number =>
+  sum(files.map(file => gzipSync(file, { level: 9 }).length)) / 1024
 
 /** What the program holds, in megabytes, once its garbage is gone. */
 export function memory(): number {

@@ -1,26 +1,18 @@
-import { openHouse } from '../e2e/harness'
+import { atMost, type Section } from './figure'
 
 const PEOPLE = 5000
 
 /** How long a typed letter takes to filter a long list of people. */
-export async function bench(): Promise<string[]> {
-  const house = await openHouse()
-  try {
-    const page = await house.visit()
-    await page.locator('ozu-tableitem').first().waitFor()
-    await page.evaluate(`document.body.appendChild(Object.assign(document.createElement('i'), { id: 'open' })).dataset.execute = 'inv.invite'
+export const people: Section = async function* (open) {
+  const house = await open()
+  const page = await house.visit()
+  await page.locator('ozu-tableitem').first().waitFor()
+  await page.evaluate(`document.body.appendChild(Object.assign(document.createElement('i'), { id: 'open' })).dataset.execute = 'inv.invite'
       document.getElementById('open').click()`)
-    await page.locator('.selectwindow .viewelement').first().waitFor()
-    const lines: string[] = []
-    for (const indexed of [false, true]) {
-      const slowest = await page.evaluate(typeIntoList, { count: PEOPLE, indexed })
-      lines.push(
-        `The slowest letter filters ${PEOPLE} people in ${slowest} ms${indexed ? ', by the text index' : ''} (aim: 50)`,
-      )
-    }
-    return lines
-  } finally {
-    await house.close()
+  await page.locator('.selectwindow .viewelement').first().waitFor()
+  for (const indexed of [false, true]) {
+    const slowest = await page.evaluate(typeIntoList, { count: PEOPLE, indexed })
+    yield atMost(50, `The slowest letter filters ${PEOPLE} people${indexed ? ' by the text index' : ''}`, slowest, 'ms')
   }
 }
 
@@ -53,5 +45,5 @@ async function typeIntoList({ count, indexed }: { count: number; indexed: boolea
     slowest = Math.max(slowest, performance.now() - start)
     await new Promise(requestAnimationFrame)
   }
-  return Math.round(slowest)
+  return slowest
 }

@@ -1,16 +1,17 @@
 import { readPhraseTables } from '../scripts/phrase-tables'
 import { fill } from '../src/lang/dictionary'
 import { PhraseEngine } from '../src/lang/engine'
+import { noted, type Section } from './figure'
 import { fastest } from './measure'
 
 const TEXTS = 100_000
 
 /** What the phrase engine costs beyond replacing each `{key}` by a text from a table. */
-export async function bench(): Promise<string[]> {
-  const { phrases } = readPhraseTables()
+export const phrases: Section = function* () {
+  const { ru } = readPhraseTables().phrases
   const engine = new PhraseEngine({ needLoad: () => false, transliterate: text => text, recordOf: () => undefined })
-  engine.dictionary = fill(new Map(), phrases.ru)
-  const plain = new Map(Object.entries(phrases.ru))
+  engine.dictionary = fill(new Map(), ru)
+  const plain = new Map(Object.entries(ru))
   const keys = ['Players', 'newgame', 'Rating', 'tournament', 'Withfriends', 'yourmove', 'Settings', 'table']
   for (const key of keys) plain.set(key, plain.get(key.toLowerCase()) ?? '')
   const texts = Array.from({ length: TEXTS }, (_, index) => {
@@ -21,6 +22,5 @@ export async function bench(): Promise<string[]> {
   const replace = () => texts.map(text => text.replace(/\{(\w+)\}/g, (token, key) => plain.get(key) ?? token))
   const translate = () => texts.map(text => engine.translate(text))
   const [replacing = 0, translating = 0] = fastest(replace, translate)
-  const ratio = (translating / replacing).toFixed(1)
-  return [`Translating 100,000 texts takes ${ratio} times as long as plain replacement (${translating.toFixed(0)} ms)`]
+  yield noted('Translating 100,000 texts, against plain replacement', translating / replacing, 'times')
 }

@@ -1,11 +1,12 @@
 import { seededRandom } from '../src/base/clock'
 import { SEATS } from '../src/dds/preferans/board'
 import { PreferansSolver } from '../src/dds/preferans/solver'
-import { memory, summary, time } from './measure'
+import { noted, type Section } from './figure'
+import { average, memory, sum, time, worst } from './measure'
 
 const DEALS = 200
 
-export async function bench(): Promise<string[]> {
+export const preferans: Section = function* () {
   const before = memory()
   const solver = new PreferansSolver()
   const tables: number[] = []
@@ -18,12 +19,13 @@ export async function bench(): Promise<string[]> {
     tables.push(time(() => solver.calcDDTable(board)))
     positions += solver.stats().entries
   }
-  const seconds = [...tables, ...questions].reduce((sum, ms) => sum + ms) / 1000
-  return [
-    `Preferans, table of a deal: ${summary(tables)}`,
-    `Preferans, what each card of the first trick is worth: ${summary(questions)}`,
-    `Preferans: ${(positions / seconds / 1e6).toFixed(1)} million new positions a second, ${(memory() - before).toFixed(0)} MB`,
-  ]
+  const seconds = sum([...tables, ...questions]) / 1000
+  yield noted('Preferans, the table of a deal, on average', average(tables), 'ms')
+  yield noted('Preferans, the table of a deal, at worst', worst(tables), 'ms')
+  yield noted('Preferans, every card of the first trick, on average', average(questions), 'ms')
+  yield noted('Preferans, every card of the first trick, at worst', worst(questions), 'ms')
+  yield noted('Preferans, new positions a second', positions / seconds / 1e6, 'million')
+  yield noted("Preferans, the solver's memory", memory() - before, 'MB')
 }
 
 /** Ten cards for each of three players, and a card led. */

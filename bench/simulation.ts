@@ -1,12 +1,12 @@
 import { availableParallelism } from 'node:os'
-import { openHouse } from '../e2e/harness'
+import { atLeast, below, noted, type Section } from './figure'
 
 const LINK = '/simulations#s=akq52.k93.a76.54&n.hcp=8-10&contract=4sS'
 const SECONDS = 8
 
 /** How a simulation gains by more runners, and how soon it stops. */
-export async function bench(): Promise<string[]> {
-  const house = await openHouse()
+export const simulation: Section = async function* (open) {
+  const house = await open()
   const run = async (runners: number) => {
     const page = await house.visit(LINK)
     await page.evaluate(count => localStorage.setItem('distribution_runners', String(count)), runners)
@@ -27,14 +27,9 @@ export async function bench(): Promise<string[]> {
     await page.context().close()
     return { rate: boards / seconds, stop }
   }
-  try {
-    const count = Math.max(1, Math.floor((availableParallelism() - 1) / 2))
-    const [one, many] = [await run(1), await run(count)]
-    return [
-      `One runner does ${one.rate.toFixed(0)} deals a second, ${count} do ${(many.rate / one.rate).toFixed(2)} times as many (aim: ${(0.8 * count).toFixed(1)})`,
-      `"Stop" ends a simulation in ${many.stop.toFixed(0)} ms (aim: below 1000)`,
-    ]
-  } finally {
-    await house.close()
-  }
+  const count = Math.max(1, Math.floor((availableParallelism() - 1) / 2))
+  const [one, many] = [await run(1), await run(count)]
+  yield noted('Deals a second on one runner', one.rate)
+  yield atLeast(0.8 * count, `On ${count} runners, against one`, many.rate / one.rate, 'times')
+  yield below(1000, '"Stop" ends a simulation', many.stop, 'ms')
 }

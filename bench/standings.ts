@@ -1,53 +1,31 @@
-import type { Page } from 'playwright-core'
-import { openHouse } from '../e2e/harness'
+import { counterOf } from './browser'
+import { below, type Section } from './figure'
+import { median } from './measure'
 
 const ENTRIES = 2000
 const RUNS = 7
 
-const median = (times: number[]) => times.toSorted((a, b) => a - b)[times.length >> 1]!.toFixed(1)
-
 /** How long the standings of a very large tournament take from their record to the screen. */
-export async function bench(): Promise<string[]> {
-  const house = await openHouse()
-  try {
-    await house.service({ tourCrowd: ENTRIES })
-    const page = await house.visit('/t/499')
-    await page.locator('ozu-ranking .row').first().waitFor()
-    const work = await workMeter(page)
-    const measure = async () => {
-      const [first, changes]: [number[], number[]] = [[], []]
-      for (let run = 0; run < RUNS; run++) {
-        first.push(await work(showAnew))
-        changes.push(await work(playRound))
-      }
-      return [median(first), median(changes)]
-    }
-    // The local service's faces are vector drawings, which unlike photos are built on the page's thread.
-    const [firstWithFaces, changeWithFaces] = await measure()
-    await page.addStyleTag({ content: 'ozu-ranking img { display: none }' })
-    const [first, change] = await measure()
-    return [
-      `Standings of ${ENTRIES} entries are painted in ${first} ms of the page's thread (aim: below 100); until the faces have come too, ${firstWithFaces} ms`,
-      `A change of one round takes ${change} ms of the page's thread (aim: below 50); until the faces have come too, ${changeWithFaces} ms`,
-    ]
-  } finally {
-    await house.close()
-  }
-}
-
-/** Counts the thread's own time, which other programs on the machine do not lengthen. */
-async function workMeter(page: Page) {
-  const devtools = await page.context().newCDPSession(page)
-  await devtools.send('Performance.enable', { timeDomain: 'threadTicks' })
-  const spent = async () =>
-    (await devtools.send('Performance.getMetrics')).metrics.find(({ name }) => name === 'TaskDuration')!.value * 1000
-  await page.evaluate(painted)
-  return async (change: () => Promise<void>) => {
-    const start = await spent()
+export const standings: Section = async function* (open) {
+  const house = await open()
+  await house.service({ tourCrowd: ENTRIES })
+  const page = await house.visit('/t/499')
+  await page.locator('ozu-ranking .row').first().waitFor()
+  const seconds = await counterOf(page, 'TaskDuration')
+  const work = async (change: () => Promise<void>) => {
+    const start = await seconds()
     await page.evaluate(change)
     await page.evaluate(painted)
-    return (await spent()) - start
+    return ((await seconds()) - start) * 1000
   }
+  await page.evaluate(painted)
+  const [first, changes]: [number[], number[]] = [[], []]
+  for (let run = 0; run < RUNS; run++) {
+    first.push(await work(showAnew))
+    changes.push(await work(playRound))
+  }
+  yield below(100, `Painting standings of ${ENTRIES} entries with faces, thread time`, median(first), 'ms')
+  yield below(50, 'A round that changes every row in sight, thread time', median(changes), 'ms')
 }
 
 /** Ends behind the frame that shows the faces on the screen. */
