@@ -1,5 +1,7 @@
+import type { IncomingMessage, ServerResponse } from 'node:http'
 import type { Account } from '../accounts'
 import { type Answers, type Area, type Commands, NOT_FOUND } from '../area'
+import { sendFacts } from '../facts-page'
 import type { Service } from '../service'
 import type { Person } from '../world/people'
 
@@ -53,6 +55,15 @@ export class People implements Area {
 
   welcome({ uid }: Account): void {
     this.publishMutes(uid)
+  }
+
+  /** A person's page of the site, to which "My profile" leads. */
+  serve(request: IncomingMessage, response: ServerResponse, { pathname }: URL): boolean {
+    const [, id] = /^\/user\/(\d+)$/.exec(pathname) ?? []
+    if (!id || request.method !== 'GET') return false
+    const name = this.service.world.people.get(id)?.name
+    const ratings = ratingsOf(id).map(({ id, rating, games }) => [id, `rating ${rating}, ${games} games`])
+    return sendFacts(response, name === undefined ? undefined : { title: name, facts: [['Name', name], ...ratings] })
   }
 
   /** The person of an id, a whole name or a sign-in id. */

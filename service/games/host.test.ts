@@ -81,6 +81,7 @@ it('ends a game by a draw, by the clock and by leaving, and plays again when bot
   expect([anna.last('toast'), outcomes]).toEqual(['"{Game_drawdeclined}"', []])
   anna.say('draw')
   other.say('draw')
+  expect(anna.last('lastgame')).toContain('"score":[0.5,0.5]')
   await playAgain()
   expect(anna.last('whiteside')).toBe('1')
   await clock.advance(600_000)

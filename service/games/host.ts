@@ -43,7 +43,7 @@ export class Host implements MatchTable {
   private agreed: Records = {}
   private setup: string | undefined
   private lastgame: Records | undefined
-  /** Games won, by seat, since these people sat down. */
+  /** Games won, by seat, since these people sat down; a draw is half a game for both. */
   private won: number[]
   /** Seats whose visitors have not yet said that they play again. */
   private readonly undecided = new Set<number>()
@@ -195,6 +195,7 @@ export class Host implements MatchTable {
   private conclude({ winners, reason, details }: Outcome): void {
     const { table } = this
     for (const seat of winners) this.won[seat]!++
+    if (winners.length === 0 && this.seats === 2) this.won = this.won.map(points => points + 0.5)
     if (winners.length > 0) table.won[winners[0]! % 2 === 0 ? 'a' : 'b']++
     this.lastgame = {
       winner: winners[0] ?? -1,

@@ -161,7 +161,7 @@ function inputMarkup(field: Field): Markup {
 export function choiceMarkup({ action, name, picture, undername }: ChoiceCard, size = 48): Markup {
   const image = picture && (hasIcon(picture) ? icon(picture) : fillMagicIMG(picture, { size, nozoom: true }))
   return markup`<button type="button" class="choice imagehead control" data-closeselect="${action}">${
-    image && markup`<span class="badge">${image}</span>`
+    image && markup`<span class="badge" style="--picture:${size}px">${image}</span>`
   }<span class="textblock"><span class="username">${name}</span>${
     undername && markup`<span class="undername">${undername}</span>`
   }</span></button>`

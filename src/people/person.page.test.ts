@@ -1,4 +1,5 @@
 import { afterEach, beforeAll, expect, test } from 'vitest'
+import { Bus } from '../base/bus'
 import { User } from '../core/users/user'
 import { wsGate } from '../gate/ws-gate'
 import { defineModules } from '../runtime/modules/loader'
@@ -46,10 +47,12 @@ test('a name is text, and follows its record', () => {
   expect(part<HTMLImageElement>(person, 'img').src).toContain(FACE)
 })
 
-test('a picture that cannot be loaded gives way to the initials', async () => {
+test('a picture that cannot be loaded gives way to the initials, until the network is back', async () => {
   const person = show({ id: '17' })
   part(person, 'img').dispatchEvent(new Event('error'))
   expect(kind(person)).toBe('initials')
+  Bus.fire('connected')
+  expect(kind(person)).toBe('face')
 })
 
 test('tells where the person is while it is asked to', async () => {

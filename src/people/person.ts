@@ -1,3 +1,4 @@
+import { Bus } from '../base/bus'
 import { faceUrl } from '../base/domains'
 import { env } from '../base/env'
 import { User } from '../core/users/user'
@@ -90,6 +91,7 @@ export class OzuPerson extends LiveComponent {
         if (this.user && (event as CustomEvent<User>).detail === this.user) this.draw()
       }),
     )
+    this.sub('retry', () => ({ release: Bus.on('connected', () => this.retryPicture()) }))
     this.followPerson()
   }
 
@@ -165,6 +167,13 @@ export class OzuPerson extends LiveComponent {
     this.drawCaption(captionOf(this.user, caption), caption !== 'none')
     this.drawSubtitle(sub)
     this.texts.hidden = this.caption.hidden && this.subtitle.hidden
+  }
+
+  /** The picture may have been missing only because the network was. */
+  private retryPicture(): void {
+    if (this.missing === undefined) return
+    this.missing = undefined
+    this.draw()
   }
 
   private watchWidth(): { release(): void } {

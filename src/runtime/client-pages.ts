@@ -4,6 +4,7 @@ import { markup } from '../base/markup'
 import { appInfo, bridge } from '../base/phone-app'
 import { stored } from '../base/storage'
 import { localizePlain } from '../lang/phrases'
+import { replaceFrame } from './kit/frames'
 import { type BigWindow, makeBigWindow } from './kit/windows'
 
 declare module '../base/storage' {
@@ -49,14 +50,8 @@ export function localBrowser(address: string, fresh = false): void {
   window.show()
 }
 
-/** A frame that goes to another address leaves it, with the authorization, in the browser's history; a new one does not. */
-function showInFrame(window: BigWindow, url?: string): void {
-  const old = window.querySelector('iframe')!
-  const frame = old.cloneNode() as HTMLIFrameElement
-  if (url) frame.src = url
-  else frame.removeAttribute('src')
-  old.replaceWith(frame)
-}
+/** The address holds the authorization, which must not stay in the browser's history. */
+const showInFrame = (window: BigWindow, url?: string) => void replaceFrame(window.querySelector('iframe')!, url)
 
 function makeBrowserWindow(): BigWindow {
   log('Creating local browser')

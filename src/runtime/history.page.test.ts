@@ -8,8 +8,6 @@ import { startMessages } from './messages'
 
 const address = location.href
 const back = vi.fn(() => true)
-const stepped = () =>
-  new Promise(resolve => addEventListener('popstate', () => setTimeout(resolve, 20), { once: true }))
 
 beforeAll(() => {
   fillSlot('goBackInCore', back)
@@ -30,10 +28,13 @@ test('a back step closes the top window first, then leads back in the client, an
   await expect.poll(() => [window.open, history.state, location.pathname]).toEqual([false, 'my', '/t/7'])
   expect(back).not.toHaveBeenCalled()
   history.back()
-  await stepped()
-  expect(back).toHaveBeenCalledOnce()
-  setMyLocation('/t/8')
-  await stepped()
+  await expect.poll(() => [back.mock.calls.length, history.state, location.pathname]).toEqual([1, 'my', '/t/7'])
+  back.mockImplementationOnce(() => {
+    setMyLocation('/t/8')
+    return true
+  })
+  history.back()
+  await expect.poll(() => [history.state, location.pathname]).toEqual(['my', '/t/8'])
 })
 
 test('the hash changes in place and leaves the place of the client writable', () => {

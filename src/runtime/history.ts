@@ -126,12 +126,18 @@ function onStep({ state }: PopStateEvent): void {
     log(`Popstate event: state=${JSON.stringify(state)}`)
     if (state === TOP) writePending()
     // A window uses the step up: the place stays, and the next step is to reach the client too.
-    else if (closeTopBigwindow() || getTopBigWindow(true) === false) {
-      if (hasTop()) history.forward()
-    } else if (!slot('goBackInCore')?.()) slot('navigate')?.()
+    else if (closeTopBigwindow() || getTopBigWindow(true) === false) returnToTop()
+    // The client may stay where it is, as a player does who is asked and will not leave the table.
+    else if (slot('goBackInCore')?.()) returnToTop()
+    else slot('navigate')?.()
   } finally {
     isHandling = false
   }
+}
+
+/** A place that waits to be written is on its way there already. */
+function returnToTop(): void {
+  if (hasTop() && pending === undefined) history.forward()
 }
 
 function writePending(): void {

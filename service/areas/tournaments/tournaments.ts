@@ -2,6 +2,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http'
 import { seededRandom } from '../../../src/base/clock'
 import type { Account } from '../../accounts'
 import type { Answers, Area, Controls } from '../../area'
+import { sendFacts } from '../../facts-page'
 import { readHost } from '../../hosts'
 import type { Service } from '../../service'
 import { tourPage } from './page'
@@ -92,9 +93,7 @@ export class Tournaments implements Area {
     const [, id] = /^\/tour\/(\d+)$/.exec(pathname) ?? []
     if (!id || request.method !== 'GET' || readHost(request.headers.host).label !== 'client') return false
     const tour = this.findAny(id)
-    response.writeHead(tour ? 200 : 404, { 'Content-Type': 'text/html; charset=utf-8' })
-    response.end(tour ? tourPage(tour, this.service.world.people) : '')
-    return true
+    return sendFacts(response, tour && tourPage(tour, this.service.world.people))
   }
 
   find(id: unknown): Tour | undefined {

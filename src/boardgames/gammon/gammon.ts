@@ -153,7 +153,8 @@ export default class Gammon implements KindHooks, GammonRoutes {
     const { navi, naviIcons } = this.game.areas
     const button = (navi.notation = construct('button.chip.round.notation 24'))
     const set = (isOn: boolean) => (button.ariaPressed = String(this.surface.board.classList.toggle('notation', isOn)))
-    button.title = button.ariaLabel = localizePlain('{Gammon_numbers}')
+    button.title = localizePlain('{Gammon_numbers}')
+    button.ariaLabel = `${button.title} 1–24`
     button.onclick = () => stored.set('bgnotation', set(button.ariaPressed !== 'true') === 'true' ? '1' : '')
     set(!!stored.get('bgnotation'))
     naviIcons.prepend(button)

@@ -1,6 +1,8 @@
 import { env } from '../../base/env'
 import { log } from '../../base/log'
+import { localizePlain } from '../../lang/phrases'
 import { construct } from '../../runtime/kit/elements'
+import { replaceFrame } from '../../runtime/kit/frames'
 import { getHiresIcon, isStoredId } from '../../runtime/pictures/addresses'
 import type { Room } from './room'
 
@@ -27,7 +29,7 @@ export function frameAddress(given: string | undefined, base = location.href): s
 
 /** What lies behind and in place of the tables: the room's picture, and the frame with a page of the room's own. */
 export class Scenery {
-  readonly frame = construct('iframe.preview.display_none')
+  private frame = construct('iframe.preview.display_none')
   private readonly background = construct('.background')
   private frameShown = ''
   private previewShown = ''
@@ -39,6 +41,7 @@ export class Scenery {
   ) {
     this.background.hidden = true
     doorsAndTables.prepend(this.background)
+    this.frame.title = localizePlain('{Page}')
     holder.append(this.frame)
     holder.addEventListener('tourpreview', ({ detail }) => this.preview(detail))
   }
@@ -92,15 +95,14 @@ export class Scenery {
     try {
       this.frame.contentWindow?.location.reload()
     } catch {
-      this.frame.src = this.previewShown
+      this.frame = replaceFrame(this.frame, this.previewShown)
     }
   }
 
   private load(address: string): void {
     if (address === this.frameShown) return
     this.frameShown = address
-    if (address) this.frame.src = address
-    else this.frame.removeAttribute('src')
+    this.frame = replaceFrame(this.frame, address)
   }
 
   private showFrame(on: boolean): void {

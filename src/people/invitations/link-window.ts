@@ -24,7 +24,7 @@ export async function showInvitation(invitation: LinkInvitation): Promise<'accep
   const place = User.get(origin)
   const window = makeBigWindow(
     { repeatid: 'linkinvitation', title: '{Invitation}', compact: true },
-    markup`${senderPart(User.get(sender), isTour ? '{invitestoplay}' : '{invites} {join}')}
+    markup`${senderPart(User.get(sender), isTour ? '{invitestoplay}' : '{invitestojoin}')}
       <div class="inviteplace hideempty">${fillPlayerHTML(place, { size: 96, noinfo: true })}</div>
       <div class="buttons"><button type="button" data-closeselect="no">{Nothanx}</button>
         <button type="button" class="default" data-closeselect="accept">${isTour ? '{Register}' : '{Join}'}</button></div>`,

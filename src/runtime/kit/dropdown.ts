@@ -56,10 +56,13 @@ interface Place {
 
 function placeOf(event: MouseEvent | null | undefined, target: Element | undefined): Place {
   const around = event?.target instanceof Element ? event.target : undefined
-  const host = (target ?? around)?.closest('dialog[open]') ?? document.body
+  const host = (target ?? around)?.closest('dialog[open]') ?? landmark()
   const { clientX: x = 0, clientY: y = 0 } = event ?? {}
   return { host, ...(target?.getBoundingClientRect().toJSON() ?? { left: x, right: x, top: y, bottom: y }) }
 }
+
+/** A reader that goes by landmarks finds nothing outside them. */
+const landmark = () => document.querySelector('main, [role=main]') ?? document.body
 
 function putAt({ style, offsetWidth, scrollHeight }: HTMLElement, { left, right, top, bottom }: Place): void {
   const start = right < (innerWidth * 2) / 3 ? left : right - offsetWidth

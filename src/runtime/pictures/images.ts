@@ -1,3 +1,4 @@
+import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
 import { type Markup, markup } from '../../base/markup'
 import { type AttributeValue, attributes, dataset } from '../attributes'
@@ -134,7 +135,7 @@ function sourceWithout(
   return type === 'avatar' ? { src: personIcon() } : {}
 }
 
-/** A picture that cannot be had leaves its place empty, and appears when it is set anew. */
+/** A picture that cannot be had leaves its place empty, and appears when it is set anew or the network is back. */
 export function startPictures(): void {
   document.addEventListener(
     'error',
@@ -145,4 +146,13 @@ export function startPictures(): void {
     },
     { capture: true },
   )
+  Bus.dispatch('connected', () => {
+    for (const image of document.querySelectorAll<HTMLImageElement>('img[data-emptyfade][src]')) askAgain(image)
+  })
+}
+
+function askAgain(image: HTMLImageElement): void {
+  image.classList.remove('fade')
+  delete image.dataset.emptyfade
+  image.setAttribute('src', image.src)
 }

@@ -26,7 +26,7 @@ export class TabCell {
     this.more.innerHTML = icon('down').html
     this.element.append(this.picture, this.text, this.count, this.more)
     const lent = definition && iconOf(definition)
-    if (lent) moveNode(this.picture, lent)
+    if (lent) this.borrow(lent)
     this.element.classList.toggle('custom', definition !== undefined)
     this.element.style.order = (lent ?? page).style.order
   }
@@ -77,6 +77,13 @@ export class TabCell {
     this.picture.hidden = !pictured
     this.text.hidden = pictured
     this.element.title = pictured ? this.label : ''
+  }
+
+  /** The tab is the control now: the icon is only its picture, and hears of a press from it. */
+  private borrow(lent: HTMLElement): void {
+    moveNode(this.picture, lent)
+    this.picture.inert = true
+    this.element.onclick = ({ target }) => lent.contains(target as Node) || lent.dispatchEvent(new MouseEvent('click'))
   }
 
   private drawPicture(wanted: string): void {

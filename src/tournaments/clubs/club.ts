@@ -1,4 +1,5 @@
 /** What all windows of a club share. */
+
 import { reportFailure } from '../../base/log'
 import { asWritten, type Markup, markup } from '../../base/markup'
 import { slot } from '../../base/slots'
@@ -9,6 +10,7 @@ import { User } from '../../core/users/user'
 import { recordOf, textOf } from '../../gate/read'
 import type { Content } from '../../lang/phrases'
 import { showBalance } from '../../runtime/badges/amounts'
+import { type IconName, icon } from '../../runtime/icons'
 import { type BigWindow, makeBigWindow } from '../../runtime/kit/windows'
 import { loadModule } from '../../runtime/modules/loader'
 import { cssInject } from '../../runtime/styles'
@@ -53,8 +55,8 @@ export const actionButton = (action: string, label: Content, look = ''): Markup 
   markup`<button type="button" class="${look}" data-action="${action}">${label}</button>`
 
 /** A line of a menu, with its sign in a column of its own. */
-export const menuLine = (action: string, sign: string, label: Content): Markup =>
-  actionButton(action, markup`<span class="sign" aria-hidden="true">${sign}</span><span>${label}</span>`, 'control')
+export const menuLine = (action: string, sign: IconName, label: Content): Markup =>
+  actionButton(action, markup`${icon(sign)}<span>${label}</span>`, 'control')
 
 export type Actions = Readonly<Record<string, (control: HTMLButtonElement) => unknown>>
 

@@ -37,6 +37,7 @@ export async function pay(request: Purchase): Promise<void> {
     { repeatid: 'payframe', title, simple: true, ...(picture && { picture }) },
     paymentMarkup(''),
   )
+  window.classList.remove('behindchoice')
   let payment: Payment | undefined
   let isClosed = false
   window.onHide = () => {
@@ -56,7 +57,9 @@ export async function pay(request: Purchase): Promise<void> {
     log(`Unknown paysystem: ${showcase.paysystem}`)
     return giveUp(window, () => toast('{Paymentnotready}', 'long'))
   }
+  window.classList.toggle('behindchoice', !deposit)
   const entry = deposit ? readEntry(reply) : await choose(showcase, title)
+  window.classList.toggle('behindchoice', !entry)
   if (isClosed) return
   if (!entry) return giveUp(window)
   const amount = entry.price ?? deposit

@@ -10,7 +10,7 @@ import { isGuest } from '../../../gate/session'
 import { dataset } from '../../../runtime/attributes'
 import { showBalance } from '../../../runtime/badges/amounts'
 import { fillPlayerHTML } from '../../../runtime/badges/player'
-import { icon } from '../../../runtime/icons'
+import { type IconName, icon } from '../../../runtime/icons'
 import { amountField } from '../amount-field'
 import { actionButton, clubMoney, isClubState, menuLine, nameOf, symbolOf } from '../club'
 import type { ClubMemberRecord, Viewing } from './record'
@@ -41,8 +41,8 @@ export function accountMarkup(viewing: Viewing, record: ClubMemberRecord, hasMyP
   )}${monthTable(record)}${group(
     'menu',
     isMySite && siteMenu(record, hasMyPages),
-    manager && menuLine('chatwithmanager', '💬', markup`{Chatwithmanager} ${nameOf(manager)}`),
-    club && record.canViewOthers && !admin && menuLine('players', '😎', '{Players}'),
+    manager && menuLine('chatwithmanager', 'chat', markup`{Chatwithmanager} ${nameOf(manager)}`),
+    club && record.canViewOthers && !admin && menuLine('players', 'users', '{Players}'),
   )}${actionButton('bugreport', appInfo()?.string || '{Bugreport}', 'control footlink')}`
 }
 
@@ -100,7 +100,7 @@ function buttons({ club, person, admin }: Viewing, record: ClubMemberRecord): Ma
 function panel(viewing: Viewing, record: ClubMemberRecord): Markup {
   const { club, person, admin } = viewing
   const { account, may } = record
-  const line = (action: string, sign: string, label: string) => menuLine(`manage_${action}`, sign, label)
+  const line = (action: string, sign: IconName, label: string) => menuLine(`manage_${action}`, sign, label)
   const comment =
     account &&
     (admin || may('comment')) &&
@@ -115,11 +115,11 @@ function panel(viewing: Viewing, record: ClubMemberRecord): Markup {
   return markup`${comment}${group(
     'menu',
     (may('mute') || may('unmute')) &&
-      (isMuted(record) ? line('unmute', '🔊', '{Enablechat}') : line('mute', '🔇', '{Disablechat} {inclub}')),
-    may('upgrade_helper') && line('upgrade_helper', '🆙', '{Upgrade}: {helper}'),
-    may('downgrade_player') && line('downgrade_player', '↓', '{Player}'),
-    may('upgrade_cap') && line('upgrade_cap', '🆙', '{Upgrade}: {captain}'),
-    may('fire') && line('fire', '🔴', '{Remove}'),
+      (isMuted(record) ? line('unmute', 'sound', '{Enablechat}') : line('mute', 'soundOff', '{Disablechat} {inclub}')),
+    may('upgrade_helper') && line('upgrade_helper', 'up', '{Upgrade}: {helper}'),
+    may('downgrade_player') && line('downgrade_player', 'down', '{Player}'),
+    may('upgrade_cap') && line('upgrade_cap', 'up', '{Upgrade}: {captain}'),
+    may('fire') && line('fire', 'close', '{Remove}'),
   )}${obstacle(viewing, record.blockingBalance ?? 0)}${limit}`
 }
 
@@ -149,20 +149,20 @@ function monthTable({ results, rake }: ClubMemberRecord): Markup | false {
 
 function siteMenu(record: ClubMemberRecord, hasMyPages: boolean): Markup {
   const teams = [...core.myTeamsMap.values()].filter(state => !isClubState(state)).length
-  const page = (path: string, sign: string, label: string) =>
-    markup`<a href="${path}" data-action="mypage"><span class="sign" aria-hidden="true">${sign}</span><span>${label}</span></a>`
+  const page = (path: string, sign: IconName, label: string) =>
+    markup`<a href="${path}" data-action="mypage">${icon(sign)}<span>${label}</span></a>`
   const isExpertOffered = !env.ZENTOLA && env.DEBUG && env.UIN
   return markup`${[
-    env.ZENTOLA && menuLine('createclub', '🎩', '{Createclub}'),
+    env.ZENTOLA && menuLine('createclub', 'add', '{Createclub}'),
     hasMyPages && [
-      page('/my/teams', '👥', teams ? `{Myteams} (${teams})` : '{Myteams}'),
-      page('/my/games', '📈', '{Mygames}'),
+      page('/my/teams', 'users', teams ? `{Myteams} (${teams})` : '{Myteams}'),
+      page('/my/games', 'trophy', '{Mygames}'),
     ],
-    record.may('showgames') && menuLine('archive', '📜', '{Games}'),
-    env.L_LEGACY && menuLine('browsercard', '👤', '{Myprofile}'),
-    menuLine('options', '⚙️', '{Settings}'),
-    deployment.telegramBot && !isGuest() && menuLine('telegram', '🔔', '{Telegramnotices}'),
-    isExpertOffered && menuLine('expert', '🧙', markup`{Expert} <sup>beta</sup>`),
-    isGuest() ? menuLine('signin', '🔑', '{Signin}') : menuLine('signout', '🚪', '{Signout}'),
+    record.may('showgames') && menuLine('archive', 'history', '{Games}'),
+    env.L_LEGACY && menuLine('browsercard', 'person', '{Myprofile}'),
+    menuLine('options', 'settings', '{Settings}'),
+    deployment.telegramBot && !isGuest() && menuLine('telegram', 'bell', '{Telegramnotices}'),
+    isExpertOffered && menuLine('expert', 'sparkles', markup`{Expert} <sup>beta</sup>`),
+    isGuest() ? menuLine('signin', 'signIn', '{Signin}') : menuLine('signout', 'signOut', '{Signout}'),
   ]}`
 }

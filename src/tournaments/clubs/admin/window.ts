@@ -88,11 +88,11 @@ function content(club: User): Markup {
     ${hasRent && club.isFreetrial && trialLine(club)}
     <div class="rent hideempty">${hasRent && markup`<div class="balancecard skeleton"></div>`}</div>
     <div class="menu">${[
-      menuLine('players', '😎', '{Players}'),
-      env.ZENTOLA && isClub(club) && menuLine('rake', '🎁', '{Income}'),
-      isClub(club) && menuLine('settings', '⚙️', '{Settings}'),
-      menuLine('resetaccounts', '🔥', '{Resetaccounts}'),
-      menuLine('remove', '❌', '{Deleteclub}'),
+      menuLine('players', 'users', '{Players}'),
+      env.ZENTOLA && isClub(club) && menuLine('rake', 'gift', '{Income}'),
+      isClub(club) && menuLine('settings', 'settings', '{Settings}'),
+      menuLine('resetaccounts', 'refresh', '{Resetaccounts}'),
+      menuLine('remove', 'delete', '{Deleteclub}'),
     ]}</div>`
 }
 

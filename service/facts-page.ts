@@ -1,0 +1,24 @@
+import type { ServerResponse } from 'node:http'
+import { markup } from '../src/base/markup'
+
+export interface Facts {
+  title: string
+  facts: readonly (readonly (string | number)[] | undefined)[]
+}
+
+/** Stands in for a page of the site around the client: names with their values, in English only. */
+export function sendFacts(response: ServerResponse, page: Facts | undefined): true {
+  response.writeHead(page ? 200 : 404, { 'Content-Type': 'text/html; charset=utf-8' })
+  response.end(page ? factsPage(page) : '')
+  return true
+}
+
+const factsPage = ({ title, facts }: Facts): string =>
+  markup`<!doctype html><html lang="en"><meta charset="utf-8"><title>${title}</title>
+    <meta name="viewport" content="width=device-width"><style>
+      :root { color-scheme: light dark; font: 15px/1.4 system-ui, sans-serif; color: light-dark(#1c2320, #eceeea) }
+      body { margin: 16px }
+      dl { display: grid; grid-template-columns: auto 1fr; gap: 6px 24px; margin: 0 }
+      dt { color: light-dark(#5a645f, #9aa5a0) }
+      dd { margin: 0 }
+    </style><dl>${facts.map(fact => fact && markup`<dt>${fact[0]}</dt><dd>${fact[1]}</dd>`)}</dl></html>`.html
