@@ -43,7 +43,7 @@ export class SignIn implements Area {
       if (!account) return { error: 'notauthorized' }
       accounts.choose(account, fields.data as Record<string, unknown>)
       const { name } = account
-      world.people.set(uid, { country: '', face: '', fio: name, ...world.people.get(uid), id: uid, name })
+      world.people.set(uid, { country: '', face: '', fio: name, ...world.people.get(uid), id: uid, name, account })
       return { ok: true, uid, info: { showname: account.name }, needselect: account.needselect }
     },
   }

@@ -1,12 +1,16 @@
-import { type Content, setContent } from '../../lang/phrases'
+import { type Content, localizePlain, setContent } from '../../lang/phrases'
 import { construct } from '../../runtime/kit/elements'
 import type { Game } from '../../table/game'
 import type { Compact } from '../../table/parts/plate'
+
+const SUIT_NAMES: Readonly<Record<string, string>> = { s: '{s_spades}', c: '{s_clubs}', d: '{s_diamonds}', h: '{s_hearts}' }
 
 /** A button that shows a bid as the table writes bids. */
 export function bidButton(game: Game, code: string, onClick: () => void, compact: Compact = false): HTMLButtonElement {
   const button = construct('button.suitcode', onClick)
   game.contracts.setContract(button, code, compact)
+  // A suit's sign is drawn, not written: alone it needs a name.
+  if (SUIT_NAMES[code]) button.ariaLabel = localizePlain(SUIT_NAMES[code])
   return button
 }
 

@@ -74,7 +74,7 @@ export function calcCardBody(q: BodyQuery): CardBody {
   const height = Math.min(content, cap)
   const isPressed = content > cap && q.rows && q.countSuits > 1 && 4 * q.card.height > 1.2 * cap
   const { least, largest, minstepline } = stepLimits(q)
-  const cards = q.column ? 1 : q.rows ? q.maxInSuit : q.count
+  const cards = q.column ? 1 : q.rows ? q.maxInSuit : Math.ceil(q.count / q.countLines)
   const steps = lineSteps(q, cards, least, largest, isPressed ? 'v' : undefined)
   const free = q.element.width - steps.myWidth
   const isClipped = steps.superPosition === 'max' && q.rows && q.deck !== 'backcolor'

@@ -33,7 +33,7 @@ export function placeLines(q: BodyQuery, body: CardBody, suits: Suits, rowSuits?
 }
 
 function lineEnd(q: BodyQuery, suits: Suits, start: number): number {
-  if (!q.rows) return suits.length
+  if (!q.rows) return Math.min(suits.length, start + Math.ceil(suits.length / q.countLines))
   if (q.column || q.isdomino) return start + 1
   const next = suits.findIndex((suit, index) => index > start && suit !== null && suit !== suits[start])
   return next < 0 ? suits.length : next

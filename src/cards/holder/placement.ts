@@ -110,7 +110,7 @@ export class Placement {
     if (typeof scale === 'number') return scale
     const height =
       scale === 'half' ? (holder.parentElement?.clientHeight ?? 0) / 2 : this.myRect?.height || holder.clientHeight
-    return pack.unifiedHeight ? height / pack.unifiedHeight : 1
+    return pack.unifiedHeight ? height / (options.lines ?? 1) / pack.unifiedHeight : 1
   }
 
   /** Works out the size of the cards in this holder. */

@@ -60,6 +60,7 @@ const ALTERNATIVES: Readonly<Record<number, readonly string[]>> = {
   10: ['232', '141'],
 }
 const MOST_SQUEEZE = 1.25
+const PHONE_WIDTH = 440
 
 export const hasSeatedModel = (seated: number): boolean => seated in BY_SEATED
 
@@ -97,7 +98,9 @@ function placesOf(model: string, table: Rect, query: SeatingQuery, narrow: boole
 
 export function planSeating(query: SeatingQuery): Seating {
   const { width, height, sides, seated } = query
-  const orientation = width / height > 2 ? 0 : width / height < 0.9 ? 2 : 1
+  // The bars leave a short upright phone an almost square area, which has no room for wide seats either.
+  const isUpright = width / height < (width < PHONE_WIDTH ? 1.25 : 0.9)
+  const orientation = width / height > 2 ? 0 : isUpright ? 2 : 1
   const narrow = orientation === 2 && width < 500
   const models = BY_SEATED[seated] ?? BY_SIDES[sides] ?? BY_SIDES[10]!
   const usual = measure(models.split(' ')[orientation]!, query, narrow)

@@ -63,7 +63,7 @@ export class BoardInfo implements CardRoutes {
         : markup`<span class="nobody" translate="no">${nick || '—'}</span>`
       return markup`<li><b>${game.view.arrowSymbol(seat)}</b>${person}</li>`
     })
-    const content = markup`<h3 class="hideempty">${game.info.gameInfo.title}</h3><ul>${rows}</ul>`
+    const content = markup`<h2 class="hideempty">${game.info.gameInfo.title}</h2><ul>${rows}</ul>`
     if (String(content) === this.drawnSeats) return
     this.drawnSeats = String(content)
     this.seatsBox ??= this.installSeatsBox()
