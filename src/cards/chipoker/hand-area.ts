@@ -4,7 +4,7 @@ import { cardTable } from '../deck/card-table'
 import { Cardholder } from '../holder/cardholder'
 import { getbonus } from './bonus'
 
-/** So many cards fit one row of the box on an upright screen. */
+/** So many cards fit one row of the box. */
 const ROW = 6
 
 /** What stands before one seat: its lines, the box of the cards that it is placing, and the person. */
@@ -16,7 +16,6 @@ export class HandArea {
   private readonly linesElement = construct('.chio_lines', this.holder)
   /** Also a fourth line that the game no longer has. */
   private readonly made: Cardholder[] = []
-  private dealt = 0
 
   constructor(
     private readonly game: Game,
@@ -45,7 +44,6 @@ export class HandArea {
 
   /** The cards lie in a layer of their own, and follow the area. */
   onlayout(): void {
-    this.shapeBox()
     for (const holder of [...this.lines, this.moveBox]) holder.sizeControl('chiolayout')
   }
 
@@ -55,8 +53,10 @@ export class HandArea {
 
   /** Cards that lie in a line already stay there. */
   showBox(count: number, cards: string): void {
-    this.dealt = count
-    this.shapeBox()
+    const { options, holder } = this.moveBox
+    options.lines = count > ROW ? 2 : 1
+    holder.style.setProperty('--count', String(Math.ceil(count / options.lines)))
+    holder.style.setProperty('--box-rows', String(options.lines))
     void show(this.moveBox.holder)
     this.moveBox.setStr(cards, true)
   }
@@ -80,14 +80,6 @@ export class HandArea {
       const bonus = getbonus(index, line.getPokerComb())
       line.setSub(bonus > 0 ? `+${bonus}` : '')
     })
-  }
-
-  /** A wide screen has room for one long row, and none for two above each other. */
-  private shapeBox(): void {
-    const { options, holder } = this.moveBox
-    options.lines = this.dealt > ROW && matchMedia('(orientation: portrait)').matches ? 2 : 1
-    holder.style.setProperty('--count', String(Math.ceil(this.dealt / options.lines) || 1))
-    holder.style.setProperty('--box-rows', String(options.lines))
   }
 
   private makeLine(index: number): Cardholder {

@@ -75,6 +75,7 @@ export class SeatBox {
     box.style.setProperty('--tabletop', `${table.top}px`)
     box.classList.toggle('side', isSide)
     box.classList.toggle('lowside', isSide && y > table.top + 0.85 * table.height)
+    box.classList.toggle('rightward', !isSide && x > table.left + table.width / 2 + 1)
     box.classList.toggle('myself', this.place === seats.myPlace)
     box.setAttribute('tablepos', type)
     if (player.uid) box.setAttribute('uin', player.uid)
