@@ -3,7 +3,12 @@ import { construct } from '../../runtime/kit/elements'
 import type { Game } from '../../table/game'
 import type { Compact } from '../../table/parts/plate'
 
-const SUIT_NAMES: Readonly<Record<string, string>> = { s: '{s_spades}', c: '{s_clubs}', d: '{s_diamonds}', h: '{s_hearts}' }
+const SUIT_NAMES: Readonly<Record<string, string>> = {
+  s: '{s_spades}',
+  c: '{s_clubs}',
+  d: '{s_diamonds}',
+  h: '{s_hearts}',
+}
 
 /** A button that shows a bid as the table writes bids. */
 export function bidButton(game: Game, code: string, onClick: () => void, compact: Compact = false): HTMLButtonElement {

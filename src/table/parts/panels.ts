@@ -133,7 +133,8 @@ export class Panels implements Routes<typeof RECORDS> {
     const { chat, screen } = this.game
     if (name === 'chat' && chat.chatBottom) chat.toggleAtBottom()
     else if (this.open?.name !== name) this.showLittle(name)
-    else if (!screen.wideBarMode || name === 'chat') this.hideLittle()
+    // A lying phone's cards want the column's width back.
+    else if (!screen.wideBarMode || name === 'chat' || matchMedia('(max-height: 400px)').matches) this.hideLittle()
   }
 
   littleHideIfShowed(name: string): void {
