@@ -1,8 +1,10 @@
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { Bus } from '../base/bus'
 import { env } from '../base/env'
+import { markup } from '../base/markup'
 import { fillSlot } from '../base/slots'
 import { goBack, setHash, setMyLocation, startHistory } from './history'
+import { closeDropDown, dropDownMenu } from './kit/dropdown'
 import { closeBigWindows, makeBigWindow } from './kit/windows'
 import { startMessages } from './messages'
 
@@ -35,6 +37,11 @@ test('a back step closes the top window first, then leads back in the client, an
   })
   history.back()
   await expect.poll(() => [history.state, location.pathname]).toEqual(['my', '/t/8'])
+})
+
+test('a back step closes an open menu and goes no further', () => {
+  dropDownMenu(markup`<button>One</button>`)
+  expect([goBack(), closeDropDown(), back.mock.calls.length]).toEqual([true, false, 0])
 })
 
 test('the hash changes in place and leaves the place of the client writable', () => {

@@ -3,6 +3,7 @@ import { env } from '../base/env'
 import { log } from '../base/log'
 import { slot } from '../base/slots'
 import { closeTopBigwindow, getTopBigWindow } from './kit/closing'
+import { closeDropDown } from './kit/dropdown'
 import { toast } from './kit/toast'
 
 declare module '../base/env' {
@@ -91,8 +92,7 @@ export function replaceLocation(path: string): void {
  * to go back to: the phone app then closes.
  */
 export function goBack(): boolean {
-  // A window that waits for an answer keeps the step: the page behind it must not change.
-  if (closeTopBigwindow() || getTopBigWindow(true) === false) return true
+  if (closeTopmost()) return true
   if (env.ROUTING) {
     slot('navigate')?.('-1')
     return true
@@ -110,6 +110,9 @@ export function goBack(): boolean {
   return true
 }
 
+/** Closes a menu, else the top window. One that waits for an answer keeps the step: the page behind must not change. */
+const closeTopmost = (): boolean => closeDropDown() || !!closeTopBigwindow() || getTopBigWindow(true) === false
+
 /** Lets the browser's back step reach the client instead of leaving the page. */
 export function startHistory(): void {
   window.addEventListener('popstate', onStep)
@@ -126,7 +129,7 @@ function onStep({ state }: PopStateEvent): void {
     log(`Popstate event: state=${JSON.stringify(state)}`)
     if (state === TOP) writePending()
     // A window uses the step up: the place stays, and the next step is to reach the client too.
-    else if (closeTopBigwindow() || getTopBigWindow(true) === false) returnToTop()
+    else if (closeTopmost()) returnToTop()
     // The client may stay where it is, as a player does who is asked and will not leave the table.
     else if (slot('goBackInCore')?.()) returnToTop()
     else slot('navigate')?.()

@@ -252,8 +252,9 @@ export class Game implements OpenGame {
     return this.roles.isTeacher
   }
 
+  /** Nobody waits at a table where the user is alone: a puzzle that was left does not call them back. */
   get waitAction(): boolean {
-    return this.turn.waitAction
+    return this.turn.waitAction && !this.isSolo
   }
 
   get isdomino(): boolean {

@@ -134,7 +134,7 @@ export class SeriesShelf {
       this.open(id)
     }
     this.series.set(id, seria)
-    addOffer(seria.box)
+    addOffer(seria.box, '{Puzzles}')
     return seria
   }
 }

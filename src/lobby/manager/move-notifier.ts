@@ -54,7 +54,7 @@ export class MoveNotifier {
 
   private async tableWaits(game: TableOnPage): Promise<void> {
     const holder = (game as OpenGame).holder as Page | undefined
-    if (holder && holder !== this.stack.current) Bus.fire('swipeto', holder)
+    if (game.waitAction !== false && holder && holder !== this.stack.current) Bus.fire('swipeto', holder)
     else {
       await loadItems()
       this.check()
