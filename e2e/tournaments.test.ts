@@ -48,6 +48,7 @@ test('a tournament is created, joined from a second browser, changed, and played
   await button(boris, 'Register').click()
   await myBlock(boris, 'You are in')
   await anna.locator('ozu-participants').getByText('Борис Соколов').waitFor()
+  await expect.poll(() => anna.locator('ozu-tourhead ozu-counter').textContent()).toMatch(/^[1-9]/)
   await button(anna, 'Register').click()
   await myBlock(anna, 'You are in')
 

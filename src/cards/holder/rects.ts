@@ -1,3 +1,5 @@
+import { rectAt } from '../layout/rects'
+
 export interface Rect {
   left: number
   top: number
@@ -10,14 +12,7 @@ export interface Edges extends Rect {
   bottom: number
 }
 
-export const withEdges = ({ left, top, width, height }: Rect): Edges => ({
-  left,
-  top,
-  width,
-  height,
-  right: left + width,
-  bottom: top + height,
-})
+export const withEdges = ({ left, top, width, height }: Rect): Edges => rectAt(left, top, width, height)
 
 export const isSameRect = (a: Rect, b: Rect, tolerance = 0): boolean =>
   (['left', 'top', 'width', 'height'] as const).every(key => Math.abs(a[key] - b[key]) <= tolerance)
