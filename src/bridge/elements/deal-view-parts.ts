@@ -90,7 +90,7 @@ export function doubleDummyTable(tricks: DoubleDummy, { pov }: Viewer, showsAll:
     })
     return markup`<tr><th>${sideLabel(seat, viewer)}</th>${cells}</tr>`
   })
-  const heads = ['', 'NT', ...[...SUITS].map(suitSign)].map(head => markup`<th>${head}</th>`)
+  const heads = [markup`<td></td>`, ...['NT', ...[...SUITS].map(suitSign)].map(head => markup`<th>${head}</th>`)]
   return markup`<table class="dv_dd${showsAll && ' all'}" title="${localizePlain('{Minimax}')}"><tr>${heads}</tr>${rows}</table>`
 }
 

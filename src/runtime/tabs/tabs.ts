@@ -239,7 +239,7 @@ export class OzuTabs extends HTMLElement {
     const shown = this.cells.filter(({ isHidden }) => !isHidden)
     const withPictures =
       shown.some(({ hasPicture, caption }) => hasPicture && !caption) ||
-      (this.loan?.definitions.some(iconOf) ?? false) ||
+      shown.some(({ definition }) => definition && iconOf(definition)) ||
       !this.fits(shown)
     this.bar.classList.toggle('iconmode', withPictures)
     for (const cell of this.cells) cell.drawMode(withPictures)

@@ -25,7 +25,7 @@ export function makeableTable({ waiting, tricks }: MakeableTricks): Markup {
     (seat, index) => markup`<tr><th>${seat}</th>${waiting ? index === 0 && spinner : cells(seat)}</tr>`,
   )
   const heads = STRAINS.map(({ letter, sign }) => markup`<th data-strain="${letter}">${sign}</th>`)
-  return markup`<table><tr><th></th>${heads}</tr>${rows}</table>`
+  return markup`<table><tr><td></td>${heads}</tr>${rows}</table>`
 }
 
 function gradeOf(count: number, game: number): string {
