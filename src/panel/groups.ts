@@ -219,7 +219,8 @@ export class Groups {
       this.takeName(club)
     }
     const group = this.asRecipient
-    if (group && this.panel.page?.dataset.swipeid === 'room') {
+    // A guest has no friends to write to.
+    if (group && !isGuest() && this.panel.page?.dataset.swipeid === 'room') {
       this.panel.chat.selectDefaultRecipient?.(group.recipient, group.title)
     }
   }
