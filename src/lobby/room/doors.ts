@@ -6,7 +6,7 @@ import { Door } from './door'
 import type { Room, Rooms } from './room'
 
 /** The home room leads everywhere. Most others have no doors: their tables wait unseen until that is known. */
-const HOME_SKELETONS = 10
+const HOME_SKELETONS = 11
 
 /** The doors of the hall in view. */
 export class Doors {

@@ -261,4 +261,7 @@ export async function show(given: Somebody, game?: string | null, params?: strin
   await card.setUser(id, game ?? undefined, params ?? undefined)
 }
 
+/** What `data-execute="userinfo."` calls. */
+export default show
+
 export const openChat = (given: Somebody): Promise<void> => show(given, undefined, 'forcechat')
