@@ -18,6 +18,7 @@ import { simulation } from './simulation'
 import { size } from './size'
 import { solo } from './solo'
 import { standings } from './standings'
+import { stillness } from './stillness'
 import { table } from './table'
 
 const SECTIONS: Record<string, Section> = {
@@ -25,6 +26,7 @@ const SECTIONS: Record<string, Section> = {
   gate,
   phrases,
   lobby,
+  stillness,
   hall,
   chat,
   standings,

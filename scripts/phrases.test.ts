@@ -1,7 +1,13 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { describe, expect, test } from 'vitest'
+import { gamesCatalog, setCatalog } from '../src/core/catalog'
+import { gamesTable } from '../src/core/games-table'
+import { readSchema } from '../src/forms/model'
 import { type Dictionary, fill, findPhrase } from '../src/lang/dictionary'
 import { PhraseEngine } from '../src/lang/engine'
+import { catalogue } from '../src/lobby/play/catalogue'
+import { gameParams } from '../src/tournaments/editor/fields'
+import { tourParams } from '../src/tournaments/editor/params'
 import { LANGUAGES, readPhraseTables, type Texts } from './phrase-tables'
 import { phraseFiles } from './phrases'
 
@@ -31,6 +37,26 @@ test.each(dictionaries)('every phrase that the client and its local service name
   })
   expect(lost).toEqual([])
 })
+
+test.each(dictionaries)('every game of the catalogue has its name and its short name in %s', (_, dictionary) => {
+  setCatalog(gamesTable)
+  const keys = gamesCatalog.all().flatMap(({ phrase, short }) => [phrase, short])
+  expect(keys.length).toBeGreaterThan(0)
+  expect(keys.filter(key => key && !findPhrase(dictionary, key))).toEqual([])
+})
+
+test.each(dictionaries)(
+  'the captions that forms compose from the names of their fields have texts in %s',
+  (_, dictionary) => {
+    const tournaments = Object.keys(tourParams).map(game => gameParams(game))
+    const tables = catalogue().map(({ custom }) => custom && readSchema(custom.fields, {}, {}, {}))
+    const shown = (_: string, part: { kind?: string; type?: string } | undefined) =>
+      part?.kind === 'hidden' || part?.type === 'hidden' ? undefined : part
+    const keys = [...JSON.stringify([tournaments, tables], shown).matchAll(TOKEN)].map(([, key = '']) => key)
+    expect(keys.length).toBeGreaterThan(0)
+    expect([...new Set(keys)].filter(key => !findPhrase(dictionary, key))).toEqual([])
+  },
+)
 
 describe('the tables', () => {
   test('each language has its own text for every phrase, with the same arguments', () => {

@@ -20,7 +20,12 @@ export class NewTables implements Area {
   constructor(private readonly service: Service) {}
 
   readonly commands: Commands = {
-    friendgame: ({ data }, uid) => this.make(readSettings(data), uid),
+    friendgame: ({ data }, uid) => {
+      const settings = readSettings(data)
+      // A link that replays a tournament names no game; here it gives new deals against robots.
+      return this.make(settings.tourid && !settings.game ? { game: 'BRIDGE', robogame: '1' } : settings, uid)
+    },
+    startlesson: (_, uid) => this.make({ game: 'BRIDGE', goal: 'teaching' }, uid),
     lecture: ({ data }, uid) => this.make({ ...readSettings(data), goal: 'teaching' }, uid),
     getbetlist: ({ data }) => ({ ok: true, ...(readSettings(data).game === 'CHESS' && { bets: '1;2;5' }) }),
     checkrent: ({ data }) => {

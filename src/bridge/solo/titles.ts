@@ -1,5 +1,6 @@
 import { getFlagEmoji } from '../../base/text'
 import { recordOf } from '../../gate/read'
+import { kobrLang } from '../../lang/start'
 import type { Deal } from './deal'
 import { type Fields, fieldText } from './start-data'
 
@@ -15,7 +16,8 @@ export function goalText({ contract, declarerplay }: Deal): string {
 /** What a one-move question asks. */
 export function questionText({ contract, trick }: Deal, scoring = ''): string {
   const question = !contract.isvalid ? '{Yourbid}' : trick.cardsplayed > 0 ? '{Yourmove}' : '{Findthelead}'
-  return /^\w+$/.test(scoring) ? `{Scoretype_${scoring.toLowerCase()}}. ${question}` : question
+  const kind = scoring.toLowerCase()
+  return kobrLang.hasPhrase(`scoretype_${kind}`) ? `{Scoretype_${kind}}. ${question}` : question
 }
 
 /** The table's title, with the club and the country of the event that the board belongs to. */

@@ -29,8 +29,9 @@ export function startLocate(stack: Sheets, lobby: Page, road: LocationRoad): voi
   const isGame = road.goGame(code || tabStored.get('view') || '')
   core.itemCode = undefined
   if (!isGame && SHARED_LINK.test(code)) {
-    void openLink(code)
     stack.addPage(lobby, true)
+    // A link that opens nothing must not leave the page empty.
+    void openLink(code).finally(() => stack.current || road.go(''))
     return
   }
   if (!isGame) {

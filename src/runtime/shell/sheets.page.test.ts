@@ -31,3 +31,15 @@ test('the keyboard goes on where it was when a page comes back', () => {
   stack.act(room)
   expect(document.activeElement).toBe(second)
 })
+
+test('a table that is left gives way to the room, not to the page of a tab that stands between them', () => {
+  const stack = new Sheets()
+  const [room, , table] = ['mainarea', 'mobilepage', 'playarea'].map(className => {
+    const page = Object.assign(document.createElement('div'), { className })
+    stack.addPage(page)
+    return page
+  })
+  stack.act(table)
+  stack.close(table)
+  expect(stack.current).toBe(room)
+})

@@ -129,9 +129,9 @@ export class Sheets {
     this.after = (this.current.nextElementSibling as Page | null) ?? undefined
   }
 
-  /** Who follows the page in front: a page beside it, unless that has gone too. */
+  /** Who follows the page in front: a place beside it, unless that has gone too. The pages of tabs are no places. */
   private neighbour(): Page | undefined {
-    const pages = this.allPages()
+    const pages = this.allPages().filter(page => page !== this.current && !page.classList.contains('mobilepage'))
     return [this.before, this.after].find(page => page && pages.includes(page)) ?? pages[0]
   }
 

@@ -2,6 +2,7 @@ import { coreParams } from '../../base/params'
 import { stored } from '../../base/storage'
 import { numberOf, readText, recordOf } from '../../gate/read'
 import { localizePlain } from '../../lang/phrases'
+import { kobrLang } from '../../lang/start'
 import { makeVisible } from '../../runtime/kit/elements'
 import { askConfirm, bigInfo, toast } from '../../runtime/kit/windows'
 import type { Game } from '../game'
@@ -83,7 +84,8 @@ export class Cube implements Routes<typeof RECORDS> {
     if (this.who !== undefined && this.who !== seats.myPlace) return '{Therighttodoublebelongstotheopponent}'
     if (!isMine(turn.lastMove) && !isMine(extensions.lastBidbox)) return '{Doublingallowedatownmoveonly}'
     const reason = readText(recordOf(turn.lastMove).nocube)
-    return reason ? `{Nocube_${reason}}` : undefined
+    if (!reason) return undefined
+    return kobrLang.hasPhrase(`nocube_${reason}`) ? `{Nocube_${reason}}` : '{Nocube}'
   }
 }
 

@@ -91,7 +91,7 @@ export class Challenge implements Routes<typeof RECORDS> {
       size: 64,
       nofio: true,
       name: readText(fio) || undefined,
-      undername: title && markup`<b>${title.toUpperCase()}</b>. {rank_${title}}`,
+      undername: title && markup`<b>${title.toUpperCase()}</b> {?rank_${title}}`,
     })
     this.window ??= makeBigWindow({
       id: `challenge_${this.game.item}`,

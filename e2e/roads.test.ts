@@ -1,0 +1,75 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { houseOfTests } from './house'
+import { signedIn } from './people'
+
+/* The general roads (links, replies, attributes of markup) reach the features that they name. */
+
+const house = houseOfTests()
+
+const windowWith = (page: Page, text: string) => page.locator('dialog[open]', { hasText: text }).first().waitFor()
+
+async function closeWindows(page: Page): Promise<void> {
+  await expect
+    .poll(async () => {
+      await page.evaluate('closeBigWindows(true)')
+      return page.locator('dialog[open]').count()
+    })
+    .toBe(0)
+}
+
+test('what a reply asks for opens', async () => {
+  const page = await signedIn(house, 'anna')
+  const me = await page.evaluate('UIN')
+  const cases: [reply: object, shown: string][] = [
+    [{ crells: { need: 500, available: 20, forclub_id: 12 } }, 'Top up'],
+    [{ needcrells: 300 }, 'You need: 300'],
+    [{ paygame: 1 }, '6 months'],
+    [{ badloots: [{ id: 1, title: 'Card' }], alternatives: [{ caption: 'Wait', cmd: 'type=void' }] }, 'Wait'],
+    [{ needfixfio: { id: me } }, 'real name'],
+    [{ minmoney: 50, clubmoney: 12 }, 'Deposit: Vilnius Card Club'],
+  ]
+  for (const [reply, shown] of cases) {
+    await page.evaluate(`void kobrCore.showResponse(${JSON.stringify(reply)})`)
+    await windowWith(page, shown)
+    await closeWindows(page)
+  }
+})
+
+test('what markup names opens', async () => {
+  const page = await signedIn(house, 'anna')
+  const cases: [attributes: string, shown: string][] = [
+    ['data-execute="userinfo." data-origin="user_18"', 'Ann Harper'],
+    ['data-execute="selectgame"', 'Choose a game'],
+    ['data-execute="toureditnew.createvugraphmatch"', 'Vugraph'],
+    ['data-execute="tg.join"', 'Telegram'],
+    ['data-execute="team.member" data-origin="team_12"', 'My profile'],
+    ['data-execute="teamadmin.admin" data-origin="team_12"', 'About the club'],
+    ['data-share="Come and play"', 'Come and play'],
+    ['data-action="showsettings"', 'Sounds'],
+  ]
+  for (const [attributes, shown] of cases) {
+    await page.evaluate(html => {
+      document.body.insertAdjacentHTML('beforeend', html)
+      ;(document.body.lastElementChild as HTMLElement).click()
+    }, `<span ${attributes}></span>`)
+    await windowWith(page, shown)
+    await closeWindows(page)
+  }
+})
+
+test.each([
+  ['/?startlesson=5', 'anna'],
+  ['/?replaytour=77', 'boris'],
+])('the link %s leads to a table', async (path, name) => {
+  const page = await signedIn(house, name)
+  await page.goto(house.address + path)
+  await page.locator('.playarea[data-swipetop]').waitFor()
+  await page.waitForURL(/\/g\/\d+$/)
+})
+
+test('a shared link that opens nothing leads home', async () => {
+  const page = await house.visit(`/d${'a'.repeat(32)}`)
+  await page.getByText('Could not open this link').waitFor()
+  await page.locator('ozu-tableitem .title').first().waitFor()
+})
