@@ -71,3 +71,10 @@ test('a guest who has looked at the sign-in window is renewed when the token is 
   expect((await renewal).url()).toContain('/signin')
   await house.service({ refuseLogin: '' })
 })
+
+test("somebody else's host whose settings cannot be had shows the edition's lobby", async () => {
+  const page = await newPage()
+  await page.route('**/getdomaininfo*', route => route.abort())
+  await page.goto(`http://club.other.localhost:${new URL(house.address).port}/`)
+  await lobby(page)
+})

@@ -61,7 +61,7 @@ test.each([
 test('the service hides and shows elements by naming a method in a reply', async () => {
   const place = document.getElementById('place')!
   changePage([{ do: 'change', selector: '#place', action: 'hide', data: [] }])
-  await vi.waitFor(() => expect(place.classList.contains('visible')).toBe(false))
+  await expect.poll(() => place.classList.contains('visible')).toBe(false)
   changePage([{ do: 'change', selector: '#place', action: 'show', data: [] }])
-  await vi.waitFor(() => expect(place.classList.contains('visible')).toBe(true))
+  await expect.poll(() => place.classList.contains('visible')).toBe(true)
 })

@@ -81,9 +81,8 @@ test.each([
 
 test('a click opens the card of the person, save where it is not wanted', async () => {
   const opened: unknown[][] = []
-  defineModules({
-    'mods/userinfo': async () => ({ show: async (...given) => void opened.push(given), openChat: async () => {} }),
-  })
+  const open = async (...given: unknown[]) => void opened.push(given)
+  defineModules({ 'mods/userinfo': async () => ({ show: open, default: open, openChat: async () => {} }) })
   const person = show({ id: '17' })
   document.body.dataset.gameid = 'game_5'
   part(person, 'img').click()

@@ -29,6 +29,6 @@ test('the hash starts a module that the edition knows, and a window left open co
   dispatchEvent(new Event('pagehide'))
   expect(tabStored.get('session_hash')).toBe('x/simulation?deal=7')
   serveWishes()
-  await vi.waitFor(() => expect(onStart.mock.calls).toEqual([[{ deal: '5', n: 'a b' }], [{ deal: '7' }]]))
+  await expect.poll(() => onStart.mock.calls).toEqual([[{ deal: '5', n: 'a b' }], [{ deal: '7' }]])
   expect(tabStored.get('session_hash')).toBeUndefined()
 })

@@ -86,7 +86,7 @@ test.each([
 ])('a room that %s leads home, the home room nowhere', async (_, line) => {
   view.setViewRoom('room_52')
   wsGate.feed(`${line}\n`)
-  await vi.waitFor(() => expect(places).toEqual(['']))
+  await expect.poll(() => places).toEqual([''])
   view.setViewRoom('room_9')
   wsGate.feed('TOPIC room_9 DONE\n')
   env.domainData = { root: 'C5' }
@@ -131,10 +131,10 @@ test('a room that is no more has no door, and leads home at every visit', async 
   await tell('roomdoors_9.doors [3,20,60,61]')
   await tell('room_60.full {"id":"room_60","title":"Old"}')
   wsGate.feed('TOPIC room_61 DONE\n')
-  await vi.waitFor(() => expect(doors()).toEqual(['Bridge', 'Pref', '{Myteams}']))
+  await expect.poll(() => doors()).toEqual(['Bridge', 'Pref', '{Myteams}'])
   view.setViewRoom('room_60')
   await tell('room_60.full {"id":"room_60","title":"Old"}')
-  await vi.waitFor(() => expect(places).toContain(''))
+  await expect.poll(() => places).toContain('')
   await tell('roomdoors_9.doors [3,20]')
 })
 
@@ -153,7 +153,7 @@ test('the line of a tournament hears what was told while it loaded', async () =>
     setEasyReg = setEasyReg
   }
   customElements.define('ozu-tourhead', Head)
-  await vi.waitFor(() => expect(setEasyReg.mock.calls.map(([value]) => String(value))).toEqual(['5']))
+  await expect.poll(() => setEasyReg.mock.calls.map(([value]) => String(value))).toEqual(['5'])
 })
 
 test('an invitation by e-mail goes out with its team, and its window closes', async () => {

@@ -87,7 +87,7 @@ test('a control closes its window with its answer, and then acts', async () => {
   const window = makeBigWindow({ id: 'w' }, '')
   window.innerHTML = '<button id="x" data-closeselect="ok" data-execute="team.member"></button>'
   const closed = window.promiseShow()
-  await vi.waitUntil(() => window.open)
+  await expect.poll(() => window.open).toBe(true)
   window.querySelector('button')?.click()
   expect(await closed).toBe('ok')
   await turn()

@@ -21,7 +21,7 @@ afterEach(async () => {
   for (const window of document.querySelectorAll('.bigwindow:not(#confirmwindow)')) window.remove()
 })
 
-const opened = (window: HTMLElement) => vi.waitUntil(() => (window as HTMLDialogElement).open)
+const opened = (window: HTMLElement) => expect.poll(() => (window as HTMLDialogElement).open).toBe(true)
 
 async function open(window: BigWindow): Promise<BigWindow> {
   await window.show()

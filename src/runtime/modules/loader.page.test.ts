@@ -30,7 +30,7 @@ test('a page older than the deploy reloads once; then the user hears of the trou
   const page = pageWith(fails, true)
   const first = vi.fn()
   importTry(() => fails(), 'cards', 1, 0, page).then(first, first)
-  await vi.waitFor(() => expect(page.reload).toHaveBeenCalledOnce())
+  await expect.poll(() => page.reload).toHaveBeenCalledOnce()
   await expect(importTry(() => fails(), 'cards', 1, 0, page)).rejects.toThrow('Import failed cards')
   expect(page.reload).toHaveBeenCalledOnce()
   expect(first).not.toHaveBeenCalled()

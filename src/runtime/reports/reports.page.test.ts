@@ -43,7 +43,7 @@ const press = (key: string, more: KeyboardEventInit = {}) =>
 
 async function open(): Promise<{ done: Promise<void> }> {
   const done = callbugreport()
-  await vi.waitFor(() => expect(form()?.open).toBe(true))
+  await expect.poll(() => form()?.open).toBe(true)
   return { done }
 }
 
@@ -125,7 +125,7 @@ test('an uncaught error reports itself: the first of a tab, and one a minute acr
   fail('later there')
   openTab()
   fail('in a third tab')
-  await vi.waitFor(() => expect(filed).toHaveBeenCalledTimes(2))
+  await expect.poll(() => filed).toHaveBeenCalledTimes(2)
   expect(filed.mock.calls.map(([text]: unknown[]) => String(text).split('\n')[0])).toEqual([
     '--JS-- Error: first',
     '--JS-- Error: in a third tab',
