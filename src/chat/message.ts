@@ -48,7 +48,21 @@ export interface Writer {
 }
 
 const TEXTS = 'chatid id f t sender sendername avatarid nick text html parse_mode state seed serverseed type reply_to'
-const NUMBERS = 'no seq time at messagetime pos'
+const MOST_LINES = 2 ** 31
+/** The user's clock may be days behind; a line from further ahead would stay below all that follow it. */
+const AHEAD_MS = 30 * 86_400_000
+
+/** A line's number: they are counted through, so no fraction or giant will do. */
+function lineNumberOf(value: unknown): number | undefined {
+  const number = numberOf(value) ?? -1
+  return Number.isInteger(number) && number >= 0 && number < MOST_LINES ? number : undefined
+}
+
+/** A moment that comes in units of so many ms. */
+function momentOf(value: unknown, unit: number): number | undefined {
+  const moment = numberOf(value) ?? -1
+  return moment >= 0 && moment * unit < Date.now() + AHEAD_MS ? moment : undefined
+}
 
 /** A bare text is a message with only that text; what is neither text nor record is none. */
 export function readMessage(value: unknown): ChatMessage | undefined {
@@ -57,7 +71,10 @@ export function readMessage(value: unknown): ChatMessage | undefined {
   const given = recordOf(value)
   const fields = [
     ...TEXTS.split(' ').map(name => [name, textOf(given[name]) || undefined]),
-    ...NUMBERS.split(' ').map(name => [name, numberOf(given[name])]),
+    ...['no', 'seq'].map(name => [name, lineNumberOf(given[name])]),
+    ...['time', 'messagetime'].map(name => [name, momentOf(given[name], 1000)]),
+    ['at', momentOf(given.at, 1)],
+    ['pos', numberOf(given.pos)],
     ['data', given.data ? recordOf(given.data) : undefined],
     ['toplaces', given.toplaces === undefined ? undefined : [given.toplaces].flat()],
     ['readed', flagOf(given.readed) || undefined],
@@ -78,7 +95,7 @@ export const writerOf = ({ f, sender }: ChatMessage): Writer | undefined => read
 
 /** When it was sent, in milliseconds; an id of thirteen digits is that moment. */
 export function sentAt({ at, time, id }: ChatMessage): number | undefined {
-  return at ?? (time ? time * 1000 : Number(id) > 999_999_999_999 ? Number(id) : undefined)
+  return at ?? (time ? time * 1000 : Number(id) > 999_999_999_999 ? momentOf(id, 1) : undefined)
 }
 
 export const nowSeconds = (): number => Math.floor(Date.now() / 1000)

@@ -4,6 +4,7 @@ import { renderLinks } from './assist/links'
 import { assistPhrases, PHRASE_KEYS } from './assist/phrases'
 import { SeenKeys } from './element/duplicates'
 import type { ChatEntry } from './element/entry'
+import { readMessage } from './message'
 import { TabCache } from './tab-cache'
 import { Numbers } from './windows/numbers'
 
@@ -51,4 +52,8 @@ test('only well-formed links of an answer point at controls', () => {
 test('the assistant has each of its texts in each of its languages', () => {
   const counts = Object.values(assistPhrases).map(row => row.split('|').filter(Boolean).length)
   expect(counts).toEqual(Array(27).fill(PHRASE_KEYS.length))
+})
+
+test('a line keeps its text when its number or its moment cannot be', () => {
+  expect(readMessage({ text: 'Hi', no: 1e21, seq: 0.5, time: 2 ** 53, at: -1 })).toEqual({ text: 'Hi' })
 })

@@ -175,6 +175,8 @@ export class Game implements OpenGame {
     this.kind = instance
     this.areas.playArea.dataset.module = name
     this.seats.kindChanged()
+    // Where the score stands depends on the kind, which may load after the score has come.
+    this.idle(() => this.scores.refreshAvtScore())
   }
 
   setTopPanel(panel: HTMLElement): void {

@@ -47,6 +47,14 @@ export interface GameInfo
   readonly raw: Fields
 }
 
+/** No table has more, a gathering of two teams included. */
+export const LARGEST_TABLE = 20
+
+function readSeatCount(raw: unknown): number | undefined {
+  const count = numberOf(raw) ?? -1
+  return Number.isInteger(count) && count >= 0 && count <= LARGEST_TABLE ? count : undefined
+}
+
 export function gameInfoOf(raw: Fields): GameInfo {
   const tour = readFields(raw.tour)
   const texts = Object.fromEntries(TEXTS.map(name => [name, readText(raw[name])]))
@@ -54,7 +62,7 @@ export function gameInfoOf(raw: Fields): GameInfo {
   return {
     ...(texts as Record<(typeof TEXTS)[number], string>),
     ...(flags as Record<(typeof FLAGS)[number], boolean>),
-    sides: numberOf(raw.sides),
+    sides: readSeatCount(raw.sides),
     admins: readBySeat(raw.admins).map(id => id.trim()),
     tour: tour && {
       id: readText(tour.id),

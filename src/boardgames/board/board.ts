@@ -114,6 +114,7 @@ export default class Board implements KindHooks, Routes<typeof BOARD_RECORDS> {
   }
 
   route_figcount(counts: readonly (readonly [number, string])[]): void {
+    if (counts.length === 0) for (const player of this.game.seats.all) player.setFigCount('')
     for (const [seat, count] of counts) this.game.seats.getPlayer(seat)?.setFigCount(count)
   }
 

@@ -28,7 +28,7 @@ export function parsePos(text: string): Stack[] {
 
 function readStack(token: string, shift: number): Stack {
   const letter = token.slice(-1)
-  if (letter === '.') return []
+  if (!/[a-z]/i.test(letter)) return []
   const colour = letter >= 'a' ? 1 : 0
   const count = letter.charCodeAt(0) - (colour ? 'a' : 'A').charCodeAt(0) + shift
   const stack = Array<Colour>(Math.max(0, count)).fill(colour)

@@ -60,3 +60,7 @@ it.each([
   const told = frames.map(({ play, snapshot }) => ((play ?? snapshot) as Record<string, string>)[name])
   expect(told.filter(Boolean)).toEqual(values)
 })
+
+it('takes a sign that is no letter for an empty cell, not for thousands of checkers', () => {
+  expect(writePos(parsePos('C♠c'))).toBe('C.c'.padEnd(28, '.'))
+})

@@ -39,7 +39,7 @@ export function readLastDeal(raw: unknown): LastDeal {
     deal: textOf(deal) ?? '',
     number: numberOf(number) ?? 0,
     dealset: textOf(dealset) || undefined,
-    users: listOf(users).map(String),
+    users: listOf(users).map(user => textOf(user) ?? ''),
     initial: textOf(initial) ?? '',
     url: textOf(url) ?? '',
     outcome: readOutcome(raw),

@@ -95,7 +95,7 @@ export class Chipoker implements ChioRoutes {
 
   setMove({ seat, count, cards }: Dealt): void {
     log(`chio: chioSetMove: ${seat}/${count} ${cards}`)
-    this.hideBoxes(true, seat)
+    this.hideBoxes(this.placing.isOn, seat)
     this.areas[seat]?.showBox(count || cards.split(',').length, cards)
   }
 

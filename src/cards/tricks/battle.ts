@@ -28,6 +28,9 @@ export class Battle implements CardRoutes {
     this.setExcept(state?.except)
     if (!state?.lines) this.clear()
     for (const [index, text] of state?.lines?.entries() ?? []) if (text !== undefined) this.setLine(index, text)
+    // Durak has an attack and a defence: a further line, once named by mistake, would push them aside for good.
+    const isDurak = this.view.game.info.gameInfo.type === 'durak'
+    for (const { holder, count } of this.lines.slice(2)) holder.classList.toggle('nodisplay', isDurak && count === 0)
     this.sync()
   }
 
@@ -128,8 +131,8 @@ export class Battle implements CardRoutes {
   private setLine(index: number, text: string): void {
     const line = this.line(index)
     const before = line?.str
-    // A lone "0" is an empty place here, not a count of closed cards.
-    const added = line?.setStr(/^0+$/.test(text) ? '' : text)
+    // A lone "0" is an empty place here, and no number is a count of closed cards.
+    const added = line?.setStr(/^\d+$/.test(text) ? '' : text)
     if (added) log(`Battle line ${index} changed ${before}=>${line?.str}. Added ${added}`)
   }
 

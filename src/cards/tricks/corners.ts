@@ -64,6 +64,7 @@ export class Corners implements CardRoutes {
     const { contractBlock, scoreBadge, activityIcons } = game.areas
     const isServed = game.areas.panelServed && !sidePanel.isShown
     this.lend(contractBlock, this.isCompact && this.cornerBox)
+    scoreBadge.classList.toggle('minefirst', table.positionOf(Math.max(0, game.seats.myPlace)) === 'top')
     if (!table.isbridge) this.placeScoreBadge()
     else this.lend(scoreBadge, sidePanel.isShown ? sidePanel.board : isServed && this.cornerBox)
     if (table.isbridge) this.drawCompass()
@@ -76,14 +77,13 @@ export class Corners implements CardRoutes {
   }
 
   private placeScoreBadge(): void {
-    const { game, table } = this.view
+    const { game } = this.view
     const { scoreBadge, panelServed } = game.areas
     const { scores, seats } = game
     this.lend(scoreBadge, panelServed && this.cornerBox)
     scores.scoreWood(scores.pairScoreOn && !panelServed)
     // In the corner each score of a duel stands on the side of its player.
     scores.setScoreColumn(scores.pairScoreOn && panelServed && seats.maxPlayers === 2)
-    scoreBadge.classList.toggle('minefirst', table.positionOf(Math.max(0, seats.myPlace)) === 'top')
     for (const badge of [game.contracts.contractCorner, game.contracts.trumpBadge]) {
       if (badge && badge.parentElement !== this.cornerBox) this.cornerBox.append(badge)
     }

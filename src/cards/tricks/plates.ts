@@ -122,7 +122,9 @@ export class Plates {
     const { game, table, hooks, layout } = this.view
     const { width = 0, height = 0 } = layout.measures?.panel ?? {}
     const isCramped = this.seats.some(
-      ({ player }) => Number.parseFloat(player.elbox.style.getPropertyValue('--avatar-size')) <= 24,
+      ({ player }) =>
+        player.place < table.maxPlayers &&
+        Number.parseFloat(player.elbox.style.getPropertyValue('--avatar-size')) <= 24,
     )
     const on = hooks.nickScore && table.maxPlayers === 2 && table.newLayout && width > height && !isCramped
     if (on === this.nickScoreOn) return

@@ -5,10 +5,13 @@ import type { Routes } from '../../table/routes'
 
 type Fields = Readonly<Record<string, unknown>>
 
+/** Lines and the places in them are counted as seats are; empty places are made up to the one that is named. */
+const MOST_PLACES = 64
+
 /** Seat 0 is a seat like any other; "" and -1 are none. */
 export function readSeat(raw: unknown): number | undefined {
   const seat = numberOf(raw)
-  return seat !== undefined && Number.isInteger(seat) && seat >= 0 ? seat : undefined
+  return seat !== undefined && Number.isInteger(seat) && seat >= 0 && seat < MOST_PLACES ? seat : undefined
 }
 
 const listOf = (raw: unknown): readonly unknown[] =>
@@ -131,7 +134,7 @@ export function readMove(raw: unknown): MoveRecord | undefined {
         return [name.toLowerCase(), caption.join(':')]
       }),
     ),
-    wrong: Array.isArray(fields.wrong) ? fields.wrong.join(',') : readText(fields.wrong),
+    wrong: Array.isArray(fields.wrong) ? fields.wrong.map(readText).join(',') : readText(fields.wrong),
   }
 }
 

@@ -119,3 +119,8 @@ test('the quiet time before the first frame is learnt', () => {
   const times = [true, true, true, true, false, false, false].map(isMiss => (record = learn(record, isMiss)).q)
   expect(times).toEqual([75, 113, 170, 200, 200, 200, 190])
 })
+
+test('a place or a seat count that no table has is not read', () => {
+  expect(CARD_RECORDS.bmove({ cards: 'sasksq', on: [0, 5, 2 ** 31] })?.on).toEqual([0, 5, undefined])
+  expect([4, 2 ** 31].map(sides => CARD_RECORDS.game({ sides })?.sides)).toEqual([4, undefined])
+})

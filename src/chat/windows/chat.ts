@@ -244,6 +244,13 @@ export class Chat {
     void chatStore.removeMessages(this.id)
   }
 
+  /** Forgets the lines and their numbers, so that the service's count holds again. */
+  startOver(): void {
+    this.removeMessages()
+    this.intake.forgetNumbers()
+    Object.assign(this.head, { messages: 0, lastreadno: 0, lastreceivedno: 0 })
+  }
+
   /** Follows the user's sign-in and mutes. */
   refresh(): void {
     this.typing.checkPlaceholder()

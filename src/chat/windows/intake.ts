@@ -26,7 +26,7 @@ const NOTICE_LIFE = 3 * 86_400
 /** Decides what becomes of every message that reaches a window, and holds the lines that it shows. */
 export class Intake {
   readonly list = new MessageList<WindowLine>()
-  readonly numbers = new Numbers()
+  numbers = new Numbers()
   last: WindowLine | undefined
   private readonly seeds = new Map<string, WindowLine>()
   private readonly serverSeeds = new Map<string, WindowLine>()
@@ -77,6 +77,11 @@ export class Intake {
   clear(): void {
     this.list.clear()
     this.last = undefined
+  }
+
+  forgetNumbers(): void {
+    this.numbers = new Numbers()
+    this.serverSeeds.clear()
   }
 
   /** The line that shows this message already. */

@@ -4,7 +4,7 @@ import { hasHostedSignIn } from '../../base/params'
 import { addModule } from '../../base/registry'
 import { fillSlot } from '../../base/slots'
 import { API } from '../../core/commands/api'
-import { listOf, recordOf, textOf } from '../../gate/read'
+import { listOf, numberOf, recordOf, textOf } from '../../gate/read'
 import { isGuest, myId } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
 import { assist } from '../assist/assist'
@@ -12,6 +12,7 @@ import { eachOf } from '../message'
 import { markRefused, watchRefusals } from '../view/refusal'
 import { Chat } from './chat'
 import { heads, ownChatId, updateAllUnread } from './heads'
+import { PAGE } from './numbers'
 import { allSenders, windows } from './registry'
 import { chatStore, tabChats } from './store'
 
@@ -69,6 +70,13 @@ async function apiRefresh(): Promise<void> {
   if (reply.error) return log(`Failed getall chat request: ${reply.error}`)
   isRefreshed = true
   for (const head of listOf(reply.chats)) {
+    const { chatid, messages } = recordOf(head)
+    const id = ownChatId(textOf(chatid)) ?? ''
+    // A line with a wrong number has made all true ones look old. A few lines more may only be the service's delay.
+    if ((known.get(id) ?? 0) > (numberOf(messages) ?? Number.POSITIVE_INFINITY) + PAGE) {
+      Chat.getBychatid(id)?.startOver()
+      known.delete(id)
+    }
     const chat = Chat.updateHead(head)
     if (!chat) continue
     newest = Math.max(newest, chat.head.lastmessagetime ?? 0)

@@ -148,3 +148,12 @@ test('nothing is left of topics that came and went', () => {
   }
   expect(engine.mirror.names()).toEqual([])
 })
+
+test('a topic that was given up twice before any answer is asked for by its next holder', () => {
+  const { gate, socket } = makeOnline()
+  for (let round = 0; round < 2; round++) gate.subscribe('gbrief_102', () => {}).release()
+  socket.receive('TOPIC gbrief_102 SUBSCRIBED', 'TOPIC gbrief_102 UNSUBSCRIBED', 'TOPIC gbrief_102 SUBSCRIBED')
+  socket.news()
+  gate.subscribe('gbrief_102', () => {})
+  expect(socket.news()).toEqual(['SUBSCRIBE gbrief_102'])
+})

@@ -34,6 +34,8 @@ export class Subscriptions {
   private readonly askedAgain = new Set<string>()
   /** Records of a former connection that nobody held: readable until the topic comes anew. */
   private readonly stale = new Set<string>()
+  /** How many of a topic's releases the gate has yet to answer. */
+  private readonly unanswered = new Map<string, number>()
 
   constructor(
     private readonly tools: Tools,
@@ -88,7 +90,7 @@ export class Subscriptions {
     this.ended.clearAll()
     for (const topic of this.mirror.names()) if (!isLocal(topic) && !this.isHeld(topic)) this.stale.add(topic)
     const ofConnection = [this.subscribed, this.asked, this.included, this.releasing, this.awaiting, this.askedAgain]
-    for (const set of [...ofConnection, this.pending]) set.clear()
+    for (const set of [...ofConnection, this.pending, this.unanswered]) set.clear()
     this.gateIncludes = false
   }
 
@@ -116,7 +118,7 @@ export class Subscriptions {
     for (const set of [this.subscribed, this.asked, this.stale, this.pending]) set.delete(topic)
     if (!this.tools.wire.connected || isLocal(topic)) return
     this.releasing.add(topic)
-    this.tools.wire.write(`UNSUBSCRIBE ${topic}`)
+    this.giveUp(topic)
   }
 
   private isHeld(topic: string): boolean {
@@ -136,6 +138,11 @@ export class Subscriptions {
     this.pending.set(topic, this.tools.clock.now())
     this.releasing.delete(topic)
     this.tools.wire.write(`SUBSCRIBE ${topic}`)
+  }
+
+  private giveUp(topic: string): void {
+    this.unanswered.set(topic, (this.unanswered.get(topic) ?? 0) + 1)
+    this.tools.wire.write(`UNSUBSCRIBE ${topic}`)
   }
 
   private replay(topic: string): Change[] {
@@ -184,7 +191,7 @@ export class Subscriptions {
 
   private askAgain(topic: string): void {
     this.askedAgain.add(topic)
-    this.tools.wire.write(`UNSUBSCRIBE ${topic}`)
+    this.giveUp(topic)
     this.ask(topic)
   }
 
@@ -206,7 +213,11 @@ export class Subscriptions {
 
   private unsubscribed(topic: string): void {
     this.subscribed.delete(topic)
-    if (this.releasing.delete(topic) && !this.isHeld(topic)) this.mirror.drop(topic)
+    // The answer to an earlier release: the confirmation that follows it is overtaken as well.
+    const left = (this.unanswered.get(topic) ?? 1) - 1
+    if (left > 0) this.unanswered.set(topic, left)
+    else this.unanswered.delete(topic)
+    if (left === 0 && this.releasing.delete(topic) && !this.isHeld(topic)) this.mirror.drop(topic)
     if (this.askedAgain.has(topic)) return
     for (const part of this.mirror.partsOf(topic)) if (!this.isHeld(part)) this.mirror.drop(part)
   }

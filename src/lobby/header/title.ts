@@ -24,12 +24,15 @@ export interface TitleRecord {
   members?: number | undefined
 }
 
+const TEXTS = ['id', 'itemid', 'title', 'titleFull', 'location', 'type', 'picture', 'icon', 'gamephrase']
+
 /** Reads a title that came as an event's value: a text is a title without more. */
 export function readTitle(given: unknown): TitleRecord {
   const text = textOf(given)
   if (text !== undefined) return { title: text }
   const fields = recordOf(given)
-  return { ...fields, members: numberOf(fields.members), plantime: numberOf(fields.plantime) }
+  const texts = Object.fromEntries(TEXTS.map(name => [name, textOf(fields[name])]))
+  return { ...fields, ...texts, members: numberOf(fields.members), plantime: numberOf(fields.plantime) }
 }
 
 const HALF_A_DAY = 43_200_000

@@ -23,7 +23,7 @@ export function claimText(tricks: readonly number[], declarer: number, level: nu
   const left = isBridge
     ? 13 - own - (tricks[1 - (declarer % 2)] ?? 0)
     : 10 - tricks.reduce((sum, count) => sum + count, 0)
-  return own + Array.from({ length: left + 1 }, (_, more) => (own + more >= level ? '.' : '?')).join('')
+  return own + Array.from({ length: Math.min(left, 13) + 1 }, (_, more) => (own + more >= level ? '.' : '?')).join('')
 }
 
 /** Running a table from outside: starting deals, seating people, claiming for the declarer. */

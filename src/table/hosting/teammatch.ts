@@ -27,6 +27,7 @@ export class Teammatch implements Routes<typeof RECORDS> {
   private other = readOtherTable(undefined)
   /** By the user's wish. */
   private isHidden = false
+  private isEmpty = true
 
   constructor(private readonly game: Game) {}
 
@@ -61,7 +62,7 @@ export class Teammatch implements Routes<typeof RECORDS> {
   }
 
   private checkVisible(): void {
-    void makeVisible(this.holder, this.canShow() && !this.isHidden)
+    void makeVisible(this.holder, !this.isEmpty && this.canShow() && !this.isHidden)
     this.game.sizing.checkResize()
   }
 
@@ -77,6 +78,7 @@ export class Teammatch implements Routes<typeof RECORDS> {
           <span class="teamname ellipsis">${readText(team.title)}</span></div>`,
     )
     const { brief } = this.other
+    this.isEmpty = teams.length === 0 && !brief
     setContent(
       this.holder,
       markup`<div class="scoretable ${isDuel && 'duel'}">${rows}</div>${brief && markup`<button class="othertable chip">${brief}</button>`}`,

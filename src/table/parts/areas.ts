@@ -223,6 +223,12 @@ export class Areas {
     this.placeActivityIcons()
   }
 
+  removeActivityIcon(element: HTMLElement): void {
+    this.activities.delete(element)
+    element.remove()
+    this.placeActivityIcons()
+  }
+
   placeActivityIcons(): void {
     const home = this.panelServed ? this.activityIcons : this.littleIcons
     for (const element of this.activities) if (element.parentElement !== home) home.append(element)

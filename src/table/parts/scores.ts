@@ -10,7 +10,7 @@ import { toast } from '../../runtime/kit/windows'
 import { loadModule } from '../../runtime/modules/loader'
 import { ended } from '../effects/motion'
 import type { Game } from '../game'
-import { readBySeat, readFields, readRaw } from '../records'
+import { LARGEST_TABLE, readBySeat, readFields, readRaw } from '../records'
 import type { Routes } from '../routes'
 import { type DealFrames, ScoreBadge, type ScoreText } from './score-badge'
 
@@ -152,7 +152,7 @@ export class Scores implements Routes<typeof RECORDS> {
   route_matchscore(text: string): void {
     const { areas, seats } = this.game
     areas.playArea.classList.toggle('match', text !== '')
-    const parts = text.split(':')
+    const parts = text.split(':', LARGEST_TABLE)
     for (const seat of text ? parts.keys() : seats.players.keys()) seats.checkPlayer(seat).setMatchScore(parts[seat])
   }
 
@@ -180,7 +180,11 @@ export class Scores implements Routes<typeof RECORDS> {
   private draw(): void {
     const { info, seats, kind, module, newLayout, watcher } = this.game
     if (info.isbridge) this.drawBridge()
-    if (info.isbridge || info.gameInfo.type === 'pref') return
+    if (info.isbridge || info.gameInfo.type === 'pref') {
+      // Written while the kind of the game was not known.
+      for (const player of seats.all) if (player.score) player.setScore('')
+      return
+    }
     const { score, isRolling } = this
     const isBlank = score.every(entry => !Number(entry) && (entry === '' || entry === '0'))
     const isDuel = seats.maxPlayers === 2 && !info.ispoker && info.gameInfo.type !== 'chio' && !kind.nickScoreOn

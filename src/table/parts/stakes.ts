@@ -15,7 +15,7 @@ import { construct, makeVisible } from '../../runtime/kit/elements'
 import { cssInject } from '../../runtime/styles'
 import type { Game } from '../game'
 import { loadOptional } from '../optional'
-import { readBySeat, readFields } from '../records'
+import { LARGEST_TABLE, readBySeat, readFields } from '../records'
 import type { Routes } from '../routes'
 
 declare module '../watcher' {
@@ -27,7 +27,7 @@ declare module '../watcher' {
 
 const RECORDS = {
   rent: (raw: unknown) => readBySeat(raw).map(amount => Number(amount) || 0),
-  rentinfo: (raw: unknown) => ({ base: numberOf(recordOf(raw).base), mult: listOf(recordOf(raw).mult).map(Number) }),
+  rentinfo: (raw: unknown) => ({ base: numberOf(recordOf(raw).base), mult: listOf(recordOf(raw).mult).map(numberOf) }),
   founderpaysrent: flagOf,
   cash: readBySeat,
   reward: readBySeat,
@@ -130,7 +130,10 @@ export class Stakes implements Routes<typeof RECORDS> {
   }
 
   private seatsOf(bySeat: readonly string[]): number[] {
-    return Array.from({ length: this.game.seats.maxPlayers || bySeat.length }, (_, seat) => seat)
+    const { maxPlayers, players } = this.game.seats
+    // Seats that the table no longer has may come back.
+    const length = Math.max(maxPlayers || Math.min(bySeat.length, LARGEST_TABLE), players.length)
+    return Array.from({ length }, (_, seat) => seat)
   }
 
   route_rent(rent: readonly number[]): void {
@@ -162,7 +165,10 @@ export class Stakes implements Routes<typeof RECORDS> {
 
   checkRent(): void {
     const { seats, areas, watcher, scope, clock } = this.game
-    if (seats.isRealPlayer && this.rent.length === 0) return
+    if (seats.isRealPlayer && this.rent.length === 0) {
+      if (this.sign && !this.myRent) void makeVisible(this.sign, false)
+      return
+    }
     const amount = this.myRent
     this.rentNotenough = false
     this.stopBalanceCheck?.()

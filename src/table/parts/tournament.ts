@@ -1,6 +1,7 @@
 import { Bus } from '../../base/bus'
 import { log, petitionUrls } from '../../base/log'
 import { markup } from '../../base/markup'
+import type { Scope } from '../../base/scope'
 import { autoJump } from '../../core/places/auto-jump-live'
 import { core } from '../../core/state'
 import { wsGate } from '../../gate/ws-gate'
@@ -17,16 +18,22 @@ export function readPlacing(text: string): { place: string; isBetter: boolean } 
   return { place, isBetter: sign === '-' }
 }
 
+const keyOf = ({ id, match }: Tour) => `${id} ${match}`
+
 /** The badge of the table's tournament, with the user's place and the time that the round has left. */
 export class Tournament implements Routes {
   tourInfo: HTMLElement | undefined
+  /** What the badge was made for, and what ends with it. */
+  private badge: { key: string; scope: Scope } | undefined
   private roundEnd: number | undefined
 
   constructor(private readonly table: Pick<Game, 'areas' | 'info' | 'seats' | 'scope' | 'around' | 'idle'>) {}
 
   route_game(info: GameInfo | undefined): void {
-    const tour = info?.tour
-    if (!tour || tour.offline) return
+    if (!info) return
+    const tour = info.tour?.offline ? undefined : info.tour
+    if (!tour || keyOf(tour) !== this.badge?.key) this.badge?.scope.end()
+    if (!tour) return
     petitionUrls.set('tour', `/tour/${tour.id}`)
     this.tourInfo ??= this.makeBadge(tour)
     this.tourInfo.title = this.tourInfo.ariaLabel = localizePlain(tour.name)
@@ -47,7 +54,9 @@ export class Tournament implements Routes {
   }
 
   private makeBadge(tour: Tour): HTMLElement {
-    const { areas, scope } = this.table
+    const { areas } = this.table
+    const scope = this.table.scope.child()
+    this.badge = { key: keyOf(tour), scope }
     scope.add(Bus.on('tourplacingchanged', () => this.showPlace()))
     scope.add(wsGate.subscribe(`event_${tour.id}`, []).release)
     const badge = markup`<button class="gametourinfo chip">${tour.match ? '⚔️' : '🛡️'}<span
@@ -55,6 +64,10 @@ export class Tournament implements Routes {
     const element = html(badge, areas.littleIcons, () => this.tourInfoClick())!
     // The side panel hides the status bar, and the round's clock must stay in sight.
     areas.addActivityIcon(element)
+    scope.add(() => {
+      areas.removeActivityIcon(element)
+      this.tourInfo = this.badge = undefined
+    })
     return element
   }
 

@@ -122,11 +122,7 @@ export class Player extends SeatElements {
     if (text === undefined) return
     const former = this.uid
     this.occupant = occupantOf(text, this.game.info.gameInfo.official)
-    if (this.uid !== former) {
-      const rating = this.anon?.rating ?? 0
-      this.ratingValue = this.isRobot ? 0 : rating
-      this.elrating.textContent = rating ? String(rating) : ''
-    }
+    if (this.uid !== former) this.resetRating()
     this.drawOccupant()
   }
 
@@ -354,6 +350,13 @@ export class Player extends SeatElements {
   }
 
   /** "1510", or with a rank before it: "3:1510". */
+  /** Only what the seat's own text says of it. */
+  resetRating(): void {
+    const rating = this.anon?.rating ?? 0
+    this.ratingValue = this.isRobot ? 0 : rating
+    this.elrating.textContent = rating ? String(rating) : ''
+  }
+
   setRating(gameId: string, value: string): void {
     if (this.occupant.kind === 'free') return
     const rating = value.slice(value.indexOf(':') + 1)

@@ -86,7 +86,8 @@ export class SeatElements {
   }
 
   hide(): void {
-    for (const element of this.objects) void hide(element)
+    // The colour is shown once, when the board is built: nobody would show it again when the seat comes back.
+    for (const element of this.objects) if (element !== this.elcolorbox) void hide(element)
   }
 
   setAttribute(name: string, value: string): void {

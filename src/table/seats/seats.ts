@@ -10,7 +10,7 @@ import { rankColors } from '../../runtime/badges/colors'
 import { hide, makeVisible } from '../../runtime/kit/elements'
 import { closeBigWindows } from '../../runtime/kit/windows'
 import type { Game } from '../game'
-import type { GameInfo, TableEvent } from '../records'
+import { type GameInfo, LARGEST_TABLE, type TableEvent } from '../records'
 import type { Routes, RouteTable } from '../routes'
 import { Player } from './player'
 import { sideNamesOf } from './positions'
@@ -98,7 +98,7 @@ export class Seats implements Routes {
   }
 
   setMaxPlayers(count: number | undefined): void {
-    if (!count || count === this.maxPlayers || !Number.isInteger(count) || count < 0 || count > 2 * MOST_SEATS) return
+    if (!count || count === this.maxPlayers || !Number.isInteger(count) || count < 0 || count > LARGEST_TABLE) return
     const { areas, hands, view } = this.game
     areas.playArea.classList.remove(`players_${this.maxPlayers}`)
     for (let seat = count; seat < this.maxPlayers; seat++) {
@@ -299,6 +299,8 @@ export class Seats implements Routes {
   }
 
   route_ratings(ratings: readonly (readonly [number, string])[]): void {
+    const gone = this.ratings.filter(([seat]) => !ratings.some(([other]) => other === seat))
+    for (const [seat] of gone) this.players[seat]?.resetRating()
     this.ratings = ratings
     this.showRatings()
   }

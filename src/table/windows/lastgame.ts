@@ -52,7 +52,7 @@ export function drawLastGame(game: Game, value: Fields): void {
 }
 
 function winnersOf({ winners, winner }: Fields, isPairs: boolean): number[] {
-  if (Array.isArray(winners)) return winners.map(Number)
+  if (Array.isArray(winners)) return winners.flatMap(seat => numberOf(seat) ?? [])
   const seat = numberOf(winner) ?? -1
   if (seat < 0) return []
   return isPairs ? [seat, (seat + 2) % 4] : [seat]

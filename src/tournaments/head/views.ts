@@ -32,8 +32,10 @@ export class PageViews {
   }
 
   get hasTables(): boolean {
-    const { tables, regTables } = this.tour.state
-    return tables + regTables > 0 || [...this.page.querySelectorAll<OzuList>('ozu-list')].some(list => list.count > 0)
+    const { state } = this.tour
+    if (state.tables + state.regTables > 0) return true
+    // Behind the preview a list hears nothing, and keeps the tiles that it had.
+    return !showsPreview(state) && [...this.page.querySelectorAll<OzuList>('ozu-list')].some(list => list.count > 0)
   }
 
   /** The caption of the link that switches views; empty when there is nothing to switch to. */

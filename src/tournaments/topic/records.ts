@@ -189,10 +189,13 @@ export function readRobots(value: unknown): Robot[] {
   })
 }
 
+/** Each free place of a unit is drawn. */
+const LARGEST_UNIT = 32
+
 /** Whether people register through the lobby service, and how many make a unit. */
 export function readLobby(value: unknown): { open: boolean; size: number } {
   const { open, size, kind } = recordOf(value)
-  return { open: flagOf(open), size: numberOf(size) || (kind === 'team' ? 4 : 2) }
+  return { open: flagOf(open), size: Math.min(numberOf(size) || (kind === 'team' ? 4 : 2), LARGEST_UNIT) }
 }
 
 export interface Prize {
