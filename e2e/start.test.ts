@@ -37,7 +37,7 @@ test("a link's command goes out once, after a slow sign-in, and not again with t
   const logins = count('LOGIN ')
   await house.service({ drop: true })
   await expect.poll(() => count('LOGIN '), SOON).toBeGreaterThan(logins)
-  await lobby(page)
+  await page.locator('.playarea[data-swipetop]').waitFor()
   expect(count('type=startlesson')).toBe(1)
 })
 
