@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core'
+import type { Page, Route } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import { cardsIn, clickCard, OFFERED, playCard } from './cards'
 import { type House, openHouse } from './harness'
@@ -69,6 +69,17 @@ test('the bridge room leads to a series, whose solved puzzle stays solved', asyn
   await page.reload()
   await expect.poll(() => hand(page, 2), PATIENCE).toContain('2:s8')
   expect(await page.locator('.scorebadge').textContent()).toContain('1/2')
+  await page.close()
+})
+
+test('a bare number opens its puzzle, with a sign of waiting while it comes', async () => {
+  const page = await house.visit('/sandbox')
+  const asked = new Promise<Route>(resolve => void page.route('**/puzzle_get/*', resolve, { times: 1 }))
+  await page.goto(`${house.address}/?50001`)
+  await page.locator('.big-spinner').waitFor()
+  await (await asked).continue()
+  await expect.poll(() => hand(page, 0), PATIENCE).toContain('0:sa')
+  expect(await page.locator('.big-spinner').isVisible()).toBe(false)
   await page.close()
 })
 

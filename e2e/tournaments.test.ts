@@ -110,6 +110,19 @@ test('the fee is paid once, comes back on leaving, and crells go to the prize', 
   await expect.poll(crells).toBe(2400)
 })
 
+test('a player who is out reads their place, and enters again', async () => {
+  const page = await visitAs(BORIS, '/t/77')
+  await button(page, /^Register/).waitFor()
+  await house.service({ set: { topic: 'event_77', record: 'canrestore', value: 1 } })
+  await house.service({ set: { topic: `user_${BORIS}`, record: 'event_77', value: { state: 'out', place: '9' } } })
+  await expect.poll(() => page.locator('.myblock:visible').innerText()).toMatch(/^\s*Place:\s*9\s*$/)
+  await button(page, /^Register/).click()
+  await myBlock(page, 'You are in')
+  await button(page, 'Leave tournament').click()
+  await button(page, 'Yes').click()
+  await button(page, /^Register/).waitFor()
+})
+
 test('partners: a robot, and a person who is asked first', async () => {
   const [anna, boris] = await Promise.all([visitAs(ANNA, '/t/79'), visitAs(BORIS, '/t/79')])
   await button(anna, 'Register').click()

@@ -4,7 +4,6 @@ import { checkUniq } from '../../base/link-code'
 import { log, petitionUrls } from '../../base/log'
 import { API } from '../../core/commands/api'
 import { recordOf } from '../../gate/read'
-import { toast } from '../../runtime/kit/toast'
 import { loadModule } from '../../runtime/modules/loader'
 import { SeriesShelf } from './series'
 import { Solo } from './solo'
@@ -55,8 +54,8 @@ export async function onstart(): Promise<void> {
   const uniq = checkUniq(`?${whole}`)
   if (uniq) {
     const answer = await API('/getbyuniq', { uniq }, 'internal')
+    // An unknown code is passed over in silence: an invitation's code may look just the same.
     if (answer?.ok) await showProtocol(new URLSearchParams(String(answer.data)))
-    else toast('{Notfound}')
   } else if (query.has('p') && query.has('game')) await showProtocol(query)
   else if (/^\d+$/.test(whole)) createSolo(VIEWER, Number(whole))
   else {

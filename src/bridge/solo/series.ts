@@ -8,6 +8,7 @@ import { setContent } from '../../lang/phrases'
 import { construct } from '../../runtime/kit/construct'
 import { toast } from '../../runtime/kit/toast'
 import { cssInject } from '../../runtime/styles'
+import { _bigSpinner, dropWaitingSpinners } from '../../runtime/waiting'
 import { type Fields, fieldText } from './start-data'
 
 declare module '../../base/storage' {
@@ -101,7 +102,9 @@ export class SeriesShelf {
     const isShown = this.series.size > 0
     if (isShown) showOffers()
     if (!this.isAsked) {
+      if (!isShown) _bigSpinner()
       const answer = await API('/puzzle_findserias', { game: this.game }, 'internal')
+      dropWaitingSpinners('solo')
       this.isAsked = answer !== undefined
       // A bare list arrives as the members of the reply.
       const records = Array.isArray(answer?.data) ? answer.data : Object.values(answer ?? {})

@@ -123,7 +123,9 @@ export class Sources {
 
   private async readPuzzle(id: number, seria?: Seria): Promise<void> {
     const request = ++this.requests
+    _bigSpinner()
     const body = fieldText(recordOf(await API(`/puzzle_get/${id}`, {}, 'internal')), 'body')
+    dropWaitingSpinners('solo')
     if (request !== this.requests) return
     if (!body) {
       log('No body in result')

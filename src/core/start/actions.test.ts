@@ -15,6 +15,10 @@ test.each<[string, StartAction[]]>([
   ['/view', [solo({ onload: true, godmode: true })]],
   ['/?view=1&n=AKQ', [solo({ n: 'AKQ', godmode: true })]],
   ['/?p=12&game=bridge', [{ do: 'replay', values: { p: '12', game: 'bridge' } }]],
+  ['/?50001', [{ do: 'solo' }]],
+  ['/?bAAAAAAAAA', [{ do: 'solo' }]],
+  ['/?1798303277', []],
+  ['/?cVilniusClub', []],
   ['/?q=/g/31#x', [{ do: 'link', link: '/g/31#x' }]],
   ['/?https://a.example/?b=1', [{ do: 'link', link: 'https://a.example/?b=1' }]],
   [

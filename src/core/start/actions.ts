@@ -1,3 +1,4 @@
+import { checkUniq } from '../../base/link-code'
 import { log } from '../../base/log'
 
 /** Something that a link asks the client to do at once. */
@@ -38,7 +39,7 @@ export function planStartActions(page: StartPage): StartAction[] {
   const { query } = page
   const sole = dealOf(page) ?? replayOf(page) ?? linkOf(page) ?? simulationOf(page)
   if (sole) return [sole]
-  const actions: StartAction[] = page.isSolo ? [{ do: 'solo' }] : []
+  const actions: StartAction[] = page.isSolo || isShortLink(page) ? [{ do: 'solo' }] : []
   const tournament = tournamentOf(query)
   if (tournament) actions.push(tournament)
   const person = query.get('openchat')
@@ -46,6 +47,10 @@ export function planStartActions(page: StartPage): StartAction[] {
   const last = commandOf(query) ?? noticeOf(query) ?? uploadOf(query)
   return last ? [...actions, last] : actions
 }
+
+/** The whole query is a protocol's link code, or the number of a puzzle or a series; a time stamp is longer. */
+const isShortLink = ({ url: { search }, isRouting }: StartPage): boolean =>
+  !isRouting && (/^\?\d{1,8}$/.test(search) || checkUniq(search) !== undefined)
 
 function dealOf({ query, isPacked, isRouting, url }: StartPage): StartAction | undefined {
   const open = (deal: object): StartAction => ({ do: 'deal', deal })

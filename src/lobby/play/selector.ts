@@ -36,7 +36,7 @@ const BODY = markup`<div class="hallbar" role="group" aria-label="{Selectgame}">
     <button type="button" class="iosclose" data-closeselect="close">{Close}</button>
     <button type="button" data-playtype="friends">${icon('users')}{Withfriends}</button>
     <button type="button" class="teaching" hidden>🧙{Teaching}</button>
-    <label class="expert" hidden><input type="checkbox">{Expert}. {Availabletoplay}</label>
+    <label class="availability" hidden><input type="checkbox">{Expert}. {Availabletoplay}</label>
   </div>`
 
 /** The window in which the user chooses a hall, and in it a queue or a table of their own. */
@@ -46,7 +46,7 @@ export class SelectorWindow {
     BODY,
   )
   private readonly friends = this.part<HTMLButtonElement>('[data-playtype]')
-  private readonly expert = this.part<HTMLInputElement>('.expert input')
+  private readonly expert = this.part<HTMLInputElement>('.availability input')
   private readonly buttons = new Map<Hall, HTMLElement>()
   private readonly tiles = new Map<Reger, RegerTile>()
   private readonly listsTables = stored.get('playtype') === 'friends'
@@ -122,7 +122,7 @@ export class SelectorWindow {
     this.part('.noqueues').hidden = shown.length > 0 || (this.registry.queues.size === 0 && !env.OZVENA)
     this.friends.disabled = !this.current?.createGameSelect.length
     this.part('.teaching').hidden = !env.LOCALTEST || this.current?.id !== 'draughts'
-    this.part('.expert').hidden = !core.expert
+    this.part('.availability').hidden = !core.expert
     this.subscribeShowed(this.window.open ? shown : [])
   }
 

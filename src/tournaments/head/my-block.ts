@@ -129,7 +129,7 @@ function entryText(state: TourState, entry: MyTourEntry): Markup {
   if (rules.isRobotsPool(state)) return markup`${poolText(state, entry, place)}`
   const placed = place && markup`<span class="place"><span class="soft">{Place}:</span> <b>${place}</b></span>`
   if (entry.textstate) return markup`<span>${inlineContent(entry.textstate)}${place && '. '}</span>${placed}`
-  if (['out', 'deny'].includes(entry.state)) return markup`<span>{Youarenotregistered}</span>${placed}`
+  if (['out', 'deny'].includes(entry.state)) return placed || markup`<span>{Youarenotregistered}</span>`
   return markup`${state.full.isTeams ? teamText(state, entry) : playerText(state, entry)}${placed}`
 }
 
