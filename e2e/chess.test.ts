@@ -100,6 +100,18 @@ test('a replay link shows its last position and steps by keys; its texts are tex
   expect(await page.locator('img[src="x"]').count()).toBe(0)
 })
 
+test('whoever came by a replay link can go on to a table and play there', async () => {
+  const page = await house.visit('/?game=chess&p=e2-e4')
+  await page.locator('.framename').getByText('e2-e4').waitFor()
+  await page.locator('.playarea button').first().click()
+  await page.locator('.board').waitFor({ state: 'detached' })
+  await house.service({ table: { id: 9700, hurry: true, game: 'chess', seats: ['visitor', 'robot'] } })
+  await page.evaluate("goLocation('game_9700')")
+  await page.waitForURL(/9700$/)
+  await move(page, 'g1', 'f3', 'drag')
+  await expect.poll(() => page.evaluate("kobrVgame.find('9700').game.get('position')[21]")).toBe('N')
+})
+
 test('in a window Space plays and pauses the replay, also after a click on a button; closing stops it', async () => {
   const moves = 'g1-f3.g8-f6.f3-g1.f6-g8.'.repeat(20)
   const page = await house.visit(`/?game=chess&bigwindow=1&p=${moves}e2-e4`)

@@ -73,6 +73,13 @@ test('domino: bones are tapped and dragged, a reload keeps the chain, and the ga
   expect([...new Set(sent.filter(line => line.startsWith('move')))]).toEqual(['move 01 0', 'move 02 1', 'move 34 1'])
 })
 
+test('a domino table at rest agrees with the layout model, so that no bug report is filed', async () => {
+  const { page } = await openTable(house, { game: 'domino', seats: ['visitor', 'robot'], setup: '01,02,34 12,23,66' })
+  await page.locator('.cardholder_hand[data-boxon]').waitFor()
+  const verdict = async () => (await page.evaluate<string>('historyStr')).match(/layout model: .*/g)?.at(-1)
+  await expect.poll(verdict, { timeout: 20_000 }).toContain('ok domino')
+})
+
 test('Muggins on a phone: the targets beside the first double take a tap, and the cross tails open', async () => {
   const wish = { game: 'muggins', seats: ['robot', 'visitor'], setup: '55,05,00 15,25,66' }
   const { page, sent } = await openTable(house, wish, { viewport: { width: 390, height: 800 }, hasTouch: true })

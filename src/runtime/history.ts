@@ -121,6 +121,13 @@ export function startHistory(): void {
   history.pushState(TOP, '')
 }
 
+/** A page that a link opened for one local table becomes an ordinary one: on a solo page no move reaches the service. */
+export function leaveSoloPage(): void {
+  if (!env.SOLO) return
+  env.SOLO = false
+  if (hasTop()) history.pushState(TOP, '')
+}
+
 const hasTop = () => !env.SOLO && !env.ROUTING
 
 function onStep({ state }: PopStateEvent): void {

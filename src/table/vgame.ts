@@ -10,6 +10,7 @@ import { flagOf, recordOf, textOf } from '../gate/read'
 import { session } from '../gate/session'
 import type { Subscription } from '../gate/types'
 import { wsGate } from '../gate/ws-gate'
+import { leaveSoloPage } from '../runtime/history'
 import { show } from '../runtime/kit/elements'
 import { closeBigWindows, makeBigWindow, toast } from '../runtime/kit/windows'
 import { gameLoaders } from '../runtime/modules/game-modules'
@@ -93,7 +94,9 @@ export class Vgame {
     if (known) return known
     registry.set(this.id, this)
     this.setGame(options.game || options.type)
-    if (!this.isFedHere) void this.subscribe()
+    if (this.isFedHere) return
+    if (!options.solo) leaveSoloPage()
+    void this.subscribe()
   }
 
   /** Opens the item, or gives the one that is open; nothing for a kind that does not exist. */

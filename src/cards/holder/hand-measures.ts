@@ -100,7 +100,7 @@ function measureHand({ table, panel }: ModelTable, hand: Cardholder, position: S
     reserve: inline(panel, `--${position}box-height`),
     noplayer: position === 'top' && holder.classList.contains('noplayer'),
     boxon: holder.dataset.boxon !== undefined,
-    margin: inline(holder, `margin-${position}`),
+    margin: px(style.getPropertyValue(`margin-${position}`)),
     fan: fan || panel.getBoundingClientRect().width - 2,
   }
 }
