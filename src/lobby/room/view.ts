@@ -72,7 +72,7 @@ const HOME = 'room_9'
 
 /** The one view of the lobby: it shows one room at a time. */
 export class RoomView implements RoomListener {
-  readonly holder = construct('.room.animatedroom[tabindex=-1]')
+  readonly holder = construct('.room.animatedroom[tabindex=0]')
   readonly headersArea = construct('.headersarea', this.holder)
   readonly hintArea = construct('#hints.hideempty', this.headersArea)
   readonly myselfArea = construct('.myselfarea.hideempty', this.headersArea)

@@ -96,8 +96,9 @@ export class TableTile extends HTMLElement implements AskedTable, SeatingHost {
     if (env.LOCALTEST || this.parentElement?.dataset.numbervisible === '1') face.setNumber(this.number)
     if (env.ROUTING) this.append((this.link = document.createElement('a')))
     else {
-      this.tabIndex = 0
-      this.setAttribute('role', 'button')
+      // Where a team gathers, the seats are the controls.
+      this.role = this.collecting ? 'group' : 'button'
+      if (!this.collecting) this.tabIndex = 0
       this.addEventListener('click', this.clicked, { capture: true })
       this.addEventListener('keydown', this.pressed)
     }
