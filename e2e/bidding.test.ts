@@ -73,7 +73,6 @@ test('on a phone that lies on its side the status line keeps off the tray', asyn
   const lying = { ...PHONE, viewport: { width: 568, height: 320 } }
   const { page } = await openTable(house, { game: 'bridge', seats, setup: `${DEAL} / 1` }, lying)
   await page.locator('.bidbox.visible').waitFor()
-  await page.locator('.auction_icon').tap()
   await page.locator('.little_box .call[data-code="pass"]').tap()
   await page.locator('.little_box').waitFor({ state: 'hidden' })
   const boxOf = async (selector: string) => (await page.locator(selector).boundingBox())!
