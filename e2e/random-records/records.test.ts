@@ -14,7 +14,7 @@ const OTHER_SEEDS = process.env.RECORD_SEEDS?.split(',').map(Number)
 const SEEDS = OTHER_SEEDS ?? [1]
 const GAMES = OTHER_SEEDS
   ? HOSTED_GAMES.map(({ name }) => name)
-  : 'chess draughts go bridge preferans durak belote king thousand backgammon domino poker openface'.split(' ')
+  : 'chess draughts go bridge preferans durak belote backgammon domino poker openface'.split(' ')
 const TOURNAMENTS = OTHER_SEEDS ? [77, 78, 79, 80, 81, 82, 83, 84, 85] : [77, 79, 81]
 const LINES = 2000
 
