@@ -46,3 +46,21 @@ it('lets a move be confirmed when enough is placed, and takes back what is refus
   await t.settle()
   expect([moveBox.str, lines[0]!.count, done.disabled]).toEqual(['hk', 2, false])
 })
+
+it.each([
+  ['sa,sk,sq,sj,h2,h3', 1],
+  ['sa,sk,sq,sj,h2,h3,h4,h5,d7,d8,d9,c2,c3,ct', 2],
+])('lays the dealt cards %s in %d rows inside their box', async (cards, rows) => {
+  const t = await makeTable({ uid: '103', records: { game: GAME, players: '101:Ann,103:Me' } })
+  const { moveBox } = new Chipoker(t.game).areas[1]!
+  await t.feed({ game: GAME })
+  await t.feed({ move: { on: { hand: 1, cards, keep: 1 } } }, 1)
+  const countRows = async () => {
+    await t.settle()
+    const box = moveBox.holder.getBoundingClientRect()
+    const placed = moveBox.cards.map(card => card.getBoundingClientRect())
+    const isInside = placed.every(({ top, bottom }) => top >= box.top - 1 && bottom <= box.bottom + 1)
+    return isInside && new Set(placed.map(({ top }) => Math.round(top))).size
+  }
+  await expect.poll(countRows, { timeout: 10_000 }).toBe(rows)
+})

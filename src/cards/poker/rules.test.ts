@@ -75,6 +75,7 @@ it.each([
   [1000, 700, 9, '322'],
   [1000, 700, 10, '323'],
   [390, 650, 0, '141'],
+  [320, 340, 0, '141'],
 ])('seats %dx%d with %d people as %s', (width, height, seated, model) => {
   expect(plan(width, height, seated).model).toBe(model)
 })
