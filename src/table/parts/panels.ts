@@ -270,7 +270,10 @@ export class Panels implements Routes<typeof RECORDS> {
     const { areas, screen, watcher, DONE } = this.game
     if (DONE) return
     // The side panel has its tabs already, and the one that it has opened stays to be seen.
-    if (on && this.open?.holder.matches('.tabopen')) this.open = undefined
+    if (on && this.open?.holder.matches('.tabopen')) {
+      this.open.icon?.classList.remove('selected')
+      this.open = undefined
+    }
     if (on) this.hideLittle()
     areas.panelServed = on
     areas.playArea.classList.toggle('panelserved', on)
