@@ -1,6 +1,6 @@
-import { readdirSync, readFileSync } from 'node:fs'
 import type { BrowserContextOptions, Locator, Page } from 'playwright-core'
 import { expect } from 'vitest'
+import { readPhraseTables } from '../scripts/phrase-tables'
 import { Accounts } from '../service/accounts'
 import { capitalize } from '../src/base/text'
 import { cardsIn, DEAL, OFFERED, playCard } from './cards'
@@ -25,11 +25,7 @@ const FIRST_MOVES = {
   draughts: MOVER,
 }
 
-/** Each phrase as its key, then in Russian and in English. */
-const PHRASES = readdirSync('phrases')
-  .filter(file => file.endsWith('.tsv'))
-  .flatMap(file => readFileSync(`phrases/${file}`, 'utf8').split('\n'))
-  .map(line => line.split('\t'))
+const { phrases } = readPhraseTables()
 
 let device: BrowserContextOptions
 let page: Page
@@ -38,7 +34,7 @@ let moves = 0
 
 /** A phrase in the user's language, as a label has it. */
 const say = (key: string): string =>
-  capitalize(PHRASES.find(([each]) => each?.toLowerCase() === key)![device.locale === 'ru-RU' ? 1 : 2]!)
+  capitalize(phrases[device.locale === 'ru-RU' ? 'ru' : 'en'][key]!)
 const press = (control: Locator, options?: { timeout: number; position: { x: number; y: number } }) =>
   device.hasTouch ? control.tap(options) : control.click(options)
 const goBack = () => page.evaluate(() => history.back())
@@ -108,7 +104,7 @@ async function signUp(): Promise<void> {
   await look('signing in', field(say('password')))
   await press(button(say('iamnewuser')))
   await field(say('password')).waitFor({ state: 'hidden' })
-  await enter(say('emailfield'), ADDRESS)
+  await enter('Email', ADDRESS)
   await look('the code of the letter', field(say('code')))
   await field(say('code')).fill(new Accounts([]).invite(ADDRESS))
   await enter(say('newpassword'), 'secret')
@@ -171,16 +167,15 @@ async function inviteAndTalk(anna: Page): Promise<void> {
 }
 
 /** Under the thumb: nothing lies on the line that is typed, and the tabs lead back. */
-async function writeFromTabBar(anna: Page): Promise<void> {
+async function writeFromTabBar(): Promise<void> {
   await press(page.locator('#mobiletabbar [data-goto=people]'))
-  await page.locator('.mymsg_list > input').fill('anna iv')
-  await press(page.locator('.mymsg_list .viewelement.visible[data-vid="17"]'))
+  await press(page.locator('.mymsg_list .viewelement.visible').first())
   const input = page.locator('.mymsg_chat .chat_input:visible')
   await look('a private talk', input)
   await press(input)
   await page.keyboard.type('Thank you')
   await page.keyboard.press('Enter')
-  await anna.locator('.message_text', { hasText: 'Thank you' }).first().waitFor({ state: 'attached' })
+  await page.locator('.mymsg_chat .message_text', { hasText: 'Thank you' }).waitFor()
   await press(page.locator('#mobiletabbar [data-goto=room]'))
   await reach('Ludrano')
 }
@@ -236,7 +231,7 @@ async function shopAndSignOut(): Promise<void> {
 async function sendClubMoney(): Promise<void> {
   await press(page.locator('#myself .signin'))
   await press(button(say('anotheraccount')))
-  await field(say('emailfield')).fill('boris@site.example')
+  await field('Email').fill('boris@site.example')
   await enter(say('password'), 'boris')
   await press(page.getByRole('link', { name: 'Vilnius Card Club' }))
   await look('a club', page.locator('.clubmine .mybalance'))
@@ -265,7 +260,7 @@ export async function spendEvening(house: House, on: BrowserContextOptions): Pro
   await signUp()
   await playEachGame()
   await inviteAndTalk(anna)
-  if (device.isMobile) await writeFromTabBar(anna)
+  if (device.isMobile) await writeFromTabBar()
   await joinTournament()
   await studyDeal()
   await shopAndSignOut()

@@ -48,7 +48,7 @@ export class Partners {
     if (state.hasLookers || full.isPairs) {
       put(
         this.lookers,
-        markup`<h3>{Lookingforpartner}</h3><ozu-players data-item="event_${id}.lookpartner" data-size="64"
+        markup`<h2>{Lookingforpartner}</h2><ozu-players data-item="event_${id}.lookpartner" data-size="64"
           data-textonpicture="1" data-noinfo="1" data-closest=".partners"></ozu-players>`,
       )
     }
@@ -60,11 +60,11 @@ export class Partners {
 
   private buildBlocks(): void {
     const { id, state } = this.tour
-    const experts = markup`<div class="tourcard partners experts" hidden><h3>{Experts}</h3><ozu-players data-noinfo="1"
+    const experts = markup`<div class="tourcard partners experts" hidden><h2>{Experts}</h2><ozu-players data-noinfo="1"
       data-item="experts_bridge.available" data-datatype="expert" data-size="64" data-closest=".experts"></ozu-players></div>`
     put(
       this.blocks,
-      markup`<div class="tourcard partners myinvitations" hidden><h3>{Myinvitations}</h3><ozu-invitations
+      markup`<div class="tourcard partners myinvitations" hidden><h2>{Myinvitations}</h2><ozu-invitations
         data-scope="mine" data-origin="${id}" data-closest=".myinvitations"></ozu-invitations></div>${
           state.full.game === 'bridge' && experts
         }`,
