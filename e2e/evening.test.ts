@@ -4,4 +4,8 @@ import { houseOfTests } from './house'
 
 const house = houseOfTests()
 
-test('a whole evening in one page: every screen is sound, and nothing is left for the next person', () => spendEvening(house, DESKTOP), EVENING_MS)
+test(
+  'a whole evening in one page: every screen is sound, and nothing is left for the next person',
+  () => spendEvening(house, DESKTOP),
+  EVENING_MS,
+)

@@ -33,8 +33,7 @@ let screens = 0
 let moves = 0
 
 /** A phrase in the user's language, as a label has it. */
-const say = (key: string): string =>
-  capitalize(phrases[device.locale === 'ru-RU' ? 'ru' : 'en'][key]!)
+const say = (key: string): string => capitalize(phrases[device.locale === 'ru-RU' ? 'ru' : 'en'][key]!)
 const press = (control: Locator, options?: { timeout: number; position: { x: number; y: number } }) =>
   device.hasTouch ? control.tap(options) : control.click(options)
 const goBack = () => page.evaluate(() => history.back())
@@ -224,7 +223,9 @@ async function shopAndSignOut(): Promise<void> {
   await press(page.locator('#myself .signed'))
   await press(button(say('signout')))
   await look('signed out', page.locator('#myself .signin'))
-  expect(await page.locator('.message_text').allTextContents()).not.toContainEqual(expect.stringMatching(/Good luck|And to you|Thank you/))
+  expect(await page.locator('.message_text').allTextContents()).not.toContainEqual(
+    expect.stringMatching(/Good luck|And to you|Thank you/),
+  )
 }
 
 /** A newcomer has no club money: the next person at this computer has. */

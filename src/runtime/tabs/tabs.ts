@@ -185,7 +185,8 @@ export class OzuTabs extends HTMLElement {
 
   private choose(pages: HTMLElement[], preferred: HTMLElement[], former: HTMLElement | undefined) {
     // A lent tab is also hidden when its icon is.
-    const isOpenable = (page: HTMLElement) => !isDisabled(page) && !this.cells.find(cell => cell.page === page)?.isHidden
+    const isOpenable = (page: HTMLElement) =>
+      !isDisabled(page) && !this.cells.find(cell => cell.page === page)?.isHidden
     const isUsable = (page: HTMLElement) => isOpenable(page) && page.dataset.tabempty !== '1'
     const { wanted, userChose } = this
     if (!userChose && wanted && pages.includes(wanted) && isUsable(wanted)) return wanted
