@@ -8,7 +8,8 @@ const STEPS = 60
 export async function drag(page: Page, piece: string, selector: string): Promise<Figure[]> {
   const element = page.locator(selector).first()
   await element.hover()
-  await page.waitForTimeout(1000)
+  // A table that has just opened, or seen a move, checks its layout again for some seconds.
+  await page.waitForTimeout(6000)
   const { x, y } = (await element.boundingBox())!
   await page.mouse.down()
   const count = await page.evaluateHandle(countLayoutReads)

@@ -5,7 +5,7 @@ export interface Held {
   release?(): void
 }
 
-/** An element's listener as something to hold: sub('update', () => listening(document, 'userupdate', redraw)). */
+/** An element's listener as something to hold: sub('size', () => listening(window, 'resize', redraw)). */
 export function listening(target: EventTarget, type: string, listener: (event: Event) => void): Held {
   target.addEventListener(type, listener)
   return { release: () => target.removeEventListener(type, listener) }

@@ -38,10 +38,10 @@ test.each([
   expect(part(person, '.text').hidden).toBe(!caption)
 })
 
-test('a name is text, and follows its record', () => {
+test('a name is text, and follows its record', async () => {
   const person = show({ id: '18' })
   User.get('18')!.setShowName('<img src=x onerror=alert(1)>')
-  expect(part(person, '.name').textContent).toBe('<img src=x onerror=alert(1)>')
+  await expect.poll(() => part(person, '.name').textContent).toBe('<img src=x onerror=alert(1)>')
   person.dataset.id = '17'
   expect(part(person, '.name').textContent).toBe('Anna Ivanova')
   expect(part<HTMLImageElement>(person, 'img').src).toContain(FACE)

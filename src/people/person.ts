@@ -8,7 +8,7 @@ import { loadModule } from '../runtime/modules/loader'
 import { personIcon } from '../runtime/pictures/addresses'
 import { setMagic } from '../runtime/pictures/images'
 import { avatarStep, faceFor, initialsAvatar } from './avatar'
-import { LiveComponent, listening } from './live-component'
+import { type Held, LiveComponent } from './live-component'
 import { whereSubtitle } from './where'
 
 export { avatarStep, faceFor, initialsAvatar, whereSubtitle }
@@ -86,11 +86,7 @@ export class OzuPerson extends LiveComponent {
   }
 
   protected override onLive(): void {
-    this.sub('update', () =>
-      listening(document, 'userupdate', event => {
-        if (this.user && (event as CustomEvent<User>).detail === this.user) this.draw()
-      }),
-    )
+    this.hearOfChanges()
     this.sub('retry', () => ({ release: Bus.on('connected', () => this.retryPicture()) }))
     this.followPerson()
   }
@@ -124,9 +120,16 @@ export class OzuPerson extends LiveComponent {
     const user = (id && User.set(id)) || undefined
     this.user = user
     this.missing = undefined
+    this.hearOfChanges()
     this.followPerson()
     this.draw()
     void (user && User.whenloaded(user.id))?.then(() => this.user === user && this.draw())
+  }
+
+  private hearOfChanges(): void {
+    const { user } = this
+    this.unsub('update')
+    if (user && this.isConnected) this.sub('update', () => whenChanged(user, () => this.draw()))
   }
 
   private followPerson(): void {
@@ -158,7 +161,7 @@ export class OzuPerson extends LiveComponent {
     this.classList.toggle('fill', fills)
     for (const side of ['width', 'height'] as const) {
       if (fills) this.image.removeAttribute(side)
-      else this.image[side] = size
+      else if (this.image.getAttribute(side) !== String(size)) this.image[side] = size
     }
     if (fills) this.sub('size', () => this.watchWidth())
     else this.unsub('size')
@@ -259,6 +262,28 @@ export class OzuPerson extends LiveComponent {
     const card = await loadModule('mods/userinfo')
     card?.show(`user_${user.id}`, around('gameid'), around('userclickparams'))
   }
+}
+
+const redraws = new WeakMap<User, Set<() => void>>()
+const changed = new Set<User>()
+
+// One listener serves all: with one each, a list of people who are just arriving would cost the square of its length.
+// A person arrives field by field, and is drawn when all are there: else initials would be made just before the photo.
+document.addEventListener('userupdate', event => {
+  if (changed.size === 0) queueMicrotask(redrawChanged)
+  changed.add((event as CustomEvent<User>).detail)
+})
+
+function redrawChanged(): void {
+  const due = [...changed].flatMap(user => [...(redraws.get(user) ?? [])])
+  changed.clear()
+  for (const redraw of due) redraw()
+}
+
+function whenChanged(user: User, redraw: () => void): Held {
+  const all = redraws.get(user) ?? new Set()
+  redraws.set(user, all.add(redraw))
+  return { release: () => all.delete(redraw) }
 }
 
 function make<K extends keyof HTMLElementTagNameMap>(tag: K, name = ''): HTMLElementTagNameMap[K] {

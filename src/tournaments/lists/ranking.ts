@@ -18,7 +18,7 @@ declare module '../../runtime/modules/loader' {
 }
 
 /** Rows come in blocks of a known height, and only blocks near the screen hold theirs. */
-const BLOCK = 20
+const BLOCK = 10
 const NEAR = '400px'
 
 /** The standings of a tournament: <ozu-ranking data-tourid="77"></ozu-ranking> */
