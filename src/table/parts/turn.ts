@@ -119,7 +119,7 @@ export class Turn implements Routes {
     if (!this.needSGB) return
     this.needSGB = false
     const { seats } = this.game
-    const isHurried = (seats.getPlayer(seats.myPlace)?.timer.getValue() ?? Number.POSITIVE_INFINITY) < 60_000
+    const isHurried = (seats.getPlayer(seats.myPlace)?.timer.getValue() || Number.POSITIVE_INFINITY) < 60_000
     const first = this.hadBanner ? {} : { mininterval: 1 as const }
     this.hadBanner = true
     slot('gameStartCheckBanner')?.({ force: true, ...first, maxperiod: isHurried ? 5000 : 10_000 })

@@ -73,7 +73,8 @@ function tableInFront(): AdTable | undefined {
   const timer = seats.getPlayer(seats.myPlace)?.timer
   return {
     isAdFree: game.isSolo || info.isteaching || info.isvugraph || flagOf(noads) || (numberOf(rent) ?? 0) > 0,
-    timeLeft: game.phase.inprogress && timer && !timer.addonSec ? timer.getValue() : undefined,
+    // At a table without clocks the timer stands at zero.
+    timeLeft: (game.phase.inprogress && timer && !timer.addonSec && timer.getValue()) || undefined,
     chainid: info.gameInfo.chainid,
   }
 }
