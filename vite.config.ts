@@ -40,6 +40,8 @@ export default defineConfig({
     target: 'es2022',
     assetsInlineLimit: 0,
     cssCodeSplit: true,
+    // The largest file is the vendor's card form, which only a buyer loads.
+    chunkSizeWarningLimit: 600,
     // Most licences of the bundled packages ask that their text travels with the code.
     license: { fileName: 'licences.txt' },
     modulePreload: { polyfill: false },

@@ -98,7 +98,7 @@ test.each([
 
 test('Greek preferans is found in the belote hall, and its score book fills when the game begins', async () => {
   const page = await house.visit('/')
-  await page.getByText('Belote', { exact: true }).first().click()
+  await page.locator('.roomdoor', { hasText: 'Belote' }).click()
   await page.getByText('Greek preferans').click()
   await page.getByRole('button', { name: 'Sit down' }).click()
   await page.locator('.kitapi_icon').waitFor()

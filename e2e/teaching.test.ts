@@ -50,7 +50,7 @@ test("mistakes that are told before the shield's state still get their badge, an
 
 test('the bridge room leads to an event, whose address brings the same board and table back', async () => {
   const page = await house.visit('/')
-  await page.getByText('Bridge', { exact: true }).first().click()
+  await page.locator('.roomdoor[data-roomid=bridge]').click()
   await page.getByRole('button', { name: '📋 Results' }).click()
   const score = page.locator('[data-action=score]')
   await page.locator('[data-action=nextboard]').click()
