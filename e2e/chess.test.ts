@@ -112,6 +112,29 @@ test('whoever came by a replay link can go on to a table and play there', async 
   await expect.poll(() => page.evaluate("kobrVgame.find('9700').game.get('position')[21]")).toBe('N')
 })
 
+test.each([
+  ['/?game=chess&p=e2-e4', '.playarea button'],
+  ['/?game=chess&bigwindow=1&p=e2-e4', '.protobigwindow [aria-label=Close]'],
+  ['/?solo=1&h0=ak...&h1=87...&h2=q.7..&c=0s6&lead=1&me=0&mode=move', '.playarea button'],
+])('after %s the rooms have their addresses and back steps', async (link, exit) => {
+  const page = await house.visit(link)
+  await page.locator('.fig, .solid_card').first().waitFor()
+  await page.locator(exit).first().click()
+  await page.locator('.roomdoor[data-roomid=bridge]').click()
+  await page.waitForURL(/\/bridge$/)
+  await page.evaluate(() => history.back())
+  await page.waitForURL(/\/play$/)
+})
+
+test('a replay that comes to the front again has its link for an address', async () => {
+  const page = await house.visit('/?game=chess&p=e2-e4')
+  await page.locator('.framename').getByText('e2-e4').waitFor()
+  await page.evaluate("goLocation('bridge')")
+  await page.waitForURL(/\/bridge$/)
+  await page.evaluate("kobrVgame.find('proto').show()")
+  await page.waitForURL(/\/\?game=chess&p=e2-e4$/)
+})
+
 test('in a window Space plays and pauses the replay, also after a click on a button; closing stops it', async () => {
   const moves = 'g1-f3.g8-f6.f3-g1.f6-g8.'.repeat(20)
   const page = await house.visit(`/?game=chess&bigwindow=1&p=${moves}e2-e4`)

@@ -2,6 +2,7 @@ import type { BrowserContext, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { signedDescriptor } from '../src/editions/phone/signing.fixture'
 import { houseOfTests } from './house'
+import { inspect } from './inspect'
 import { beInPhoneApp, type FakePhone } from './phone-app'
 
 const house = houseOfTests()
@@ -36,6 +37,7 @@ test('the bridge edition goes by paths, searches people and follows a live table
   const page = await visit('ozvena', '/nowhere/at/all#access_token=a.b.c&refresh_token=r1')
   await page.locator('ozu-tableitem').first().waitFor()
   expect([pathOf(page), await ask(page, 'UIN')]).toEqual(['/', undefined])
+  await poll(() => inspect(page)).toEqual([])
   await page.getByRole('link', { name: 'Players' }).click()
   await page.getByRole('searchbox').fill('Anna Iv')
   await poll(() => page.locator('.rowcard .name').allTextContents()).toEqual(['Anna Ivanova'])

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { houseOfTests } from './house'
+import { inspect } from './inspect'
 import { openTable } from './tables'
 
 const PHONE = { viewport: { width: 390, height: 800 } }
@@ -13,6 +14,7 @@ test('a shared simulation takes a contract, runs, shows the leads against it and
   await page.locator('[data-origin="lead_3nE"] [data-key^="s"]').first().waitFor()
   await main.click()
   await expect.poll(() => main.textContent()).toBe('Replay')
+  await expect.poll(() => inspect(page)).toEqual([])
   await page.locator('[data-origin="contracts"] [data-contract]').click()
   await page.locator('.sim_line').click()
   await expect.poll(() => page.url()).toMatch(/vul=ew.*contract=3nEX/)

@@ -121,11 +121,16 @@ export function startHistory(): void {
   history.pushState(TOP, '')
 }
 
-/** A page that a link opened for one local table becomes an ordinary one: on a solo page no move reaches the service. */
+/**
+ * A page that a link opened for one local table becomes an ordinary one. On a solo page no move reaches the service,
+ * the address stands still, and a back step leaves the site.
+ */
 export function leaveSoloPage(): void {
   if (!env.SOLO) return
   env.SOLO = false
-  if (hasTop()) history.pushState(TOP, '')
+  if (!hasTop()) return
+  history.pushState(TOP, '')
+  writePending()
 }
 
 const hasTop = () => !env.SOLO && !env.ROUTING

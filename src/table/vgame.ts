@@ -203,7 +203,10 @@ export class Vgame {
       const window = makeBigWindow({ closebutton: true })
       window.classList.add('protobigwindow')
       window.append(game.holder)
-      window.onHide = () => game.replay.protocol?.stop()
+      window.onHide = () => {
+        game.replay.protocol?.stop()
+        leaveSoloPage()
+      }
       game.scope.add(() => window.remove())
     }
     await show(game.holder.parentElement!)

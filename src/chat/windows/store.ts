@@ -15,7 +15,6 @@ interface Schema extends DBSchema {
 let opening: Promise<IDBPDatabase<Schema> | undefined> | undefined
 
 async function open(): Promise<IDBPDatabase<Schema> | undefined> {
-  if (env.SOLO) return undefined
   try {
     const database: IDBPDatabase<Schema> = await openDB<Schema>('chat', 3, {
       upgrade(made) {
@@ -32,8 +31,9 @@ async function open(): Promise<IDBPDatabase<Schema> | undefined> {
   }
 }
 
-/** The chat goes on without a store that is missing or fails. */
+/** The chat goes on without a store that is missing or fails, and for as long as the page is a solo one. */
 async function attempt<T>(act: (database: IDBPDatabase<Schema>) => Promise<T>): Promise<T | undefined> {
+  if (env.SOLO) return undefined
   try {
     const database = await (opening ??= open())
     return database && (await act(database))

@@ -1,5 +1,6 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { Bus } from '../../base/bus'
+import { env } from '../../base/env'
 import { login } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
 import { openPeople } from '../../people/people.fixture'
@@ -66,6 +67,14 @@ test('heads: an older one loses, and a chat that is read and long silent gets no
   expect(Chat.updateHead({ chatid: '218', messages: 9, unread: 0 })).toBeUndefined()
   expect(Chat.updateHead({ chatid: '219', messages: 4, unread: 0, lastmessagetime: old })).toBeUndefined()
   expect(Chat.updateHead({ chatid: 'team_5', messages: 4, unread: 0, lastmessagetime: old })?.unread).toBe(0)
+})
+
+test('a solo page stores no lines, but does once it has become an ordinary one', async () => {
+  env.SOLO = true
+  fromBoris(1)
+  env.SOLO = false
+  fromBoris(2)
+  expect((await chatStore.latest('218', 20, 0)).map(({ no }) => no)).toEqual([2])
 })
 
 test('a new window has the stored lines; after a sign-out nothing is stored', async () => {

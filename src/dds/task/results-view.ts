@@ -156,7 +156,7 @@ export class ResultsView {
 
   private fill(line: HTMLTableRowElement, cells: readonly Cell[], tag: 'td' | 'th'): void {
     for (const [index, cell] of cells.entries()) {
-      this.write(line.cells[index] ?? line.appendChild(document.createElement(tag)), cell)
+      this.write(line.cells[index] ?? line.appendChild(document.createElement(cell ? tag : 'td')), cell)
     }
   }
 

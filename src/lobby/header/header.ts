@@ -42,6 +42,8 @@ export class OzuHeader extends HTMLElement {
 
   connectedCallback(): void {
     this.build()
+    // The lobby's header is a part of its page; that of the page router stands over all pages.
+    if (env.ROUTING) this.role = 'banner'
     Bus.delay(this.titleAgain)
   }
 

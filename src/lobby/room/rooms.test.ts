@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { env } from '../../base/env'
 import { doorTime, doorTitle, isDoorShown, type Viewer } from './door-rules'
 import { prefixMe, roomIn } from './ids'
@@ -43,6 +43,26 @@ test('doors stand in the hall that lists them', () => {
   const seen = (from = hall) => [door, corner].map(room => isDoorShown(room, from, viewer))
   expect(seen()).toEqual([true, true])
   expect(seen(rooms.set('9'))).toEqual([false, false])
+})
+
+test('an edition closes its room to late users, and an embedding page its tournaments to guests', () => {
+  const rooms = new Rooms()
+  const [hall, closed, cup] = [rooms.set('20'), rooms.set('41'), rooms.set('42')]
+  hall.doors = ['room_41', 'room_42']
+  cup.full = { plantime: 1 }
+  vi.stubGlobal('window', { projectHalls: { guestNoTours: true } })
+  env.ZENTOLA = true
+  onTestFinished(() => {
+    env.ZENTOLA = false
+    vi.unstubAllGlobals()
+  })
+  const seen = (uin?: string) =>
+    [closed, cup].map(room => isDoorShown(room, hall, { uin, isGuest: !uin, closedRoomLimit: 100 }))
+  expect([seen('100'), seen('101'), seen()]).toEqual([
+    [true, true],
+    [false, true],
+    [false, false],
+  ])
 })
 
 test('doors tell when their room opens', () => {

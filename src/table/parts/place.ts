@@ -6,6 +6,7 @@ import { setLocation } from '../../core/places/location'
 import { toRoute } from '../../core/places/routes'
 import { core } from '../../core/state'
 import { refreshGateProgress } from '../../runtime/connection/start'
+import { leaveSoloPage } from '../../runtime/history'
 import { closeBigWindows, hideWindowsByOrigin } from '../../runtime/kit/windows'
 import type { Sheets } from '../../runtime/shell/sheets'
 import { swiper } from '../../runtime/shell/swiper'
@@ -24,6 +25,7 @@ export class Place implements Routes, Watches {
     game.holder.onSwiperChange = (active, stack) => this.frontChanged(active, stack)
     game.scope.add(() => {
       hideWindowsByOrigin(game.item)
+      leaveSoloPage()
       if (core.way[0] === this.back) setBack()
       if (tabStored.get('view') === game.vgame.item) tabStored.remove('view')
       void swiper().removePage(game.holder)
@@ -40,7 +42,7 @@ export class Place implements Routes, Watches {
       // By this the lobby opens the table again after a reload.
       if (!game.isSolo && !game.vgame.isReplay) tabStored.set('view', game.vgame.item)
       stored.set('lastitem', game.item)
-    }
+    } else leaveSoloPage()
     game.watcher.call('active', active)
   }
 
@@ -64,7 +66,10 @@ export class Place implements Routes, Watches {
 
   checkLocation(): void {
     const { isActive, vgame, title } = this.game
-    if (isActive) setLocation(toRoute(vgame.item, this.getLocation()), title.text)
+    if (!isActive) return
+    // A replay exists nowhere but in its link.
+    const { setproto } = vgame.options
+    setLocation(setproto ? `?${new URLSearchParams(setproto)}` : toRoute(vgame.item, this.getLocation()), title.text)
   }
 
   floatme(): void {
