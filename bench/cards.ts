@@ -1,4 +1,4 @@
-import type { CDPSession, Page } from 'playwright-core'
+import type { Page } from 'playwright-core'
 import { DEAL, makeCall, OFFERED } from '../e2e/cards'
 import type { House } from '../e2e/harness'
 import { openTable } from '../e2e/tables'
@@ -7,6 +7,7 @@ import type { Cards } from '../src/cards/tricks/cards'
 import type { Vgame } from '../src/table/vgame'
 import { addedWeight, counterOf, filesOf, longestTask, openTile, tasksDuring } from './browser'
 import { atMost, below, type Figure, noted, type Section } from './figure'
+import { heapOf } from './heap'
 import { median, worst } from './measure'
 
 const SEATS = ['robot', 'robot', 'visitor', 'robot'] as const
@@ -112,54 +113,53 @@ async function framesUntilItMoves(page: Page): Promise<number> {
   return counted.evaluate(({ frames }) => frames)
 }
 
-/** The robots hurry in bursts: if they never paused, the page would find no moment to answer. */
+/** Robots without pauses outrun any page, so they hurry in bursts, and the page catches up in between. */
 async function* manyDeals(house: House): AsyncIterable<Figure> {
   const seats = ['robot', 'robot', 'robot', 'robot'] as const
-  const { page } = await openTable(house, {
-    game: 'bridge',
-    seats,
-    hurry: false,
-    setup: `${DEAL} / ${WARM_UP + DEALS + 20}`,
-  })
+  const { page } = await openTable(house, { game: 'bridge', seats, hurry: false, setup: `${DEAL} / ${3 * DEALS}` })
   await page.locator('.cardspanel').waitFor()
-  const devtools = await page.context().newCDPSession(page)
   const dealNumber = () => page.evaluate(() => kobrVgame.all()[0]?.game?.info.dealInfo.number ?? 0)
-  const hurryTo = async (deal: number) => {
-    while ((await dealNumber()) < deal) {
+  const play = async (deals: number) => {
+    const last = (await dealNumber()) + deals
+    while ((await dealNumber()) < last) {
       await house.service({ hurry: true })
       await sleep(BURST)
       await house.service({ hurry: false })
     }
   }
-  const holdingsAt = async (deal: number) => {
-    await hurryTo(deal)
+  const holdings = async () => {
     await page.waitForTimeout(3000)
     const elements = await page.evaluate(() => document.querySelectorAll('*').length)
-    return { elements, ...(await heapOf(devtools)) }
+    return { elements, ...(await heapOf(page)) }
   }
-  const before = await holdingsAt(WARM_UP)
-  const tasks = await tasksDuring(page, async () => hurryTo((await dealNumber()) + TRACED))
-  yield* longestTask(50, `${TRACED} deals at the robots' full speed`, tasks)
-  const after = await holdingsAt(WARM_UP + DEALS)
-  for (const key of ['elements', 'objects', 'code', 'text'] as const)
-    yield noted(`${DEALS} deals leave more ${key}`, after[key] - before[key], key === 'elements' ? '' : 'KB')
+  await play(1)
+  yield* longestTask(50, `${TRACED} deals at the robots' full speed`, await tasksDuring(page, () => play(TRACED)))
+  const frames = await page.evaluateHandle(watchFrames)
+  await play(WARM_UP)
+  yield noted('  the longest wait for a frame', await frames.evaluate(watch => watch.stop()), 'ms')
+  const before = await holdings()
+  await play(DEALS)
+  const after = await holdings()
+  const more = (key: keyof typeof after) => (after[key] - before[key]) / DEALS
+  // The two counts fall on different moments of a deal, so they never agree to the last element or byte.
+  yield below(1, `No growth in ${DEALS} deals: elements a deal`, more('elements'))
+  yield below(1, `No growth in ${DEALS} deals: memory a deal`, more('data'), 'KB')
+  yield noted('  besides, the session log until it is full at 1 MB', more('log'), 'KB')
+  yield noted('  besides, code that the engine compiles', more('code'), 'KB')
 }
 
-/** Kilobytes of the page's script memory by their kind. */
-async function heapOf(devtools: CDPSession): Promise<Record<'code' | 'text' | 'objects', number>> {
-  const chunks: string[] = []
-  const collect = ({ chunk }: { chunk: string }) => void chunks.push(chunk)
-  devtools.on('HeapProfiler.addHeapSnapshotChunk', collect)
-  await devtools.send('HeapProfiler.takeHeapSnapshot')
-  devtools.off('HeapProfiler.addHeapSnapshotChunk', collect)
-  const { snapshot, nodes } = JSON.parse(chunks.join(''))
-  const { node_fields: fields, node_types: types } = snapshot.meta
-  const size = fields.indexOf('self_size')
-  const sums = { code: 0, text: 0, objects: 0 }
-  for (let at = 0; at < nodes.length; at += fields.length) {
-    const type: string = types[0][nodes[at]]
-    if (type !== 'native')
-      sums[type === 'code' ? 'code' : type.includes('string') ? 'text' : 'objects'] += nodes[at + size] / 1024
+function watchFrames(): { stop(): number } {
+  let [last, longest] = [performance.now(), 0]
+  const note = () => {
+    longest = Math.max(longest, performance.now() - last)
+    last = performance.now()
+    request = requestAnimationFrame(note)
   }
-  return sums
+  let request = requestAnimationFrame(note)
+  return {
+    stop() {
+      cancelAnimationFrame(request)
+      return longest
+    },
+  }
 }

@@ -33,6 +33,7 @@ export class DealDiagram extends HTMLElement {
   private readonly cells: Record<Cell, Content> = { corner: '', topright: '', bottomright: '' }
   private playerNames: readonly string[] | undefined
   private isBusy = false
+  private isStale = false
 
   constructor() {
     super()
@@ -83,8 +84,11 @@ export class DealDiagram extends HTMLElement {
     this.draw()
   }
 
+  /** A deal comes in half a dozen attributes, and is drawn once. */
   attributeChangedCallback(): void {
-    this.draw()
+    if (this.isStale) return
+    this.isStale = true
+    queueMicrotask(() => this.isStale && this.draw())
   }
 
   private fill(cell: Cell, content: Content): void {
@@ -94,6 +98,7 @@ export class DealDiagram extends HTMLElement {
   }
 
   private draw(): void {
+    this.isStale = false
     if (!this.isConnected) return
     const hands = this.dataset.value?.match(/\S+/g) ?? []
     const players = Math.min(4, Math.max(2, Math.trunc(Number(this.dataset.players)) || hands.length || 4))

@@ -25,6 +25,8 @@ declare module '../../table/watcher' {
 
 const MOST_CHAINED = 5
 const SETTLE_AFTER = 450
+/** The font's digits differ by parts of a pixel, so a running clock changes its plate's width every second. */
+const CLOCK_WOBBLE = 2
 const RESERVE_SETTLES_IN = 350
 
 type View = MeasuredTable &
@@ -54,7 +56,15 @@ export class Layout {
     layoutPass.attach(this.view)
     // A direct pass from inside the observer would resize what it observes.
     const onBoxResize = () => this.request('box')
-    const boxes = new ResizeObserver(() => game.idle(onBoxResize))
+    const sizes = new WeakMap<Element, DOMRectReadOnly>()
+    const boxes = new ResizeObserver(entries => {
+      for (const { target, contentRect: size } of entries) {
+        const known = sizes.get(target)
+        if (known && known.height === size.height && Math.abs(known.width - size.width) < CLOCK_WOBBLE) continue
+        sizes.set(target, size)
+        game.idle(onBoxResize)
+      }
+    })
     for (const box of panel.querySelectorAll('.play_box')) boxes.observe(box)
     this.scope.add(() => boxes.disconnect())
   }
