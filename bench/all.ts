@@ -52,10 +52,11 @@ const PATIENCE = 300_000
 export async function bench(): Promise<string[]> {
   const names = process.argv.length > 2 ? process.argv.slice(2) : Object.keys(SECTIONS)
   const start = Date.now()
+  const seconds = () => Math.round((Date.now() - start) / 1000)
   const aims: boolean[] = []
   const failed: string[] = []
   for (const name of names) {
-    console.log(`\n── ${name} (load ${loadavg()[0]?.toFixed(1)})`)
+    console.log(`\n── ${name} (at ${seconds()} s, load ${loadavg()[0]?.toFixed(1)})`)
     try {
       await run(name, figure => {
         console.log(lineOf(figure))
@@ -69,7 +70,7 @@ export async function bench(): Promise<string[]> {
   const missed = aims.filter(isMet => !isMet).length
   if (missed + failed.length > 0) process.exitCode = 1
   const failures = failed.length > 0 ? `; failed: ${failed.join(', ')}` : ''
-  return ['', `${missed} of ${aims.length} aims missed${failures} (${Math.round((Date.now() - start) / 1000)} s)`]
+  return ['', `${missed} of ${aims.length} aims missed${failures} (${seconds()} s)`]
 }
 
 async function run(name: string, tell: (figure: Figure) => void): Promise<void> {

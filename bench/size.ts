@@ -5,6 +5,8 @@ import { compressed } from './measure'
 
 /** What loads on demand, each with a text that only its file holds. */
 const ON_DEMAND = {
+  "The chat's list of lines": 'chat_part',
+  "A tournament's standings": 'mostPlayed',
   'Hosted sign-in': 'GoTrueClient',
   'Hosted live changes': 'phx_join',
   'The phone shell': 'PluginHeaders',

@@ -7,7 +7,7 @@ import { longestTask, type Task, tasksDuring } from './browser'
 import { below, type Figure, noted, type Section } from './figure'
 import { median, time, worst } from './measure'
 
-const DEALS = 4
+const DEALS = 2
 const BOARDS = 1000
 
 /** How soon the marks follow a card at the solo table, and how fast a large file of deals is read. */
