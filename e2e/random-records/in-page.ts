@@ -1,18 +1,76 @@
-import type { Clock } from '../../src/base/clock'
-
 /* These functions are sent to the page as they stand: they can use nothing from outside their bodies. */
 
 interface TablePage extends HTMLElement {
-  classGame: { clock: Clock; vgame: { routes: Set<object> } }
+  classGame: { vgame: { routes: Set<object> } }
 }
 
 interface Globals {
   wsGate: { feed(text: string): void }
   historyStr: string
+  timers: { hold(): void; pass(ms: number): Promise<void>; release(): void }
 }
 
-/** Feeds messages of the gate, each in a turn of its own. Gives the failures that the client caught and logged. */
+/**
+ * Gives the page lots and timers that are the same in every run. While the timers are held they go by the time that
+ * `pass` tells: which of them the next message overtakes must not depend on the speed of the machine.
+ */
+export function takeChance(): void {
+  let lot = 1
+  Math.random = () => (lot = (lot * 48_271) % 2_147_483_647) / 2_147_483_647
+
+  const { setTimeout, clearTimeout, requestIdleCallback, cancelIdleCallback } = window as Window
+  const held = new Map<number, { at: number; task: () => void }>()
+  const released = new Map<number, number>()
+  let time = 0
+  let lastId = 1e9
+  // The service answers in real time, so a call waits for it in real time.
+  const CALL_PATIENCE = 15_000
+  const hold = (task: () => void, ms = 0) => {
+    if (ms >= CALL_PATIENCE) return setTimeout(task, ms)
+    held.set(++lastId, { at: time + Math.max(1, ms || 0), task })
+    return lastId
+  }
+  const { port1, port2 } = new MessageChannel()
+  const nextTurn = () =>
+    new Promise(resolve => {
+      port1.onmessage = resolve
+      port2.postMessage(0)
+    })
+  const drop = (cancel: (id: number) => void) => (id: number) => {
+    if (released.has(id)) clearTimeout(released.get(id))
+    else if (!held.delete(id)) cancel(id)
+  }
+  Object.assign(window, { clearTimeout: drop(clearTimeout), cancelIdleCallback: drop(cancelIdleCallback) })
+  ;(window as unknown as Globals).timers = {
+    hold: () => void Object.assign(window, { setTimeout: hold, requestIdleCallback: (task: () => void) => hold(task) }),
+    async pass(ms) {
+      const end = time + ms
+      for (;;) {
+        await nextTurn()
+        const [due] = [...held].filter(([, { at }]) => at <= end).sort(([, a], [, b]) => a.at - b.at)
+        if (!due) break
+        held.delete(due[0])
+        time = due[1].at
+        due[1].task()
+      }
+      time = end
+    },
+    release() {
+      Object.assign(window, { setTimeout, requestIdleCallback })
+      for (const [id, { at, task }] of held) released.set(id, setTimeout(task, at - time))
+      held.clear()
+    },
+  }
+}
+
+/**
+ * Feeds messages of the gate, each in a turn of its own, and lets the timers run out that they have set. Gives the
+ * failures that the client caught and logged.
+ */
 export async function feed(messages: string[]): Promise<string[]> {
+  const BETWEEN_MESSAGES = 100
+  // What a table shows only for a while, such as the result of a deal, is gone by then.
+  const SECONDS_AFTER = [0.1, 0.9, 4, 10]
   const page = window as unknown as Globals
   const failures = new Map<string, string>()
   const mark = `mark ${performance.now()}`
@@ -25,13 +83,22 @@ export async function feed(messages: string[]): Promise<string[]> {
     }
   }
   page.wsGate.feed(`; ${mark}`)
-  for (const [index, message] of messages.entries()) {
-    page.wsGate.feed(message)
-    await new Promise(resolve => (index % 8 === 0 ? requestAnimationFrame(resolve) : setTimeout(resolve)))
-    // The log keeps only its latest part.
-    if (index % 20 === 19) readLog()
+  page.timers.hold()
+  try {
+    for (const [index, message] of messages.entries()) {
+      await page.timers.pass(BETWEEN_MESSAGES)
+      if (index % 8 === 1) await new Promise(requestAnimationFrame)
+      page.wsGate.feed(message)
+      // The log keeps only its latest part.
+      if (index % 20 === 19) readLog()
+    }
+    for (const seconds of SECONDS_AFTER) {
+      await page.timers.pass(seconds * 1000)
+      await new Promise(requestAnimationFrame)
+    }
+  } finally {
+    page.timers.release()
   }
-  await new Promise(resolve => requestIdleCallback(resolve, { timeout: 200 }))
   readLog()
   return [...failures.values()]
 }
@@ -40,13 +107,6 @@ export async function feed(messages: string[]): Promise<string[]> {
 export function heardRecords(root: string): string[] {
   const { routes } = document.querySelector<TablePage>(root)!.classGame.vgame
   return [...routes].flatMap(table => Object.keys(table))
-}
-
-/** What a table shows only for some seconds, such as the result of a deal, passes in a moment. */
-export function hurryTable(root: string): void {
-  const game = document.querySelector<TablePage>(root)!.classGame
-  const { clock } = game
-  game.clock = { ...clock, after: (ms, task) => clock.after(ms / 20, task) }
 }
 
 /** Selectors: what is looked at, and what in it tells of the time or of the past rather than of the records. */

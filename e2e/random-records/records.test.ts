@@ -5,7 +5,7 @@ import { pick } from '../../service/world/random'
 import { type Random, seededRandom } from '../../src/base/clock'
 import { decodeValue } from '../../src/gate/protocol/values'
 import { type House, openHouse } from '../harness'
-import { drawing, feed, heardRecords, hurryTable, type View } from './in-page'
+import { drawing, feed, heardRecords, takeChance, type View } from './in-page'
 import { type Line, mutatedLines, writeLine } from './mutator'
 import { ANNA, chatTape, showcaseLines, tableTape, tournamentTape } from './tapes'
 
@@ -16,6 +16,7 @@ const GAMES = OTHER_SEEDS
   ? HOSTED_GAMES.map(({ name }) => name)
   : 'chess draughts go bridge preferans durak belote backgammon domino poker openface'.split(' ')
 const TOURNAMENTS = OTHER_SEEDS ? [77, 78, 79, 80, 81, 82, 83, 84, 85] : [77, 79, 81]
+const UNDER_WAY = [78, 81]
 const LINES = 2000
 
 let house: House
@@ -37,6 +38,7 @@ beforeAll(async () => {
   // Painting is most of the work, and nobody looks.
   const visit = () => house.visit('/sandbox', { storageState, reducedMotion: 'reduce', deviceScaleFactor: 0.25 })
   ;[fed, fresh] = await Promise.all([visit(), visit()])
+  for (const page of [fed, fresh]) await page.addInitScript(takeChance)
 })
 afterAll(async () => {
   const { faults } = await house.service()
@@ -72,20 +74,17 @@ async function feedWithoutFailure(page: Page, messages: string[]): Promise<void>
   expect.soft([...(await page.evaluate(feed, messages)), ...new Set(house.errors.splice(0))]).toEqual([])
 }
 
-/** A card that the damage sent flying may land after the snapshot: then the snapshot comes once more. */
-async function expectSameDrawing(view: View, snapshot?: string): Promise<void> {
-  let looks = 0
+async function expectSameDrawing(view: View): Promise<void> {
   const only = (these: string[], those: string[]) => {
     const left = [...those]
     return these.filter(line => !left.includes(line) || !left.splice(left.indexOf(line), 1))
   }
   const difference = async () => {
-    if (snapshot && ++looks % 10 === 0) await feedWithoutFailure(fed, [snapshot])
     const [is, ought] = await Promise.all([fed.evaluate(drawing, view), fresh.evaluate(drawing, view)])
     if (ought.length < 3) return ['nothing is drawn']
     return [...only(is, ought).map(line => `stray ${line}`), ...only(ought, is).map(line => `missing ${line}`)]
   }
-  await expect.poll(difference, { interval: 100, timeout: 40_000 }).toEqual([])
+  await expect.poll(difference, { interval: 100, timeout: 5_000 }).toEqual([])
   expect(house.errors.splice(0)).toEqual([])
 }
 
@@ -100,7 +99,7 @@ describe.each(SEEDS)('seed %i', seed => {
     const random = seededRandom(seed * 1000 + HOSTED_GAMES.findIndex(({ name }) => name === game))
     const id = ++lastTable
     const { lines, snapshots } = await tableTape(game, id, seed)
-    // A backgammon table that is entered in the middle of the user's move goes on with it by itself.
+    // A backgammon table that is entered on the user's finished move is meant to confirm it by itself.
     const snapshot = pick(
       random,
       snapshots.filter(each => !each.some(({ record, wire }) => record === 'bgcurrent' && wire)),
@@ -109,7 +108,6 @@ describe.each(SEEDS)('seed %i', seed => {
     const set = Object.fromEntries(snapshot.filter(isPublic).map(({ record, wire }) => [record, decodeValue(wire)]))
     await house.service({ table: { game, id, still: true }, records: { table: id, set } })
     await Promise.all([fed, fresh].map(page => open(page, `/g/${id}`, TABLE.root)))
-    await Promise.all([fed, fresh].map(page => page.evaluate(hurryTable, TABLE.root)))
     await feedWithoutFailure(fresh, snapshot.filter(line => !isPublic(line)).map(writeLine))
 
     const described = lines.find(({ record }) => record === 'game')!
@@ -120,12 +118,14 @@ describe.each(SEEDS)('seed %i', seed => {
     const damage = mutatedLines(lines, [...showcaseLines(described), ...unsent], LINES, random)
     const sound = [...emptied(damage, snapshot), ...snapshot].map(writeLine).join('\n')
     await feedWithoutFailure(fed, [...inMessages(damage, random), sound])
-    await expectSameDrawing(TABLE, sound)
+    await expectSameDrawing(TABLE)
   })
 
   test.each(TOURNAMENTS)('tournament %i outlives random records and is right after a snapshot', async id => {
     const random = seededRandom(seed * 1000 + id)
     const { lines, snapshots } = await tournamentTape(id, seed)
+    // Else the phase of a tournament that is under way would depend on how long the tests before have taken.
+    if (UNDER_WAY.includes(id)) await house.service({ tourRound: id })
     await Promise.all([fed, fresh].map(page => open(page, `/t/${id}`, TOURNAMENT.root)))
     const damage = mutatedLines(lines, [], LINES, random)
     await feedWithoutFailure(fed, inMessages([...damage, ...emptied(damage, snapshots[0]!)], random))

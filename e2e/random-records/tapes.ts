@@ -17,7 +17,7 @@ export interface Tape {
 type Play = (service: Service, clock: ManualClock, moment: () => void) => Promise<void> | void
 
 async function record(topics: string[], seed: number, prepare: (service: Service) => Play): Promise<Tape> {
-  const clock = new ManualClock(Date.now())
+  const clock = new ManualClock()
   const service = new Service({ clock, random: seededRandom(seed) })
   const play = prepare(service)
   const tape: Tape = { lines: [], snapshots: [] }

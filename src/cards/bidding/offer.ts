@@ -123,6 +123,9 @@ export function gridStrains(offer: Offer, level: number): string[] {
   )
 }
 
+/** Steps of five through a whole game of 1000 points: no deal is worth more. */
+const MOST_NUMBERS = 200
+
 /** The buttons of the games that bid plain numbers: 1000, and up and down. */
 export function numberChoices({ type, subType, params }: Offer): Choice[] {
   const choices: Choice[] = []
@@ -135,7 +138,9 @@ export function numberChoices({ type, subType, params }: Offer): Choice[] {
   } else if (type === '1000' && min) {
     const top = numberOf(params.max) || min + 15
     const end = Math.max(subType === 'final' ? top : 0, min + 10, 120)
-    for (let points = min; points <= end; points += 5) choices.push({ code: String(points), isEnabled: points <= top })
+    for (let points = min; points <= end && choices.length < MOST_NUMBERS; points += 5) {
+      choices.push({ code: String(points), isEnabled: points <= top })
+    }
   }
   return choices
 }

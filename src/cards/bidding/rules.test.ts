@@ -40,6 +40,13 @@ test.each([
   expect(written(numberChoices(readOffer(record)!))).toBe(numbers)
 })
 
+test.each([{ min: 1e21 }, { min: -(2 ** 31) }, { subtype: 'final', min: 120, max: 2 ** 53 }])(
+  'the numbers of an impossible offer at 1000 come to an end: %o',
+  record => {
+    expect(numberChoices(readOffer({ type: '1000', ...record })!).length).toBeLessThan(1000)
+  },
+)
+
 test.each<[Record<string, unknown>, BazarPress[], string | undefined]>([
   [{}, ['bid'], undefined],
   [{}, [{ suit: 'a' }, '-', 'bid'], 'a20'],

@@ -152,7 +152,8 @@ export function needCheck(card: Card): void {
 
 function checkCards(): void {
   isCheckAsked = false
-  const cards = [...freed].filter(card => !card.owner && card.isVisible)
+  // A hidden card may still wait for a flight that shows it again.
+  const cards = [...freed].filter(card => !card.owner && (card.isVisible || animate.pending(card)))
   const busy = cards.filter(card => card.isConnected && (card.classList.contains('dragged') || isMoving(card)))
   freed.clear()
   for (const card of cards) if (!busy.includes(card)) card.hide()

@@ -211,3 +211,18 @@ it('keeps the card size while the screen keyboard is up', () => {
   pack.onresize({ contentRect: { width: 1000, height: 600 } })
   expect(pack.unifiedHeight).toBeLessThan(height)
 })
+
+it('hides a freed card that a waiting flight shows again', async () => {
+  open()
+  const mine = hand(0)
+  mine.setStr('sa')
+  await settled(table)
+  const [card] = mine.cards
+  const chain = {}
+  void animate.hide(card!, { chain, duration: 0 })
+  void animate.to(mine.holder, { x: 0, y: 0, chain, duration: 600 })
+  const flight = animate.to(card!, { x: 10, y: 10, opacity: 1, chain })
+  mine.clear()
+  await flight
+  await expect.poll(seen).toBe('')
+})

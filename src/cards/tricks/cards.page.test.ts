@@ -74,6 +74,14 @@ test('the trick that a reconnection brings is not swept in place of the finished
   expect(holderOf(table, 'cj')).toBe('1move')
 })
 
+test('the last trick that a reconnection brings outlasts the end of a trick whose cards were never seen', async () => {
+  const table = await bridge()
+  await table.feed({ trickdone: 1 })
+  await table.feed({ cardmoves: '', tricklast: '3d9,0da,1dt,2d2' })
+  await table.clock.advance(2000)
+  expect(table.cards.holders.lastMove.slice(0, 4).map(place => place.str)).toEqual(['da', 'dt', 'd2', 'd9'])
+})
+
 test('cards played while the table was loading lie in the trick', async () => {
   const table = await bridge({ cardmoves: '3d9,0da,1dt' })
   table.game.vgame.missedEvents.push(['cardmove', '2d2'], ['trickdone', 0], ['cardmove', '0ck'], ['cardmove', '1c8'])

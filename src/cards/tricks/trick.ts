@@ -50,7 +50,9 @@ export class Trick implements CardRoutes {
     const { holders, premove, game } = this.view
     const index = trickFormat(holders.cardMove, trick)
     // After a lost connection the next trick may lie where the finished one did: that one must not be swept.
-    if (this.isShown && this.onTable().join() !== this.trickDone?.cards.join()) this.dropTrickDone()
+    // Nor must an empty table, whose sweep would wipe out the last trick.
+    const isFinishedOne = index > 0 && this.onTable().join() === this.trickDone?.cards.join()
+    if (this.isShown && !isFinishedOne) this.dropTrickDone()
     this.cardMoveIndex = index
     game.watcher.delay('cardsmoved')
     premove.checkPremoveLead()
