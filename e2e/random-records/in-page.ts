@@ -14,7 +14,7 @@ interface Globals {
  * Gives the page lots and timers that are the same in every run. While the timers are held they go by the time that
  * `pass` tells: which of them the next message overtakes must not depend on the speed of the machine.
  */
-export function takeChance(): void {
+export function steadyPage(): void {
   let lot = 1
   Math.random = () => (lot = (lot * 48_271) % 2_147_483_647) / 2_147_483_647
 

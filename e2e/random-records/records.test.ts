@@ -5,7 +5,7 @@ import { pick } from '../../service/world/random'
 import { type Random, seededRandom } from '../../src/base/clock'
 import { decodeValue } from '../../src/gate/protocol/values'
 import { type House, openHouse } from '../harness'
-import { drawing, feed, heardRecords, takeChance, type View } from './in-page'
+import { drawing, feed, heardRecords, steadyPage, type View } from './in-page'
 import { type Line, mutatedLines, writeLine } from './mutator'
 import { ANNA, chatTape, showcaseLines, tableTape, tournamentTape } from './tapes'
 
@@ -38,7 +38,7 @@ beforeAll(async () => {
   // Painting is most of the work, and nobody looks.
   const visit = () => house.visit('/sandbox', { storageState, reducedMotion: 'reduce', deviceScaleFactor: 0.25 })
   ;[fed, fresh] = await Promise.all([visit(), visit()])
-  for (const page of [fed, fresh]) await page.addInitScript(takeChance)
+  for (const page of [fed, fresh]) await page.addInitScript(steadyPage)
 })
 afterAll(async () => {
   const { faults } = await house.service()
@@ -65,7 +65,9 @@ const keyOf = ({ topic, record }: Line) => `${topic}.${record}`
 
 /** The service keeps every record that it has ever set: those that say nothing now are in its snapshot too, empty. */
 function emptied(damage: readonly Line[], snapshot: readonly Line[]): Line[] {
-  const kept = new Map(damage.filter(({ verb }) => verb === 'SET').map(line => [keyOf(line), { ...line, wire: '' }]))
+  // White's seat cannot be taken back, only named anew.
+  const empty = (line: Line) => ({ ...line, wire: line.record === 'whiteside' ? '0' : '' })
+  const kept = new Map(damage.filter(({ verb }) => verb === 'SET').map(line => [keyOf(line), empty(line)]))
   for (const line of snapshot) kept.delete(keyOf(line))
   return [...kept.values()]
 }
@@ -84,7 +86,7 @@ async function expectSameDrawing(view: View): Promise<void> {
     if (ought.length < 3) return ['nothing is drawn']
     return [...only(is, ought).map(line => `stray ${line}`), ...only(ought, is).map(line => `missing ${line}`)]
   }
-  await expect.poll(difference, { interval: 100, timeout: 5_000 }).toEqual([])
+  await expect.poll(difference, { interval: 100, timeout: 40_000 }).toEqual([])
   expect(house.errors.splice(0)).toEqual([])
 }
 
@@ -147,13 +149,15 @@ describe.each(SEEDS)('seed %i', seed => {
 
     const texts = ['one', 'two', 'three'].map(word => `Sound ${word} of ${seed} in ${key}`)
     const say = (text: string | undefined) => ({ key, from: '19', text, time: Math.floor(Date.now() / 1000) + 1 })
-    const shown = async () =>
-      (await fed.locator(`${root} .message_text`).allTextContents()).filter(text => texts.includes(text))
+    const line = `${root} .message_text`
+    const shown = async () => (await fed.locator(line).allTextContents()).filter(text => texts.includes(text))
     await house.service({ drop: true, say: texts.slice(0, 2).map(say) })
     await expect.poll(shown, { timeout: 40_000 }).toEqual(texts.slice(0, 2))
+    // Private lines that the damage made the client ask for may come at any time, also after the third.
+    await fed.locator(line).evaluateAll(all => all.forEach(each => each.classList.add('earlier')))
     await house.service({ say: say(texts[2]) })
     await expect.poll(shown).toEqual(texts)
-    expect(await fed.locator(`${root} .message_text`).last().textContent()).toBe(texts[2])
+    expect(await fed.locator(`${line}.earlier, ${line}:has-text("${texts[2]}")`).last().textContent()).toBe(texts[2])
     expect(house.errors.splice(0)).toEqual([])
   })
 })

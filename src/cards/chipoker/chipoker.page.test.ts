@@ -20,6 +20,16 @@ it('keeps early records for the lines, shows bonuses, and clears all for another
   expect(chio.areas[0]!.lines.map(line => [line.count, line.options.maxVisible]).join(' ')).toBe('0,5 0,5 0,5 0,3')
 })
 
+it('pins a card only while it lies in a line', async () => {
+  const t = await makeTable({ uid: '103', records: { game: GAME, players: '101:Ann,103:Me' } })
+  const chio = new Chipoker(t.game)
+  const pinned = () => [...chio.pack.allSet].filter(card => card.matches('.pinned')).map(card => card.str)
+  await t.feed({ game: GAME, chiohand_0: 'd2;h2;' })
+  expect(pinned()).toEqual(['d2', 'h2'])
+  await t.feed({ chiohand_0: 'd2;;' })
+  expect(pinned()).toEqual(['d2'])
+})
+
 it('lets a move be confirmed when enough is placed, and takes back what is refused', async () => {
   const t = await makeTable({ uid: '103', records: { game: GAME, players: '101:Ann,103:Me' } })
   const chio = new Chipoker(t.game)

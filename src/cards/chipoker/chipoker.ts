@@ -102,7 +102,6 @@ export class Chipoker implements ChioRoutes {
   /** These may still move; all others in the lines are pinned. */
   setFreeCards(cards: string): void {
     this.free = this.pack.getCards(cards)
-    for (const card of this.free) card?.classList.remove('pinned')
     this.pin()
   }
 
@@ -119,8 +118,9 @@ export class Chipoker implements ChioRoutes {
   }
 
   private pin(): void {
-    for (const card of this.areas.flatMap(({ lines }) => lines).flatMap(({ cards }) => cards)) {
-      card.classList.toggle('pinned', !this.free.includes(card))
+    const placed = this.areas.flatMap(({ lines }) => lines).flatMap(({ cards }) => cards)
+    for (const card of this.pack.allSet) {
+      card.classList.toggle('pinned', placed.includes(card) && !this.free.includes(card))
     }
   }
 
@@ -132,7 +132,7 @@ export class Chipoker implements ChioRoutes {
 
   private clearall(): void {
     for (const area of this.areas) area.clear()
-    for (const card of this.pack.allSet) card.classList.remove('pinned')
+    this.pin()
   }
 
   private withLines(record: string, task: () => void): void {
