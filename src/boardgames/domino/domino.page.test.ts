@@ -102,3 +102,14 @@ it('tells the halves above nine apart in the deck with pips', async () => {
   const halves = domino.tails.items[0]!.flatMap(({ holder }) => [...holder.children].map(half => half.textContent))
   expect(halves).toEqual(['', '10', '10', '12'])
 })
+
+it('moves the scores to the plates in the very pass that finds the table turned', async () => {
+  const { domino } = await open()
+  domino.hooks.nickScore = true
+  const turn = (width: number, height: number) => {
+    domino.panel.style.cssText += `;position:fixed;width:${width}px;height:${height}px`
+    domino.layoutStep('resize')
+    return domino.nickScoreOn
+  }
+  expect([turn(500, 900), turn(900, 500), turn(500, 900)]).toEqual([false, true, false])
+})

@@ -119,6 +119,7 @@ export class Layout {
       layoutStats.note('trick', 'pass', view.game)
       write(view, measures, plan, last)
       view.spots.placeSpots()
+      view.plates.fitToMeasures()
       this.followPlan(plan, last)
       this.recheckHolderSizes()
     } finally {

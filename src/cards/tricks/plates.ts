@@ -73,9 +73,15 @@ export class Plates {
       else this.checkBoxHome(player, hand)
       const showsRobotsHand = table.newLayout && isSide(hand.position) && player.isRobot && hand.isOpened(1)
       player.elbox.toggleAttribute('data-robothid', showsRobotsHand)
-      if (table.isdomino) this.checkAvatarPill(player, hand)
     }
-    if (table.isdomino) this.checkNickScore()
+    this.fitToMeasures()
+  }
+
+  /** Also after every measuring: no further pass need come, and the plates would keep the look for a size that is gone. */
+  fitToMeasures(): void {
+    if (!this.view.table.isdomino) return
+    for (const { player, hand } of this.seats) this.checkAvatarPill(player, hand)
+    this.checkNickScore()
   }
 
   private rehome({ elbox }: Player, hand: Cardholder): void {
