@@ -1,14 +1,9 @@
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { cardsIn, DEAL, makeCall } from './cards'
-import { type House, openHouse } from './harness'
+import { houseOfTests } from './house'
 import { openTable } from './tables'
 
-let house: House
-beforeAll(async () => {
-  house = await openHouse()
-})
-afterEach(async () => expect([...house.errors.splice(0), ...(await house.service()).faults]).toEqual([]))
-afterAll(() => house.close())
+const house = houseOfTests()
 
 const PATIENCE = { timeout: 20_000 }
 

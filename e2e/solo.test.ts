@@ -1,14 +1,9 @@
 import type { Page, Route } from 'playwright-core'
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { cardsIn, clickCard, OFFERED, playCard } from './cards'
-import { type House, openHouse } from './harness'
+import { houseOfTests } from './house'
 
-let house: House
-beforeAll(async () => {
-  house = await openHouse()
-})
-afterEach(async () => expect([...house.errors.splice(0), ...(await house.service()).faults]).toEqual([]))
-afterAll(() => house.close())
+const house = houseOfTests()
 
 const PATIENCE = { timeout: 20_000 }
 const LINK = '/?n=t98.akq.a53.kq42&e=765.j76.qjt.jt98&s=akqj2.t98.k42.a3&b=5&nn=a%0ASET%20user_7.name%20x'
