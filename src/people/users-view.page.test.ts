@@ -1,10 +1,13 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { env } from '../base/env'
 import { startActions } from '../runtime/actions/start'
+import { construct } from '../runtime/kit/elements'
 import { closeBigWindows } from '../runtime/kit/windows'
 import { openPeople } from './people.fixture'
-import { chosenIds, makeSelectWindow } from './select-window'
+import { Chatusers, chosenIds, makeSelectWindow } from './select-window'
 import { Usersview } from './users-view'
+import '../styles/_common.css'
+import '../styles/usersview.css'
 
 beforeAll(() => startActions())
 beforeEach(() => openPeople('1:Anna', '2:Boris', '3:Вера'))
@@ -127,4 +130,29 @@ test('a late answer is dropped, and what came before the fetch stays on top', as
   answers[0]?.([1])
   await slow
   expect(seen(view)).toBe('3,2')
+})
+
+test('the column of people and chat shows the last of each, the people above', async () => {
+  const column = new Chatusers(document.body)
+  const lists = ['1 2', '3'].map(ids => {
+    const view = new Usersview({ parent: document.body })
+    view.parse(ids)
+    return view
+  })
+  const chats = ['Hello', 'Bye'].map(text => ({ holder: construct(`.display_none ${text}`) }))
+  const fromTop = () =>
+    [...column.holder.children]
+      .filter(part => part.checkVisibility())
+      .sort((a, b) => a.getBoundingClientRect().top - b.getBoundingClientRect().top)
+      .map(part => /Anna|Вера|Hello|Bye/.exec(part.textContent)?.[0])
+  const shown = () => expect.poll(() => fromTop().join())
+  column.setUsers(lists[0]!)
+  column.setChat(chats[0]!)
+  await shown().toBe('Anna,Hello')
+  column.setChat(chats[1]!)
+  column.setUsers(lists[1]!)
+  await shown().toBe('Вера,Bye')
+  column.setUsers(lists[0]!)
+  await shown().toBe('Anna,Bye')
+  column.holder.remove()
 })

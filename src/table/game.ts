@@ -150,6 +150,8 @@ export class Game implements OpenGame {
   module: string | undefined
   /** The kind that the item built. */
   moduleType: string | undefined
+  /** Tells apart, in the log and in reports, two tables that were made for one game. */
+  readonly instanceId = Math.random().toString(36).slice(2, 6)
   kind: KindHooks = {}
   /** Told of layouts and of changes of the user's seat. */
   readonly owners = new Set<RouteOwner>()

@@ -176,7 +176,7 @@ export class Vgame {
   private build(Table: typeof Game, kind: string, module: KindModule | undefined): void {
     const game = (this.game ??= new Table(this))
     if (module && game.moduleType !== kind) {
-      log(`vgame: creating ${kind} for ${this.item}`)
+      log(`vgame: creating ${kind} for ${this.item} (game#${game.instanceId})`)
       game.moduleType = kind
       // A move may be told as an event alone, and then the stored position is behind it.
       if (this.missedEvents.some(([record]) => record !== 'event')) wsGate.refresh(this.item)

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { historyStr } from '../../base/log'
 import { fillSlot } from '../../base/slots'
 import { makeTable, type TestTableOptions } from '../../table/table.fixture'
 import Board from './board'
@@ -166,4 +167,11 @@ test('a still board shows its position from either side, and places what lies ov
     ['bo', 'translate3d(1800%, 0%, 0px)'],
     ['wo', 'translate3d(1700%, 0%, 0px)'],
   ])
+})
+
+test('a board that is not square is noted in the log', async () => {
+  const { board } = await open({ game: CHESS })
+  board.panel.querySelector<HTMLElement>('.board')!.style.cssText = 'width: 300px; height: 280px'
+  await expect.poll(historyStr).toContain('Adjusting board width 300x280')
+  expect(historyStr().match(/Adjusting board width/g)).toHaveLength(1)
 })

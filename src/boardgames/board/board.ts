@@ -22,6 +22,7 @@ import { Moves } from './moves'
 import { parse } from './proto'
 import { BOARD_RECORDS } from './records'
 import { SelfCheck } from './self-check'
+import { watchSquareness } from './size-watch'
 import { Surface } from './surface'
 
 declare module '../../base/storage' {
@@ -61,6 +62,7 @@ export default class Board implements KindHooks, Routes<typeof BOARD_RECORDS> {
     const board = construct('.board', this.panel)
     board.append(this.surface.picture, this.surface.mainboard, arrows.layer, areas.moveControls, areas.centeredButtons)
     for (const cover of [areas.moveControls, areas.centeredButtons]) cover.classList.add('skipdragmove')
+    game.scope.add(watchSquareness(board))
     createBoardPlayers(game, this.panel)
     this.panel.append(this.controls.holder)
     track(this.panel, 'figset')

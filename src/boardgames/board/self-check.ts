@@ -96,7 +96,7 @@ export class SelfCheck implements Routes<typeof BOARD_RECORDS> {
     if (this.isReported) return
     this.isReported = true
     slot('bugReport')?.(
-      `animate: board ${count} figs misplaced after setposition (game#${game.item}, ${context}). ${figures.slice(0, 5).join('; ')}`,
+      `animate: board ${count} figs misplaced after setposition (game#${game.instanceId}, ${context}). ${figures.slice(0, 5).join('; ')}`,
     )
   }
 

@@ -80,15 +80,22 @@ export class Backs {
 
   /** The older table: the largest backs of the top hand that stay clear of the chain under them. */
   private largestThatFits(top: Cardholder, height: number): number {
+    const { free, reach } = this.roomUnder(top, height)
+    const fits = (scale: number) => (free - height * scale) / 2 - reach >= 8 + (scale > this.scale ? 0.1 * height : 0)
+    return [1, 0.5].find(fits) ?? 0
+  }
+
+  /** The field's height if the top hand had no backs, and how far the chain under them reaches up from the middle. */
+  private roomUnder(top: Cardholder, height: number): { free: number; reach: number } {
     const { field, tails } = this.table
     const hand = field.fromScreen(top.holder.getBoundingClientRect())
     const band = backsRun(top.countClosed || 1, height) / 2 + 8
     const under = tails.rects.filter(({ left, right }) => right > middleX(hand) - band && left < middleX(hand) + band)
     const room = field.rect?.height ?? 0
-    const free = room - hand.bottom + (top.showsBacks ? height * this.scale : 0)
-    const reach = room / 2 - Math.min(...under.map(rect => rect.top))
-    const fits = (scale: number) => (free - height * scale) / 2 - reach >= 8 + (scale > this.scale ? 0.1 * height : 0)
-    return [1, 0.5].find(fits) ?? 0
+    return {
+      free: room - hand.bottom + (top.showsBacks ? height * this.scale : 0),
+      reach: room / 2 - Math.min(...under.map(rect => rect.top)),
+    }
   }
 
   /** Counts a change; too many in a row freeze the scale until the next deal. */
@@ -101,9 +108,16 @@ export class Backs {
     this.isFrozen = true
     this.changes = []
     log(`domino backs: loop — frozen at ${this.scale} until next deal`)
-    if (game.newLayout)
-      slot('bugReport')?.(`domino backs: loop (scale ${this.scale} <-> ${scale}, bones ${this.bones})`)
+    if (game.newLayout) slot('bugReport')?.(`domino backs: loop (scale ${this.scale} <-> ${scale}, ${this.describe()})`)
     return true
+  }
+
+  private describe(): string {
+    const { holders } = this.table
+    const [top, height] = [holders.at('top'), holders.cards.unifiedHeight]
+    const room = top && this.roomUnder(top, height)
+    const measures = room ? `free ${Math.round(room.free)}px, chain up ${Math.round(room.reach)}px, ` : ''
+    return `${measures}tile ${Math.round(height)}px, bones ${this.bones}`
   }
 
   private setArrowScale(scale: number): void {

@@ -1,4 +1,5 @@
 import { expect, it, onTestFinished, vi } from 'vitest'
+import { fillSlot } from '../../base/slots'
 import type { Card } from '../../cards/deck/card'
 import { pretendSheet } from '../../cards/deck/table.fixture'
 import { cardsModules } from '../../cards/modules'
@@ -112,4 +113,23 @@ it('moves the scores to the plates in the very pass that finds the table turned'
     return domino.nickScoreOn
   }
   expect([turn(500, 900), turn(900, 500), turn(500, 900)]).toEqual([false, true, false])
+})
+
+it('freezes backs that keep changing their size, until the next deal', async () => {
+  const { table, domino } = await open(3)
+  const reports: string[] = []
+  fillSlot('bugReport', text => void reports.push(text))
+  await table.clock.advance(4000)
+  const turned = (isUpright: boolean) => {
+    domino.panel.style.cssText = `flex: none; min-height: 0; height: 500px; width: ${isUpright ? 400 : 600}px`
+    domino.backs.mayGrow = true
+    domino.backs.chooseBackScale()
+    return domino.hooks.dominoBackScale
+  }
+  const startsUpright = domino.hooks.dominoBackScale === 0
+  const scales = Array.from({ length: 9 }, (_, turn) => turned(startsUpright === (turn % 2 === 1)))
+  expect(scales.join('')).toBe(startsUpright ? '101010000' : '010101111')
+  expect(reports.filter(text => text.startsWith('domino backs: loop'))).toHaveLength(1)
+  await table.feed({ event: 'newdeal' })
+  expect([turned(true), turned(false)]).toEqual([0, 1])
 })

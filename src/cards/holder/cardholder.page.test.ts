@@ -1,6 +1,7 @@
 import { afterEach, expect, it, vi } from 'vitest'
 import { Bus } from '../../base/bus'
 import { ManualClock } from '../../base/clock'
+import { fillSlot } from '../../base/slots'
 import { animate } from '../../runtime/animation/animate'
 import { setAttr } from '../../runtime/settings'
 import { setDefaultDeck } from '../deck/choice'
@@ -225,4 +226,37 @@ it('hides a freed card that a waiting flight shows again', async () => {
   mine.clear()
   await flight
   await expect.poll(seen).toBe('')
+})
+
+it('gives a side hand its lost width limit back, and reports each kind of broken size once', async () => {
+  open()
+  const reports: string[] = []
+  fillSlot('bugReport', text => void reports.push(text))
+  const [mine, side] = [hand(0), hand(1)]
+  mine.setStr('c2ad9')
+  side.setStr('sakqh2')
+  await settled(table)
+  side.pack.sideRoom = 150
+  for (const width of [312, 280]) {
+    mine.holder.style.maxWidth = `${width}px`
+    side.holder.style.maxWidth = ''
+    for (const holder of [mine, side]) holder.checkInvariants()
+    expect(side.holder.style.maxWidth).toBe('150px')
+  }
+  expect(reports).toEqual([
+    'cardholder invariant: 0 inline max-width 312px on central hand',
+    expect.stringContaining('1 side hand without width limit while sideRoom=150'),
+  ])
+})
+
+it('slides a closed side hand to its new place, unless the way is long', () => {
+  open({ hooks: { smoothSide: true } })
+  const side = hand(1)
+  side.setStr('12')
+  const slideTo = (top: number) => {
+    for (const slide of side.holder.getAnimations()) slide.finish()
+    side.setSideTop(top)
+    return side.holder.getAnimations().map(({ effect }) => (effect as KeyframeEffect).getKeyframes()[0]!.transform)
+  }
+  expect([slideTo(140), slideTo(400)]).toEqual([['translateY(-40px)'], []])
 })

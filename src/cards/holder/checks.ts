@@ -74,7 +74,7 @@ export class Checks {
     if (!isSide && maxWidth) report(`inline max-width ${maxWidth} on ${owner.orientation} hand`)
     if (countClosed && realHandWidth) report(`realHandWidth ${Math.round(realHandWidth)} on closed hand`)
     if (isSide && size.multiLine && owner.isOpened() && !countClosed && pack.sideRoom && !maxWidth) {
-      const details = `(cache ${size.set.maxWidth}, width ${size.set.w})`
+      const details = `(cache ${size.set.maxWidth}, width ${size.set.w && Math.round(size.set.w)})`
       report(`side hand without width limit while sideRoom=${Math.round(pack.sideRoom)} ${details}`)
       size.set.maxWidth = undefined
       size.checkSize('invariant')

@@ -3,6 +3,7 @@ import type { Card } from '../deck/card'
 import type { Pack } from '../deck/pack'
 import type { CardTable, SeatPosition } from '../deck/table'
 import { Cardholder } from '../holder/cardholder'
+import '../holder/element'
 import type { TrickEntry } from './records'
 
 export const SEAT_NUMBERS = [0, 1, 2, 3] as const
