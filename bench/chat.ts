@@ -1,3 +1,4 @@
+import { signedIn } from '../e2e/people'
 import { longestTask, tasksDuring } from './browser'
 import { atMost, noted, type Section } from './figure'
 
@@ -12,11 +13,7 @@ export const chat: Section = async function* (open) {
     ['panel', '/', 'ozu-chat'],
     ['window', '/messages/19', '.mymsg_chat .chat_area'],
   ] as const) {
-    const page = await house.visit(path)
-    await page.locator('#myself .signin').click()
-    await page.getByLabel('Email', { exact: true }).fill('anna@site.example')
-    await page.getByLabel('Password', { exact: true }).fill('anna')
-    await page.keyboard.press('Enter')
+    const page = await signedIn(house, 'anna', path)
     await page.locator('.allunreadcount.quiet').waitFor({ state: 'attached' })
     await page.locator(`${area} .chat_input`).click()
     const talker = await page.evaluateHandle(talk, { area, lines: LINES, rate: PER_SECOND, seconds: SECONDS })

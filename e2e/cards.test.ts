@@ -1,24 +1,18 @@
 import type { Page } from 'playwright-core'
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import type { Point } from '../src/table/drag/targets'
 import type { Vgame } from '../src/table/vgame'
 import { cardsIn, DEAL, makeCall, OFFERED, playCard } from './cards'
-import { type House, openHouse } from './harness'
+import { houseOfTests } from './house'
 import { openTable } from './tables'
 
 declare const kobrVgame: typeof Vgame
 
-let house: House
-beforeAll(async () => {
-  house = await openHouse()
-})
-afterEach(async () => expect([...house.errors.splice(0), ...(await house.service()).faults]).toEqual([]))
-afterAll(() => house.close())
+const house = houseOfTests()
 
 const ownedBy = (suffix: string) => [0, 1, 2, 3].map(seat => `[data-owner="${seat}${suffix}"]`).join()
 const TRICK = ownedBy('move')
 const onTable = (page: Page) => cardsIn(page, `${TRICK}, ${ownedBy('')}, [data-owner^=battle]`)
-const PATIENCE = { timeout: 20_000 }
 
 test('a deal of bridge is played with the mouse to its score, through a lost connection and a reload', async () => {
   const seats = ['robot', 'robot', 'visitor', 'robot'] as const
@@ -38,10 +32,10 @@ test('a deal of bridge is played with the mouse to its score, through a lost con
   const before = await playIntoTrick()
   expect(before.filter(card => /^[02]:/.test(card))).toHaveLength(26 - played())
   await page.reload()
-  await expect.poll(() => onTable(page), PATIENCE).toEqual(before)
+  await expect.poll(() => onTable(page)).toEqual(before)
 
   for (let left = 26 - played(); left > 0; left--) await playCard(page)
-  await expect.poll(() => page.locator('.playarea').getAttribute('data-phase'), PATIENCE).toBe('finished')
+  await expect.poll(() => page.locator('.playarea').getAttribute('data-phase')).toBe('finished')
   expect(played()).toBe(26)
   expect(await page.locator('.bigstate').textContent()).toMatch(/\d/)
 })
@@ -54,7 +48,7 @@ test('durak is played on a phone, and the hand that is drawn is the hand that a 
   const before = await onTable(page)
   expect(before.length).toBeGreaterThan(0)
   await page.reload()
-  await expect.poll(() => onTable(page), PATIENCE).toEqual(before)
+  await expect.poll(() => onTable(page)).toEqual(before)
 })
 
 test('a deck chosen at one table redraws the other too, whose auction is there on the way back', async () => {

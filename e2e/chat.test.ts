@@ -1,33 +1,18 @@
-import type { BrowserContextOptions, Page } from 'playwright-core'
+import type { Page } from 'playwright-core'
 import { afterEach, expect, test } from 'vitest'
 import type { OzuChat } from '../src/chat/element/element'
 import { houseOfTests } from './house'
+import { signedIn, signIn } from './people'
 
 const house = houseOfTests()
 afterEach(async () => {
   await house.service({ chatService: false, chatNotices: false })
 })
 
-async function signedIn(
-  name: string,
-  path = '/',
-  { host, ...options }: BrowserContextOptions & { host?: string } = {},
-): Promise<Page> {
-  const page = await house.visit(path, options)
-  if (host) await page.goto(house.address.replace('www', host) + path)
-  await page.locator('#myself .signin').click()
-  await page.getByLabel('Email', { exact: true }).fill(`${name}@site.example`)
-  await page.getByLabel('Password', { exact: true }).fill(name)
-  await page.keyboard.press('Enter')
-  await page.locator('#myself .signin').waitFor({ state: 'hidden' })
-  return page
-}
-
 const PANEL = '#rightpanel ozu-chat'
 const WINDOW = '.mymsg_chat .chat_area.visible'
 const lines = (page: Page, chat: string) => page.locator(`${chat} .message_text`).allTextContents()
 const input = (page: Page, chat: string) => page.locator(`${chat} .chat_input`)
-const soon = <T>(read: () => Promise<T>) => expect.poll(read, { timeout: 20_000 })
 
 async function say(page: Page, chat: string, text: string): Promise<void> {
   await input(page, chat).fill(text)
@@ -35,25 +20,25 @@ async function say(page: Page, chat: string, text: string): Promise<void> {
 }
 
 test('two people talk in private through a lost connection and a reload, each line once', async () => {
-  const [anna, boris] = await Promise.all([signedIn('anna'), signedIn('boris', '/messages/17')])
+  const [anna, boris] = await Promise.all([signedIn(house, 'anna'), signedIn(house, 'boris', '/messages/17')])
   const talk = async () => (await lines(anna, PANEL)).filter(line => /^(?:one|two|three|ok)$/.test(line))
   await say(boris, WINDOW, 'one')
   await anna.locator('.allunreadcount[data-badge="1"]').waitFor()
   await anna.locator(`${PANEL} .message_holder[data-author="19"] .message_nick`).click()
   await say(anna, PANEL, 'two')
-  await soon(() => lines(boris, WINDOW)).toEqual(['one', 'two'])
+  await expect.poll(() => lines(boris, WINDOW)).toEqual(['one', 'two'])
   await anna.locator('.allunreadcount').waitFor({ state: 'hidden' })
 
   await house.service({ say: { key: 'dm:17:19', from: '19', text: 'three', lost: true }, drop: true })
-  await soon(talk).toEqual(['one', 'two', 'three'])
-  await soon(() => lines(boris, WINDOW)).toEqual(['one', 'two', 'three'])
+  await expect.poll(talk).toEqual(['one', 'two', 'three'])
+  await expect.poll(() => lines(boris, WINDOW)).toEqual(['one', 'two', 'three'])
 
   await house.service({ chatNotices: true })
   await say(anna, PANEL, 'ok')
-  await soon(() => lines(boris, WINDOW)).toEqual(['one', 'two', 'three', 'ok'])
+  await expect.poll(() => lines(boris, WINDOW)).toEqual(['one', 'two', 'three', 'ok'])
   await Promise.all([anna.reload(), boris.reload()])
-  await soon(talk).toEqual(['one', 'two', 'three', 'ok'])
-  await soon(() => lines(boris, WINDOW)).toEqual(['one', 'two', 'three', 'ok'])
+  await expect.poll(talk).toEqual(['one', 'two', 'three', 'ok'])
+  await expect.poll(() => lines(boris, WINDOW)).toEqual(['one', 'two', 'three', 'ok'])
 
   await house.service({ reply: { type: 'chat', replies: [{ error: 'Too fast' }, ''] } })
   await say(boris, WINDOW, 'refused')
@@ -75,17 +60,15 @@ test('two people talk in private through a lost connection and a reload, each li
 })
 
 test('the room hears a line once, and the assistant points at a control', async () => {
-  const [anna, oksana] = await Promise.all([signedIn('anna'), signedIn('oksana')])
+  const [anna, oksana] = await Promise.all([signedIn(house, 'anna'), signedIn(house, 'oksana')])
   await oksana.locator(PANEL).getByText('Anyone for narde?').waitFor()
   // Without a chosen recipient the panel writes to the room.
   await input(oksana, PANEL).press('Backspace')
   for (const text of ['ok', 'ok', 'bye']) await say(oksana, PANEL, text)
   for (const page of [anna, oksana]) {
-    await soon(async () => (await lines(page, PANEL)).filter(line => /^(?:ok|bye)$/.test(line))).toEqual([
-      'ok',
-      'ok',
-      'bye',
-    ])
+    await expect
+      .poll(async () => (await lines(page, PANEL)).filter(line => /^(?:ok|bye)$/.test(line)))
+      .toEqual(['ok', 'ok', 'bye'])
   }
 
   await anna.locator('#rightpanel .viewelement[data-vid="900"]').getByText('Assistant').click()
@@ -95,15 +78,15 @@ test('the room hears a line once, and the assistant points at a control', async 
 })
 
 test('where there is neither panel nor tab bar, the header leads to friends and chats', async () => {
-  const anna = await signedIn('anna', '/', { viewport: { width: 1024, height: 768 } })
+  const anna = await signedIn(house, 'anna', '/', { viewport: { width: 1024, height: 768 } })
   await anna.locator('.allunreadcount').click()
   await anna.locator('.mymsg_list .viewelement[data-vid="33"]').waitFor()
   await house.service({ say: { key: 'team:12', from: '6', text: 'Bring a partner' } })
   const club = anna.locator('.mymsg_list [data-forchatid="team_12"]')
-  await soon(() => club.getAttribute('data-badge')).toBe('1')
+  await expect.poll(() => club.getAttribute('data-badge')).toBe('1')
   await club.click()
-  await soon(() => lines(anna, WINDOW)).toEqual(['Pairs start at eight', 'Bring a partner'])
-  await soon(() => club.getAttribute('data-badge')).toBe('')
+  await expect.poll(() => lines(anna, WINDOW)).toEqual(['Pairs start at eight', 'Bring a partner'])
+  await expect.poll(() => club.getAttribute('data-badge')).toBe('')
   await anna.locator(`${WINDOW} [data-action="close"]`).click()
   await anna.waitForURL('**/messages')
   await anna.locator('ozu-header .back').click()
@@ -111,7 +94,7 @@ test('where there is neither panel nor tab bar, the header leads to friends and 
 })
 
 test('on a phone the assistant greets in a chat that was opened by its address, and is named once', async () => {
-  const anna = await signedIn('anna', '/messages/900', { viewport: { width: 390, height: 780 } })
+  const anna = await signedIn(house, 'anna', '/messages/900', { viewport: { width: 390, height: 780 } })
   await anna.reload()
   await anna.getByRole('button', { name: 'How do I sit at a table?' }).waitFor()
   await anna.locator(`${WINDOW} [data-action="menu"]`).waitFor()
@@ -119,9 +102,11 @@ test('on a phone the assistant greets in a chat that was opened by its address, 
 })
 
 test("a developer's page connects; its club lists the club's table and invites by e-mail", async () => {
-  const oksana = await signedIn('oksana')
+  const oksana = await signedIn(house, 'oksana')
   await house.service({ table: { game: 'chess', club: 12, title: 'Club blitz' } })
-  const anna = await signedIn('anna', '/', { host: 'local' })
+  const anna = await house.blankPage()
+  await anna.goto(house.address.replace('www', 'local'))
+  await signIn(anna, 'anna')
   await anna.locator('.clubs a').first().click()
   await anna.locator('.room_tables').getByText('Club blitz').waitFor()
   await anna.locator('.invitebymail').click()
@@ -137,7 +122,7 @@ test.each([false, true])('a chat bound to a key, with the chat service up: %s', 
   await house.service({ chatService: isUp })
   const key = `event:${isUp ? 78 : 79}`
   await house.service({ say: Array.from({ length: 70 }, (_, at) => ({ key, from: '6', text: `line ${at + 1}` })) })
-  const anna = await signedIn('anna')
+  const anna = await signedIn(house, 'anna')
   await anna.evaluate(key => {
     const style = 'position: fixed; inset: 0 auto 0 0; width: 400px; z-index: 99'
     document.body.insertAdjacentHTML(
@@ -145,12 +130,12 @@ test.each([false, true])('a chat bound to a key, with the chat service up: %s', 
       `<ozu-chat id="own" data-id="own" data-key="${key}" style="${style}">`,
     )
   }, key)
-  await soon(async () => (await lines(anna, '#own')).length).toBe(isUp ? 50 : 30)
+  await expect.poll(async () => (await lines(anna, '#own')).length).toBe(isUp ? 50 : 30)
   await say(anna, '#own', 'mine')
   await anna.locator('#own .message_body[data-no="71"]').waitFor()
   await anna.locator('#own .chat_text').evaluate(list => list.scrollTo(0, 0))
   const all = [...Array.from({ length: 70 }, (_, at) => `line ${at + 1}`), 'mine']
-  await soon(() => lines(anna, '#own')).toEqual(isUp ? all : all.slice(40))
+  await expect.poll(() => lines(anna, '#own')).toEqual(isUp ? all : all.slice(40))
 })
 
 const HOSTILE = [
@@ -180,7 +165,7 @@ function findActing(): string[] {
 }
 
 test('what a stranger writes stays text on every road: line, name, markup, refusal, stored history', async () => {
-  const page = await signedIn('oksana', '/', { bypassCSP: true })
+  const page = await signedIn(house, 'oksana', '/', { bypassCSP: true })
   const requests: string[] = []
   page.on('request', request => request.url().startsWith('http://evil') && requests.push(request.url()))
   await page.locator(PANEL).getByText('Anyone for narde?').waitFor()
@@ -191,7 +176,7 @@ test('what a stranger writes stays text on every road: line, name, markup, refus
     { text: `${text}  `, parse_mode: at % 2 ? 'html' : 'markdown' },
   ])
   const check = async (chat: string, count: number) => {
-    await soon(() => page.locator(`${chat} .message_text`).count()).toBeGreaterThanOrEqual(count)
+    await expect.poll(() => page.locator(`${chat} .message_text`).count()).toBeGreaterThanOrEqual(count)
     expect([await page.evaluate(findActing), await page.evaluate('window.hacked'), requests]).toEqual([
       [],
       undefined,

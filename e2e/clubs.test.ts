@@ -1,34 +1,14 @@
-import type { BrowserContext, Locator, Page, Route } from 'playwright-core'
-import { beforeAll, expect, test } from 'vitest'
+import type { Locator, Page, Route } from 'playwright-core'
+import { expect, test } from 'vitest'
 import { houseOfTests } from './house'
+import { me, returningPeople } from './people'
 
-const browsers = new Map<string, Awaited<ReturnType<BrowserContext['storageState']>>>()
 const house = houseOfTests()
+const visitAs = returningPeople(house, { reducedMotion: 'reduce' })
 
-beforeAll(async () => {
-  await Promise.all(['anna', 'boris', 'oksana'].map(signIn))
-})
-
-const me = (page: Page) => page.locator('#myself .signed ozu-person[data-id]:not([data-id^="-"])')
 const button = (within: Page | Locator, name: string | RegExp) => within.getByRole('button', { name }).last()
 const toast = (page: Page, text: string | RegExp) => page.locator('.toast').getByText(text).first().waitFor()
 const balance = (page: Page) => page.locator('.clubmine .mybalance')
-
-async function signIn(name: string): Promise<void> {
-  const page = await house.visit('/sandbox')
-  await page.locator('#myself .signin').click()
-  await page.getByLabel('Email', { exact: true }).fill(`${name}@site.example`)
-  await page.getByLabel('Password', { exact: true }).fill(name)
-  await page.keyboard.press('Enter')
-  await me(page).waitFor()
-  browsers.set(name, await page.context().storageState())
-}
-
-async function visitAs(name: string, path: string): Promise<Page> {
-  const page = await house.visit(path, { storageState: browsers.get(name)!, reducedMotion: 'reduce' })
-  await me(page).waitFor({ state: 'attached' })
-  return page
-}
 
 /** Runs an action as a button of the page would. */
 const execute = (page: Page, action: string) => page.evaluate(`void execute('${action}')`)

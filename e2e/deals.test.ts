@@ -5,8 +5,6 @@ import { openTable } from './tables'
 
 const house = houseOfTests()
 
-const PATIENCE = { timeout: 20_000 }
-
 test('the score of a bridge table opens its deals with their field, auction and double-dummy table', async () => {
   // The visitor passes twice and is the dummy; the second deal then waits for them.
   const seats = ['visitor', 'robot', 'robot', 'robot']
@@ -16,8 +14,8 @@ test('the score of a bridge table opens its deals with their field, auction and 
   await page.locator('.handrecord').waitFor({ state: 'attached' })
   await page.locator('.scorebadge').click()
   const view = page.locator('ozu-dealview')
-  await expect.poll(() => view.locator('[data-seat="2"]').getAttribute('data-value'), PATIENCE).toBe('akqj2.t98.k42.a3')
-  await expect.poll(() => view.locator('.dv_par').textContent(), PATIENCE).toMatch(/Par \d+: [67]/)
+  await expect.poll(() => view.locator('[data-seat="2"]').getAttribute('data-value')).toBe('akqj2.t98.k42.a3')
+  await expect.poll(() => view.locator('.dv_par').textContent()).toMatch(/Par \d+: [67]/)
   await page.keyboard.press('ArrowDown')
   await view.locator('.dv_row.selected').click()
   await view.locator('.dv_row:not(.mine)').first().click()
@@ -32,7 +30,7 @@ test('the founder chooses a stored event, then types a hand, and is dealt it', a
   const source = page.locator('.gamebrief .source')
   await source.click()
   await page.getByText('Autumn pairs').click()
-  await expect.poll(() => source.textContent(), PATIENCE).toContain('Autumn pairs')
+  await expect.poll(() => source.textContent()).toContain('Autumn pairs')
 
   const enter = async (text: string) => {
     await source.click()
@@ -44,12 +42,12 @@ test('the founder chooses a stored event, then types a hand, and is dealt it', a
   await enter(`[Deal "N:${DEAL}"]\n\n[Deal "N:a' k q j"]`)
   await page.locator('.toast', { hasText: /load/i }).waitFor()
   await enter('AKQJ1098765432')
-  await expect.poll(() => source.textContent(), PATIENCE).toContain('Own boards')
+  await expect.poll(() => source.textContent()).toContain('Own boards')
   expect(sent).toEqual(['dealset dealset=7 path=7 pos=1 sets=3', "addboard diagram='- - AKQJT98765432... -'"])
 
   await page.getByRole('button', { name: /robots/i }).click()
   await expect
-    .poll(async () => (await cardsIn(page, '[data-owner="2"]')).filter(card => card[2] === 's'), PATIENCE)
+    .poll(async () => (await cardsIn(page, '[data-owner="2"]')).filter(card => card[2] === 's'))
     .toHaveLength(13)
 })
 
@@ -96,12 +94,12 @@ test('a file with the results of several tables is browsed by board, protocol an
   const score = page.locator('[data-action=score]')
   await score.click()
   await page.locator('[data-protocolhash="510"]').click()
-  await expect.poll(() => score.textContent(), PATIENCE).toMatch(/4♠.*\+3/)
+  await expect.poll(() => score.textContent()).toMatch(/4♠.*\+3/)
   await page.locator('[data-action=nextboard]').click()
-  await expect.poll(() => score.textContent(), PATIENCE).toMatch(/7NT=/)
+  await expect.poll(() => score.textContent()).toMatch(/7NT=/)
 
   await page.locator('ozu-compass').click()
   await page.getByText('Di - Di jr').click()
   await page.locator('#scoreboard_protocols').getByText('-1020').click()
-  await expect.poll(() => score.textContent(), PATIENCE).toMatch(/6NT\+1/)
+  await expect.poll(() => score.textContent()).toMatch(/6NT\+1/)
 })

@@ -10,15 +10,12 @@ const house = houseOfTests()
 const addressOf = (edition: string, path = '/') => house.address.replace('ludrano', edition) + path
 
 async function visit(edition: string, path = '/', prepare?: (context: BrowserContext) => Promise<unknown>) {
-  const context = await house.browser.newContext({ locale: 'en-US', viewport: { width: 1280, height: 800 } })
-  await prepare?.(context)
-  const page = await context.newPage()
-  page.on('pageerror', error => house.errors.push(error.stack ?? error.message))
+  const page = await house.blankPage({ viewport: { width: 1280, height: 800 } })
+  await prepare?.(page.context())
   await page.goto(addressOf(edition, path))
   return page
 }
 
-const poll = <T>(read: () => T) => expect.poll(read, { timeout: 20_000 })
 /** Empty while the page is on its way to a provider or back. */
 const ask = (page: Page, expression: string) => page.evaluate(expression).catch(() => undefined)
 const pathOf = (page: Page) => page.url().replace(/^http:\/\/[^/]+/, '')
@@ -37,20 +34,18 @@ test('the bridge edition goes by paths, searches people and follows a live table
   const page = await visit('ozvena', '/nowhere/at/all#access_token=a.b.c&refresh_token=r1')
   await page.locator('ozu-tableitem').first().waitFor()
   expect([pathOf(page), await ask(page, 'UIN')]).toEqual(['/', undefined])
-  await poll(() => inspect(page)).toEqual([])
+  await expect.poll(() => inspect(page)).toEqual([])
   await page.getByRole('link', { name: 'Players' }).click()
   await page.getByRole('searchbox').fill('Anna Iv')
-  await poll(() => page.locator('.rowcard .name').allTextContents()).toEqual(['Anna Ivanova'])
+  await expect.poll(() => page.locator('.rowcard .name').allTextContents()).toEqual(['Anna Ivanova'])
   const joined = page.waitForEvent('websocket').then(socket => socket.waitForEvent('framereceived'))
   await page.getByRole('link', { name: 'Clubs' }).click()
   await joined
   await house.service({ hostedClub: { id: 'oslo', name: 'Oslo Trumps' } })
   await house.service({ hostedClub: { id: 'riga' } })
-  await poll(() => page.locator('[data-swipetop] .name').allTextContents()).toEqual([
-    'The Finesse',
-    'Vilnius Bridge Club',
-    'Oslo Trumps',
-  ])
+  await expect
+    .poll(() => page.locator('[data-swipetop] .name').allTextContents())
+    .toEqual(['The Finesse', 'Vilnius Bridge Club', 'Oslo Trumps'])
   expect(pathOf(page)).toBe('/clubs')
   await ask(page, `navigate('/t/77')`)
   await page.locator('ozu-header .back').click()
@@ -68,22 +63,22 @@ test('the address, the header and the way back follow cards, tables and the view
     await card.waitFor({ state: 'hidden' })
   }
   await ask(page, `navigate('/viewer')`)
-  await poll(() => pathOf(page)).toBe('/viewer')
+  await expect.poll(() => pathOf(page)).toBe('/viewer')
   await ask(page, `navigate('/c/vilnius')`)
-  await poll(() => page.locator('[data-swipetop] .name').allTextContents()).toEqual(['Vilnius Bridge Club'])
+  await expect.poll(() => page.locator('[data-swipetop] .name').allTextContents()).toEqual(['Vilnius Bridge Club'])
   await ask(page, `navigate('/')`)
   await ask(page, `Bus.fire('intent', 'https://hands.example/handviewer.html?n=sakqjt98765432&d=n')`)
-  await poll(() => pathOf(page)).toBe('/viewer')
+  await expect.poll(() => pathOf(page)).toBe('/viewer')
   await ask(page, `navigate('-1')`)
   await page.locator('ozu-tableitem').first().click()
-  await poll(() => pathOf(page)).toMatch(/^\/g\/\d+/)
+  await expect.poll(() => pathOf(page)).toMatch(/^\/g\/\d+/)
   await page.locator('ozu-header').waitFor({ state: 'hidden' })
   await ask(page, `navigate('/teaching')`)
   await page.getByRole('button', { name: 'Study table' }).waitFor()
   expect(await page.locator('ozu-header .back').isVisible()).toBe(false)
   // As a table does when it waits for its player.
   await ask(page, `Bus.fire('swipeto', document.querySelector('[data-path^="g/"]').dataset.swipeid)`)
-  await poll(() => pathOf(page)).toMatch(/^\/g\/\d+/)
+  await expect.poll(() => pathOf(page)).toMatch(/^\/g\/\d+/)
 })
 
 test('a reviewer signs in by the hidden form, stores a file and passes a challenge that wants a click', async () => {
@@ -103,7 +98,7 @@ test('a reviewer signs in by the hidden form, stores a file and passes a challen
   await page.getByText('Invalid login credentials').waitFor()
   await window.getByPlaceholder('Password').fill('anna')
   await page.keyboard.press('Enter')
-  await poll(() => page.locator('#myself .firstname').textContent()).toBe('Anna')
+  await expect.poll(() => page.locator('#myself .firstname').textContent()).toBe('Anna')
   const stored = `(async files => {
     const upload = async () => (await files.upload('a.txt', new Blob(['hi']))).error?.message
     return [await upload(), await upload(), await (await fetch(files.getPublicUrl('a.txt').data.publicUrl)).text()]
@@ -126,7 +121,7 @@ test('a test build of the bridge app: native sign-in, keyboard, version strip an
     })
   })
   await page.getByRole('button', { name: 'Google' }).click()
-  await poll(() => ask(page, '[wsGate.uid, supaAuth.info.first_name]')).toEqual(['17', 'Anna'])
+  await expect.poll(() => ask(page, '[wsGate.uid, supaAuth.info.first_name]')).toEqual(['17', 'Anna'])
   const covered = `document.body.style.getPropertyValue('--vkeyboard_height')`
   expect(await ask(page, `phone.tell('keyboardDidShow', { keyboardHeight: 300 }), ${covered}`)).toBe('300px')
   expect(await ask(page, `phone.tell('keyboardDidHide', {}), ${covered}`)).toBe('')
@@ -144,7 +139,7 @@ test('an anonymous player whose provider knows them already ends up in their acc
   await page.locator('#myself .signin').click()
   await page.getByRole('button', { name: 'Google' }).click()
   await page.getByText('This account is already registered. Signing you in…').waitFor()
-  await poll(() => ask(page, '[UIN, wsGate.uid, Object.keys(session.recent)]')).toEqual(['17', '17', ['server']])
+  await expect.poll(() => ask(page, '[UIN, wsGate.uid, Object.keys(session.recent)]')).toEqual(['17', '17', ['server']])
   expect(pathOf(page)).toBe('/play')
   const clubs = `supabase.call('secure_get_person_affiliations', { id: '17' })`
   expect(await ask(page, `${clubs}.then(({ error }) => [error, sessionStorage.apiPass])`)).toEqual([null, 'local-pass'])
@@ -163,7 +158,7 @@ test('an anonymous account becomes a real one with a new identity', async () => 
   const id = await ask(page, 'ensureSession().then(() => UIN)')
   await page.locator('#myself .signin').click()
   await page.getByRole('button', { name: 'Apple' }).click()
-  await poll(() => ask(page, '[wsGate.uid, supaHadAccount()]')).toEqual([id, true])
+  await expect.poll(() => ask(page, '[wsGate.uid, supaHadAccount()]')).toEqual([id, true])
 })
 
 test('in the phone app: native sign-in, a signed update, links, a notification and Telegram', async () => {
@@ -195,12 +190,12 @@ test('in the phone app: native sign-in, a signed update, links, a notification a
   })
   const calls = () => page.evaluate(() => (window as unknown as { phone: FakePhone }).phone.calls)
   await page.getByText('Could not open this link').waitFor()
-  await poll(calls).toContainEqual(['CapacitorUpdater.next', { id: 'new' }])
+  await expect.poll(calls).toContainEqual(['CapacitorUpdater.next', { id: 'new' }])
   expect(await ask(page, `document.documentElement.style.getPropertyValue('--font-normal')`)).toBe('1.600rem')
   await ask(page, `phone.tell('appUrlOpen', { url: 'app://chess' })`)
-  await poll(() => pathOf(page)).toBe('/chess')
+  await expect.poll(() => pathOf(page)).toBe('/chess')
   await ask(page, 'nativeAuthWithGoogle()')
-  await poll(() => ask(page, 'wsGate.uid')).toBe('17')
+  await expect.poll(() => ask(page, 'wsGate.uid')).toBe('17')
   await ask(page, `phone.tell('registration', { value: 'token' })`)
   await ask(page, `phone.tell('pushNotificationReceived', { id: '1', title: 'Bob', body: '<b>{Yes}' })`)
   await page.getByText('Bob; <b>{Yes}').waitFor()
@@ -210,7 +205,7 @@ test('in the phone app: native sign-in, a signed update, links, a notification a
   }
   await openTelegram()
   await page.getByRole('button', { name: 'Start', exact: true }).click()
-  await poll(calls).toContainEqual(['Browser.open', { url: 'https://t.me/ludrano_local_test_bot?start=key17' }])
+  await expect.poll(calls).toContainEqual(['Browser.open', { url: 'https://t.me/ludrano_local_test_bot?start=key17' }])
   await house.service({ telegramStarted: '17' })
   await openTelegram()
   await page.getByRole('button', { name: 'Check', exact: true }).click()

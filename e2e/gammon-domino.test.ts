@@ -33,12 +33,12 @@ test('backgammon: a hit survives a reload, is taken back, and the game is played
     .toBe(1)
   expect(sent).toContain('move domove')
   expect(await page.locator('.bgpips').allTextContents()).toContain('0')
-}, 120_000)
+})
 
 test('backgammon: a stored game opens at its end, and steps back', async () => {
   const page = await house.visit('/?game=bg-short&p=w31-8-5-6-5.double-2.b66-24-18-24-18-13-7-13-7')
   const count = (cell: number) => page.locator(`.bgpip[data-cell="${cell}"]`).count()
-  await expect.poll(() => count(18), { timeout: 20_000 }).toBe(2)
+  await expect.poll(() => count(18)).toBe(2)
   expect([await count(7), await count(5)]).toEqual([2, 2])
   await page.keyboard.press('Control+ArrowLeft')
   await expect.poll(() => count(18)).toBe(1)
@@ -60,12 +60,12 @@ test('domino: bones are tapped and dragged, a reload keeps the chain, and the ga
     page.locator('.dominobone.shown:not(.tailmove)').evaluateAll(all => all.map(({ dataset }) => dataset.bone).sort())
 
   await bone('01').click()
-  await expect.poll(chain, { timeout: 20_000 }).toEqual(['01', '12'])
+  await expect.poll(chain).toEqual(['01', '12'])
   await page.reload()
-  await expect.poll(chain, { timeout: 20_000 }).toEqual(['01', '12'])
+  await expect.poll(chain).toEqual(['01', '12'])
   await target(0).hover()
   await bone('02').dragTo(target(1), { steps: 4 })
-  await expect.poll(chain, { timeout: 20_000 }).toContain('23')
+  await expect.poll(chain).toContain('23')
   await house.service({ drop: true })
   await target(1).click()
   await page.locator('.postgamebrief.visible').waitFor()
@@ -77,7 +77,7 @@ test('a domino table at rest agrees with the layout model, so that no bug report
   const { page } = await openTable(house, { game: 'domino', seats: ['visitor', 'robot'], setup: '01,02,34 12,23,66' })
   await page.locator('.cardholder_hand[data-boxon]').waitFor()
   const verdict = async () => (await page.evaluate<string>('historyStr')).match(/layout model: .*/g)?.at(-1)
-  await expect.poll(verdict, { timeout: 20_000 }).toContain('ok domino')
+  await expect.poll(verdict).toContain('ok domino')
 })
 
 test('Muggins on a phone: the targets beside the first double take a tap, and the cross tails open', async () => {

@@ -27,9 +27,9 @@ const rename = (title: string) =>
 /** A guest in the bridge room, whose clock the test can move on. */
 async function enter(): Promise<Page> {
   await rename('Bridge')
-  const context = await house.browser.newContext({ locale: 'en-US', viewport: { width: 1440, height: 900 } })
-  await context.clock.install()
-  const page = await house.openTab(context, '/bridge')
+  const page = await house.blankPage()
+  await page.clock.install()
+  await page.goto(`${house.address}/bridge`)
   await hasTitle(page, 'Bridge')
   await page.waitForFunction(() => /AUTH \{"uid"/.test(historyStr))
   return page

@@ -1,17 +1,9 @@
 import axe from 'axe-core'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { type House, openHouse } from './harness'
+import { expect, test } from 'vitest'
+import { houseOfTests } from './house'
 
-let house: House
-
-beforeAll(async () => {
-  house = await openHouse()
-})
-afterAll(async () => {
-  expect(house.errors).toEqual([])
-  await house.close()
-})
+const house = houseOfTests()
 
 /** The tables of the hall in their order, and who sits at the first of them. */
 const hall = (page: Page) =>

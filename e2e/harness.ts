@@ -10,6 +10,8 @@ export interface House {
   browser: Browser
   /** A visitor whom the site does not know, on the page that the path names. What fails in the page fails the test. */
   visit(path?: string, options?: BrowserContextOptions): Promise<Page>
+  /** The same before it has gone anywhere, for a test that has to prepare the page first. */
+  blankPage(options?: BrowserContextOptions): Promise<Page>
   /** Another tab of the same visitor. */
   openTab(context: BrowserContext, path: string): Promise<Page>
   /** Works the switches of the local service, and tells what clients did wrong. */
@@ -27,9 +29,12 @@ export async function openHouse(browserFlags: string[] = []): Promise<House> {
   const browser = await chromium.launch({ executablePath: findChromium() ?? '', args: browserFlags })
   const errors: string[] = []
 
+  const newContext = (options?: BrowserContextOptions) =>
+    browser.newContext({ locale: 'en-US', viewport: { width: 1440, height: 900 }, ...options })
+  const newPage = async (context: BrowserContext) =>
+    (await context.newPage()).on('pageerror', error => errors.push(error.stack ?? error.message))
   const openTab = async (context: BrowserContext, path: string) => {
-    const page = await context.newPage()
-    page.on('pageerror', error => errors.push(error.stack ?? error.message))
+    const page = await newPage(context)
     await page.goto(address + path)
     return page
   }
@@ -38,8 +43,8 @@ export async function openHouse(browserFlags: string[] = []): Promise<House> {
     browser,
     errors,
     openTab,
-    visit: async (path = '/', options = {}) =>
-      openTab(await browser.newContext({ locale: 'en-US', viewport: { width: 1440, height: 900 }, ...options }), path),
+    visit: async (path = '/', options) => openTab(await newContext(options), path),
+    blankPage: async options => newPage(await newContext(options)),
     async service(wishes) {
       const answer = await fetch(`http://127.0.0.1:${port}/_service`, {
         ...(wishes && { method: 'POST', body: JSON.stringify(wishes) }),

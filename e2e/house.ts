@@ -2,18 +2,19 @@ import { afterAll, afterEach, beforeAll, expect } from 'vitest'
 import { type House, openHouse } from './harness'
 
 /** One house for the tests of a file. A page's error fails its test; a fault that the service saw fails the file. */
-export function houseOfTests(): House {
+export function houseOfTests(browserFlags?: string[]): House {
   const house = {} as House
   beforeAll(async () => {
-    Object.assign(house, await openHouse())
+    Object.assign(house, await openHouse(browserFlags))
   })
   afterEach(async () => {
     await Promise.all(house.browser.contexts().map(context => context.close()))
     expect(house.errors.splice(0)).toEqual([])
   })
   afterAll(async () => {
-    expect((await house.service()).faults).toEqual([])
+    const { faults } = await house.service()
     await house.close()
+    expect(faults).toEqual([])
   })
   return house
 }

@@ -1,31 +1,18 @@
-import type { BrowserContext, Page } from 'playwright-core'
+import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { houseOfTests } from './house'
+import { fillSignIn, returningPeople } from './people'
 
 const house = houseOfTests()
+const comeBack = returningPeople(house, { reducedMotion: 'reduce' })
 
 const top = (page: Page) => page.locator('dialog[open]').last()
 const button = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name })
 const friends = (page: Page) => page.locator('ozu-liveusers[data-key="_me.friendsonline"]')
 
-async function signIn(page: Page, name: string): Promise<void> {
-  await page.getByLabel('Email', { exact: true }).fill(`${name}@site.example`)
-  await page.getByLabel('Password', { exact: true }).fill(name)
-  await page.keyboard.press('Enter')
-}
-
-/** What each person's browser keeps after the first sign-in. */
-const signedIn = new Map<string, Awaited<ReturnType<BrowserContext['storageState']>>>()
-
 async function visitAs(name: string): Promise<Page> {
-  const storageState = signedIn.get(name)
-  const page = await house.visit('/', { reducedMotion: 'reduce', ...(storageState && { storageState }) })
-  if (!storageState) {
-    await page.locator('#myself .signin').click()
-    await signIn(page, name)
-  }
+  const page = await comeBack(name)
   await friends(page).getByText('Bob Miller').waitFor()
-  if (!storageState) signedIn.set(name, await page.context().storageState())
   return page
 }
 
@@ -129,7 +116,7 @@ test('a link invites a stranger into a club: asked again until answered, then th
   await top(page).getByText('Vilnius Card Club').waitFor()
   await page.goto(house.address)
   await button(page, 'Join').click()
-  await signIn(page, 'oksana')
+  await fillSignIn(page, 'oksana')
   await page.waitForURL(/\/c\/12/i)
   expect(await page.evaluate(() => localStorage.invitations_ask)).toBe('[]')
 })

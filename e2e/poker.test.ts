@@ -4,23 +4,21 @@ import { openTable } from './tables'
 
 const house = houseOfTests()
 
-const PATIENT = { timeout: 20_000 }
-
 test('a guest raises in big blinds, reloads, plays the hand out and sees it again', { timeout: 90_000 }, async () => {
   const { page, sent } = await openTable(house, { game: 'poker2', seats: ['visitor', 'robot'], setup: '1234,2000 / 1' })
   const raise = page.locator('[name=bet_go]')
   const ownCards = page.locator('.solid_card[data-owner="0"]')
   await raise.waitFor()
   await page.reload()
-  await expect.poll(() => ownCards.count(), PATIENT).toBe(2)
+  await expect.poll(() => ownCards.count()).toBe(2)
 
   await page.locator('.myself .play_cash').click()
   await page.locator('[betname="All-In"]').click()
   expect(await raise.textContent()).toBe('Raise 62 BB')
   await raise.click()
-  await expect.poll(() => sent, PATIENT).toContain('move bet 1234')
+  await expect.poll(() => sent).toContain('move bet 1234')
 
-  await expect.poll(() => page.locator('.poker-log').textContent(), PATIENT).toContain('wins')
+  await expect.poll(() => page.locator('.poker-log').textContent()).toContain('wins')
   await page.locator('.poker-log').click()
   await page.locator('.protobigwindow .poker-combine.visible').first().waitFor()
   expect(await page.locator('.protobigwindow .poker-player.visible').count()).toBe(2)
@@ -31,7 +29,7 @@ test('a guest without chips buys some, and the offer does not come back', { time
   const { page, sent } = await openTable(house, { game: 'poker', seats, setup: '0', hurry: false })
   await page.locator('[name=buy_amount]').fill('777')
   await page.locator('[name=buy_go]').click()
-  await expect.poll(() => page.locator('.myself .play_cash').textContent(), PATIENT).toBe('777')
+  await expect.poll(() => page.locator('.myself .play_cash').textContent()).toBe('777')
   await house.service({ drop: true })
   await page.locator('[name=sitoutnexthand]').check()
   await page.locator('.myself.playerout').waitFor()
@@ -50,21 +48,21 @@ test('a guest drags cards into the lines of open-face poker, takes them back, an
     const { x, y, width, height } = (await page.locator(`[data-cardholderid="${line}"]`).boundingBox())!
     await page.mouse.move(x + width / 2, y + height / 2, { steps: 4 })
     await page.mouse.up()
-    await expect.poll(() => cardsOf(line).count(), PATIENT).toBe(count)
+    await expect.poll(() => cardsOf(line).count()).toBe(count)
   }
   await drag('0_2', 1)
   await page.locator('[name=docancel]').click()
-  await expect.poll(() => cardsOf('movebox_0').count(), PATIENT).toBe(5)
+  await expect.poll(() => cardsOf('movebox_0').count()).toBe(5)
   for (const count of [1, 2, 3]) await drag('0_0', count)
   await page.reload()
   for (const count of [1, 2]) await drag('0_1', count)
   await house.service({ drop: true })
   await page.locator('[name=domove]').click()
   for (const pinned of [10, 14, 18, 22]) {
-    await expect.poll(() => page.locator('.solid_card.pinned').count(), PATIENT).toBe(pinned)
+    await expect.poll(() => page.locator('.solid_card.pinned').count()).toBe(pinned)
     await page.locator('[name=doauto]').click()
   }
-  await expect.poll(() => page.locator('.solid_card.pinned').count(), PATIENT).toBe(26)
+  await expect.poll(() => page.locator('.solid_card.pinned').count()).toBe(26)
   expect(sent).toEqual(expect.arrayContaining([expect.stringMatching(/^move ..:0_2$/), 'move drop *', 'move done']))
 })
 
@@ -73,7 +71,7 @@ test('open Omaha hands stay on the screen of a phone', { timeout: 60_000 }, asyn
   const viewport = { width: 390, height: 750 }
   const { page, set } = await openTable(house, { game: 'poker', seats }, { viewport, hasTouch: true, isMobile: true })
   await page.locator('[name=bet_go]').waitFor()
-  await expect.poll(() => page.locator('.solid_card[data-owner="0"]').count(), PATIENT).toBe(2)
+  await expect.poll(() => page.locator('.solid_card[data-owner="0"]').count()).toBe(2)
   // A card cannot lie in two hands.
   const ownCards = await page
     .locator('.solid_card[data-owner="0"]')
@@ -88,7 +86,7 @@ test('open Omaha hands stay on the screen of a phone', { timeout: 60_000 }, asyn
           cards.map(card => card.getBoundingClientRect()).filter(box => box.left >= 0 && box.right <= width).length,
         viewport.width,
       )
-  await expect.poll(countOnScreen, PATIENT).toBe(10)
+  await expect.poll(countOnScreen).toBe(10)
 })
 
 test("a club's table shows its emblem before any play, and asks its questions in the middle", {
@@ -101,5 +99,5 @@ test("a club's table shows its emblem before any play, and asks its questions in
     const [table, button] = [(await page.locator('.poker-table').boundingBox())!, (await question.boundingBox())!]
     return button.x > table.x && button.y > table.y && button.y < table.y + table.height
   }
-  await expect.poll(isOnTable, PATIENT).toBe(true)
+  await expect.poll(isOnTable).toBe(true)
 })

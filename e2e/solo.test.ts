@@ -5,7 +5,6 @@ import { houseOfTests } from './house'
 
 const house = houseOfTests()
 
-const PATIENCE = { timeout: 20_000 }
 const LINK = '/?n=t98.akq.a53.kq42&e=765.j76.qjt.jt98&s=akqj2.t98.k42.a3&b=5&nn=a%0ASET%20user_7.name%20x'
 const hand = (page: Page, seat: number) => cardsIn(page, `[data-owner="${seat}"]`)
 const trick = (page: Page) => cardsIn(page, '[data-owner$=move]:not([data-owner*=li])')
@@ -39,13 +38,13 @@ test('a link is analysed and played without a word to the service, and a reload 
   await page.locator('[data-solution][data-ddstricks="="]').first().waitFor()
   await house.service({ drop: true })
   for (const card of ['h2', 'ha', 'h6', 'h8', 'st', 's5']) await clickCard(page, card, OFFERED)
-  await expect.poll(() => trick(page), PATIENCE).toEqual(['0move:st', '1move:s5'])
+  await expect.poll(() => trick(page)).toEqual(['0move:st', '1move:s5'])
   await page.locator('.undo').click()
-  await expect.poll(() => kept(page, 'progress', 'viewer'), PATIENCE).toContain('"h2hah6h8st"')
+  await expect.poll(() => kept(page, 'progress', 'viewer')).toContain('"h2hah6h8st"')
 
   await page.reload()
-  await expect.poll(() => trick(page), PATIENCE).toEqual(['0move:st'])
-  await expect.poll(() => cardsIn(page, OFFERED), PATIENCE).toEqual(['1:s5', '1:s6', '1:s7'])
+  await expect.poll(() => trick(page)).toEqual(['0move:st'])
+  await expect.poll(() => cardsIn(page, OFFERED)).toEqual(['1:s5', '1:s6', '1:s7'])
   await choose(page, 'export')
   expect(await page.locator('.pbndata').inputValue()).toContain('H2 HA H6 H8')
   expect(sent.filter(line => /SUB.*_solo|type=move|item=_solo/.test(line))).toEqual([])
@@ -60,9 +59,9 @@ test('the bridge room leads to a series, whose solved puzzle stays solved', asyn
   await page.locator('.bidbox button[data-code=n1]').click()
   expect(await page.locator('.grades .chosen').textContent()).toBe('10')
   await page.getByRole('button', { name: 'Continue' }).click()
-  await expect.poll(() => hand(page, 2), PATIENCE).toContain('2:s8')
+  await expect.poll(() => hand(page, 2)).toContain('2:s8')
   await page.reload()
-  await expect.poll(() => hand(page, 2), PATIENCE).toContain('2:s8')
+  await expect.poll(() => hand(page, 2)).toContain('2:s8')
   expect(await page.locator('.scorebadge').textContent()).toContain('1/2')
   await page.close()
 })
@@ -73,7 +72,7 @@ test('a bare number opens its puzzle, with a sign of waiting while it comes', as
   await page.goto(`${house.address}/?50001`)
   await page.locator('.big-spinner').waitFor()
   await (await asked).continue()
-  await expect.poll(() => hand(page, 0), PATIENCE).toContain('0:sa')
+  await expect.poll(() => hand(page, 0)).toContain('0:sa')
   expect(await page.locator('.big-spinner').isVisible()).toBe(false)
   await page.close()
 })
@@ -83,7 +82,7 @@ test('robots defend an ending, which is lost and can be replayed', async () => {
   await playCard(page)
   await clickCard(page, 'sq', OFFERED)
   await page.getByRole('button', { name: 'Replay' }).click()
-  await expect.poll(() => hand(page, 0), PATIENCE).toEqual(['0:sa', '0:sq'])
+  await expect.poll(() => hand(page, 0)).toEqual(['0:sa', '0:sq'])
   await page.close()
 })
 
@@ -93,17 +92,17 @@ test('a deal is built card by card and kept; a text without a deal leaves it as 
   await page.locator('#newboardform [data-closeselect=edit]').click()
   for (const card of ['sa', 'h2']) await clickCard(page, card)
   await page.locator('[data-cardholderid="0"]').click()
-  await expect.poll(() => hand(page, 0), PATIENCE).toEqual(['0:h2', '0:sa'])
+  await expect.poll(() => hand(page, 0)).toEqual(['0:h2', '0:sa'])
   await clickCard(page, 'h2', '[data-owner="0"]')
   await page.locator('[data-cardholderid="2"]').click()
   await page.locator('[data-action=edit]').click()
-  await expect.poll(() => kept(page, 'solo', 'analysis'), PATIENCE).toContain('["a...","...",".2..","..."]')
+  await expect.poll(() => kept(page, 'solo', 'analysis')).toContain('["a...","...",".2..","..."]')
 
   await page.reload()
   await choose(page, 'newboard')
   await page.locator('#newboardform textarea').fill('not a deal')
   await page.locator('#newboardform [data-closeselect=ok]').click()
-  await expect.poll(async () => [await hand(page, 0), await hand(page, 2)], PATIENCE).toEqual([['0:sa'], ['2:h2']])
+  await expect.poll(async () => [await hand(page, 0), await hand(page, 2)]).toEqual([['0:sa'], ['2:h2']])
 
   await choose(page, 'newboard')
   await page
@@ -111,13 +110,13 @@ test('a deal is built card by card and kept; a text without a deal leaves it as 
     .fill('[Board "1"]\n[Deal "N:K... Q... J... T..."]\n\n[Board "2"]\n[Deal "N:9... 8... 7... 6..."]')
   await page.locator('#newboardform [data-closeselect=ok]').click()
   await page.locator('[data-action=nextboard]').click()
-  await expect.poll(() => hand(page, 0), PATIENCE).toEqual(['0:s9'])
+  await expect.poll(() => hand(page, 0)).toEqual(['0:s9'])
   await page.close()
 })
 
 test('preferans robots take their cards from the move service', async () => {
   const page = await house.visit('/?solo=1&h0=ak...&h1=87...&h2=q.7..&c=0s6&lead=1&me=0&mode=move')
-  await expect.poll(() => cardsIn(page, OFFERED), PATIENCE).toEqual(['0:sa', '0:sk'])
+  await expect.poll(() => cardsIn(page, OFFERED)).toEqual(['0:sa', '0:sk'])
   expect(await trick(page)).toHaveLength(2)
   await page.close()
 })
@@ -126,14 +125,14 @@ test('the bridge edition opens a link, and a published post under an address of 
   const page = await house.visit('/')
   const address = house.address.replace('ludrano', 'ozvena')
   await page.goto(address + LINK)
-  await expect.poll(() => hand(page, 2), PATIENCE).toContain('2:sa')
+  await expect.poll(() => hand(page, 2)).toContain('2:sa')
   const post = { content: { n: 'k...', e: 'q...', s: 'j...', w: 't...' }, hash: 'ending' }
   const { data } = await page.evaluate<{ data: string }>(
     `supabaseReady.then(client => client.call('publish_post', ${JSON.stringify(post)}))`,
   )
   await page.goto(`${address}/p/${data}`)
   await page.locator('.playarea').waitFor()
-  await expect.poll(() => hand(page, 0), PATIENCE).toEqual(['0:sk'])
-  await expect.poll(() => page.url(), PATIENCE).toBe(`${address}/p/${data}`)
+  await expect.poll(() => hand(page, 0)).toEqual(['0:sk'])
+  await expect.poll(() => page.url()).toBe(`${address}/p/${data}`)
   await page.close()
 })

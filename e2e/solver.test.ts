@@ -1,12 +1,7 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { type House, openHouse } from './harness'
+import { expect, test } from 'vitest'
+import { houseOfTests } from './house'
 
-let house: House
-
-beforeAll(async () => {
-  house = await openHouse()
-})
-afterAll(() => house.close())
+const house = houseOfTests()
 
 test('the solver’s worker lies beside the entry module and answers by itself', async () => {
   const page = await house.visit()

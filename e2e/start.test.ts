@@ -1,17 +1,10 @@
 import type { Page } from 'playwright-core'
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
-import { type House, openHouse } from './harness'
+import { expect, test } from 'vitest'
+import { houseOfTests } from './house'
+import { signedIn } from './people'
 
-const SOON = { timeout: 20_000 }
-let house: House
+const house = houseOfTests()
 
-beforeAll(async () => {
-  house = await openHouse()
-})
-afterEach(() => Promise.all(house.browser.contexts().map(context => context.close())))
-afterAll(() => house.close())
-
-const newPage = async () => (await house.browser.newContext({ locale: 'en-US' })).newPage()
 const lobby = (page: Page) => page.locator('ozu-tableitem .title').first().waitFor()
 
 /** The lines that the page writes to the gate from now on. */
@@ -22,36 +15,31 @@ function overhear(page: Page): string[] {
 }
 
 test("a link's command goes out once, after a slow sign-in, and not again with the next connection", async () => {
-  const page = await house.visit('/')
-  await page.locator('#myself .signin').click()
-  await page.getByLabel('Password', { exact: true }).fill('anna')
-  await page.locator('input[name=userid]').fill('anna@site.example')
-  await page.keyboard.press('Enter')
-  await page.locator('#myself .signed').waitFor()
+  const page = await signedIn(house, 'anna')
 
   const lines = overhear(page)
   const count = (word: string) => lines.filter(line => line.includes(word)).length
   await page.route('**/signin', route => setTimeout(() => route.continue(), 1000))
   await page.goto(`${house.address}/?startlesson=5`)
-  await expect.poll(() => count('type=startlesson'), SOON).toBe(1)
+  await expect.poll(() => count('type=startlesson')).toBe(1)
   const logins = count('LOGIN ')
   await house.service({ drop: true })
-  await expect.poll(() => count('LOGIN '), SOON).toBeGreaterThan(logins)
+  await expect.poll(() => count('LOGIN ')).toBeGreaterThan(logins)
   await page.locator('.playarea[data-swipetop]').waitFor()
   expect(count('type=startlesson')).toBe(1)
 })
 
 test('a link that leads somewhere first does not load the page again', async () => {
-  const page = await newPage()
+  const page = await house.blankPage()
   let loads = 0
   page.on('domcontentloaded', () => loads++)
   await page.goto(`${house.address}/?doaction=createtournament.bridge.chess.pairs`)
-  await expect.poll(() => page.locator('.room').getAttribute('data-roomid'), SOON).toBe('room_61')
+  await expect.poll(() => page.locator('.room').getAttribute('data-roomid')).toBe('room_61')
   expect(loads).toBe(1)
 })
 
 test('the lobby comes although its file was lost once', async () => {
-  const page = await newPage()
+  const page = await house.blankPage()
   await page.route('**/lobby-*.js', route => route.abort(), { times: 1 })
   await page.goto(house.address)
   await lobby(page)
@@ -59,10 +47,10 @@ test('the lobby comes although its file was lost once', async () => {
 })
 
 test('a guest who has looked at the sign-in window is renewed when the token is refused', async () => {
-  const page = await newPage()
+  const page = await house.blankPage()
   const lines = overhear(page)
   await page.goto(house.address)
-  await expect.poll(() => lines.some(line => line.startsWith('LOGIN')), SOON).toBe(true)
+  await expect.poll(() => lines.some(line => line.startsWith('LOGIN'))).toBe(true)
   await page.locator('#myself .signin').click()
   await page.getByLabel('Password', { exact: true }).waitFor()
   await page.keyboard.press('Escape')
@@ -73,7 +61,7 @@ test('a guest who has looked at the sign-in window is renewed when the token is 
 })
 
 test("somebody else's host whose settings cannot be had shows the edition's lobby", async () => {
-  const page = await newPage()
+  const page = await house.blankPage()
   await page.route('**/getdomaininfo*', route => route.abort())
   await page.goto(`http://club.other.localhost:${new URL(house.address).port}/`)
   await lobby(page)

@@ -28,22 +28,19 @@ export async function openTable(
 }
 
 /** Opens a table as one more guest, who takes the next seat kept for a visitor, or watches. */
-export async function joinTable(house: House, id: number, options: BrowserContextOptions = {}): Promise<OpenTable> {
-  const context = await house.browser.newContext({
-    locale: 'en-US',
-    viewport: { width: 1440, height: 900 },
-    ...options,
-  })
+export async function joinTable(house: House, id: number, options?: BrowserContextOptions): Promise<OpenTable> {
+  const page = await house.blankPage(options)
   const sent: string[] = []
   const note = ({ payload }: { payload: string | Buffer }) => {
     const [, type, data] = /\.PLAY type=(\S+) item=\S+(?: data="([^"]*)")?/.exec(String(payload)) ?? []
     if (type) sent.push(data ? `${type} ${decodeURIComponent(data)}` : type)
   }
-  context.on('page', page => page.on('websocket', socket => socket.on('framesent', note)))
+  page.on('websocket', socket => socket.on('framesent', note))
+  await page.goto(`${house.address}/g/${id}`)
   return {
     id,
     sent,
-    page: await house.openTab(context, `/g/${id}`),
+    page,
     set: (set, seat) => house.service({ records: { table: id, seat, set } }),
     send: (send, seat) => house.service({ records: { table: id, seat, send } }),
   }

@@ -1,33 +1,11 @@
-import type { BrowserContext, Page, Route } from 'playwright-core'
-import { beforeAll, expect, test } from 'vitest'
+import type { Page, Route } from 'playwright-core'
+import { expect, test } from 'vitest'
 import { houseOfTests } from './house'
+import { returningPeople } from './people'
 
 const [ANNA, BORIS] = ['17', '19']
-const browsers = new Map<string, Awaited<ReturnType<BrowserContext['storageState']>>>()
 const house = houseOfTests()
-
-beforeAll(async () => {
-  await Promise.all([signIn(ANNA, 'anna'), signIn(BORIS, 'boris')])
-})
-
-const me = (page: Page, uid: string) => page.locator(`#myself .signed ozu-person[data-id="${uid}"]`)
-
-/** What a browser keeps after a sign-in, so that each test need not sign in again. */
-async function signIn(uid: string, name: string): Promise<void> {
-  const page = await house.visit('/sandbox')
-  await page.locator('#myself .signin').click()
-  await page.getByLabel('Email', { exact: true }).fill(`${name}@site.example`)
-  await page.getByLabel('Password', { exact: true }).fill(name)
-  await page.keyboard.press('Enter')
-  await me(page, uid).waitFor()
-  browsers.set(uid, await page.context().storageState())
-}
-
-async function visitAs(uid: string, path: string): Promise<Page> {
-  const page = await house.visit(path, { storageState: browsers.get(uid)! })
-  await me(page, uid).waitFor({ state: 'attached' })
-  return page
-}
+const visitAs = returningPeople(house)
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
 const toast = (page: Page, text: string) => page.locator('.toast').getByText(text).waitFor()
@@ -35,7 +13,7 @@ const myBlock = (page: Page, text: string) => page.locator('.myblock:visible').g
 
 test('a tournament is created, joined from a second browser, changed, and played to its standings', async () => {
   const title = '<b>Big</b> & cup'
-  const anna = await visitAs(ANNA, '/?doaction=createtournament.chess-blitz')
+  const anna = await visitAs('anna', '/?doaction=createtournament.chess-blitz')
   await anna.getByPlaceholder('Title').fill(title)
   await anna.getByLabel('Rounds').selectOption('2')
   await anna.locator('.approxtime').getByText('24m').waitFor()
@@ -43,7 +21,7 @@ test('a tournament is created, joined from a second browser, changed, and played
   await anna.waitForURL(/\/t\/501$/)
   await anna.locator('ozu-header').getByText(title).waitFor()
 
-  const boris = await visitAs(BORIS, '/tournaments')
+  const boris = await visitAs('boris', '/tournaments')
   await boris.locator('ozu-touritem').getByText(title).click()
   await button(boris, 'Register').click()
   await myBlock(boris, 'You are in')
@@ -66,7 +44,7 @@ test('a tournament is created, joined from a second browser, changed, and played
 })
 
 test('a creation that is refused can be tried again; one without an answer cannot', async () => {
-  const page = await visitAs(ANNA, '/?doaction=createtournament.bg-long')
+  const page = await visitAs('anna', '/?doaction=createtournament.bg-long')
   const held: Route[] = []
   await page.route('**/createtournament', route =>
     route.request().postDataJSON()?.checkonly === undefined && route.request().method() === 'POST'
@@ -89,7 +67,7 @@ test('a creation that is refused can be tried again; one without an answer canno
 
 test('the fee is paid once, comes back on leaving, and crells go to the prize', async () => {
   await house.service({ giveCrells: { uid: BORIS, crells: 50_000 } })
-  const page = await visitAs(BORIS, '/t/spring')
+  const page = await visitAs('boris', '/t/spring')
   const crells = () =>
     page.evaluate(
       () => (globalThis as unknown as { kobrCore: { mycrells: { value: number } } }).kobrCore.mycrells.value,
@@ -111,7 +89,7 @@ test('the fee is paid once, comes back on leaving, and crells go to the prize', 
 })
 
 test('a player who is out reads their place, and enters again', async () => {
-  const page = await visitAs(BORIS, '/t/77')
+  const page = await visitAs('boris', '/t/77')
   await button(page, /^Register/).waitFor()
   await house.service({ set: { topic: 'event_77', record: 'canrestore', value: 1 } })
   await house.service({ set: { topic: `user_${BORIS}`, record: 'event_77', value: { state: 'out', place: '9' } } })
@@ -124,7 +102,7 @@ test('a player who is out reads their place, and enters again', async () => {
 })
 
 test('partners: a robot, and a person who is asked first', async () => {
-  const [anna, boris] = await Promise.all([visitAs(ANNA, '/t/79'), visitAs(BORIS, '/t/79')])
+  const [anna, boris] = await Promise.all([visitAs('anna', '/t/79'), visitAs('boris', '/t/79')])
   await button(anna, 'Register').click()
   await anna.locator('[data-closeselect=robot]').click()
   await button(anna, 'Bold').click()
@@ -141,7 +119,7 @@ test('partners: a robot, and a person who is asked first', async () => {
 })
 
 test('in a club’s tournament a pair comes of an invitation', async () => {
-  const page = await visitAs(ANNA, '/t/80')
+  const page = await visitAs('anna', '/t/80')
   await page.locator('.partners:not(.experts) [data-user]').first().click()
   await page.locator('dialog[open] button.default').click()
   await page.locator('.centre[data-text=wait]').waitFor()
@@ -151,7 +129,7 @@ test('in a club’s tournament a pair comes of an invitation', async () => {
 test('a substitution stays when the service takes it, and goes back when it refuses', async () => {
   // Between two rounds the same drag plans the seating instead.
   await house.service({ tourRound: 81 })
-  const page = await visitAs(ANNA, '/t/81')
+  const page = await visitAs('anna', '/t/81')
   // A drag goes by coordinates, so nothing may move meanwhile: no opening, no gliding, no names that come late.
   await page.emulateMedia({ reducedMotion: 'reduce' })
   await page.locator('.myteam .more').click()
@@ -170,7 +148,7 @@ test('a substitution stays when the service takes it, and goes back when it refu
 })
 
 test('a captain invites a player, who joins the team and is given a seat', async () => {
-  const [anna, boris] = await Promise.all([visitAs(ANNA, '/t/82'), visitAs(BORIS, '/t/82')])
+  const [anna, boris] = await Promise.all([visitAs('anna', '/t/82'), visitAs('boris', '/t/82')])
   await anna.locator('.regpanel .centre').click()
   await anna.locator('dialog[open]').getByText('New team').click()
   const inviteBoris = async () => {
@@ -190,7 +168,7 @@ test('a captain invites a player, who joins the team and is given a seat', async
 
 test('whom the director chooses for a closed tournament gets its link in a message, and can then register', async () => {
   await house.service({ tourPlan: { id: 77, needsCode: true } })
-  const [anna, boris] = await Promise.all([visitAs(ANNA, '/t/77'), visitAs(BORIS, '/t/77')])
+  const [anna, boris] = await Promise.all([visitAs('anna', '/t/77'), visitAs('boris', '/t/77')])
   await boris.locator('.phase').waitFor()
   expect(await button(boris, /^Register/).count()).toBe(0)
   await anna.locator(`.selectwindow[open] [data-vid="${BORIS}"]:visible`).first().click()
@@ -219,7 +197,7 @@ test('an old tournament comes by HTTP, what organisers write cannot act, and one
 })
 
 test('the director clones a finished tournament, mutes the copy’s chat and deletes it', async () => {
-  const anna = await visitAs(ANNA, '/t/83')
+  const anna = await visitAs('anna', '/t/83')
   await anna.locator('[data-action=clone]').click()
   await anna.getByPlaceholder('Title').fill('Once more')
   await anna

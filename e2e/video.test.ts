@@ -1,24 +1,18 @@
 import type { Page } from 'playwright-core'
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
-import { type House, openHouse } from './harness'
+import { afterEach, expect, test } from 'vitest'
+import { houseOfTests } from './house'
 import { joinTable, openTable } from './tables'
 
-let house: House
-beforeAll(async () => {
-  house = await openHouse([
-    // Few pictures are enough, and leave the processor to the other tests.
-    '--use-fake-device-for-media-stream=fps=5',
-    '--use-fake-ui-for-media-stream',
-    '--allow-loopback-in-peer-connection',
-    '--autoplay-policy=no-user-gesture-required',
-  ])
-})
+const house = houseOfTests([
+  // Few pictures are enough, and leave the processor to the other tests.
+  '--use-fake-device-for-media-stream=fps=5',
+  '--use-fake-ui-for-media-stream',
+  '--allow-loopback-in-peer-connection',
+  '--autoplay-policy=no-user-gesture-required',
+])
 afterEach(async () => {
-  for (const context of house.browser.contexts()) await context.close()
   await house.service({ mediaServer: '' })
-  expect([...house.errors.splice(0), ...(await house.service()).faults]).toEqual([])
 })
-afterAll(() => house.close())
 
 const ALLOWED = { permissions: ['camera', 'microphone'], reducedMotion: 'reduce' as const }
 const TABLE = { game: 'chess', seats: ['visitor', 'visitor'], record: { media: { mode: 'all' } } }

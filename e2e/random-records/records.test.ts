@@ -5,6 +5,7 @@ import { pick } from '../../service/world/random'
 import { type Random, seededRandom } from '../../src/base/clock'
 import { decodeValue } from '../../src/gate/protocol/values'
 import { type House, openHouse } from '../harness'
+import { returningPeople } from '../people'
 import { drawing, feed, heardRecords, steadyPage, type View } from './in-page'
 import { type Line, mutatedLines, writeLine } from './mutator'
 import { ANNA, chatTape, showcaseLines, tableTape, tournamentTape } from './tapes'
@@ -27,17 +28,9 @@ let lastTable = 9000
 
 beforeAll(async () => {
   house = await openHouse()
-  const first = await house.visit('/sandbox')
-  await first.locator('#myself .signin').click()
-  await first.getByLabel('Email', { exact: true }).fill('anna@site.example')
-  await first.getByLabel('Password', { exact: true }).fill('anna')
-  await first.keyboard.press('Enter')
-  await first.locator('#myself .signed').waitFor()
-  const storageState = await first.context().storageState()
-  await first.context().close()
   // Painting is most of the work, and nobody looks.
-  const visit = () => house.visit('/sandbox', { storageState, reducedMotion: 'reduce', deviceScaleFactor: 0.25 })
-  ;[fed, fresh] = await Promise.all([visit(), visit()])
+  const visitAs = returningPeople(house, { reducedMotion: 'reduce', deviceScaleFactor: 0.25 })
+  ;[fed, fresh] = await Promise.all([visitAs('anna', '/sandbox'), visitAs('anna', '/sandbox')])
   for (const page of [fed, fresh]) await page.addInitScript(steadyPage)
 })
 afterAll(async () => {
