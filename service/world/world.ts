@@ -6,6 +6,8 @@ import { doorRecord, ROOMS, type Room, roomRecord } from './rooms'
 import type { Sitter, Table } from './table'
 
 const HOME = 9
+/** Bob Miller stays in the house between his games, so that his friends always have somebody online. */
+const REGULAR = '5'
 
 /** Rooms, people and tables, and their records: whatever changes here is published at once. */
 export class World {
@@ -97,7 +99,7 @@ export class World {
   }
 
   publishFriends({ id, account }: Person): void {
-    const online = account?.friends?.filter(friend => this.places.has(friend)) ?? []
+    const online = account?.friends?.filter(friend => friend === REGULAR || this.places.has(friend)) ?? []
     this.topics.setMap(`user#${id}`, 'friendsonline', Object.fromEntries(online.map(friend => [friend, ''])))
   }
 
