@@ -197,7 +197,7 @@ async function studyDeal(): Promise<void> {
   await press(page.locator('.roomdoor[data-roomid=bridge]'))
   await press(page.getByText(say('analysis')))
   await top().locator('textarea').fill(`[Deal "N:${DEAL.toUpperCase()}"]`)
-  await press(top().locator('[data-closeselect=ok]'))
+  await press(top().locator('[name=ok]'))
   await press(page.locator('.ddicon'))
   await look('what can be made', page.locator('[data-action=dd_2S7]'))
   await press(page.locator('[data-action=dd_2S7]'))

@@ -19,7 +19,7 @@ export interface Account {
 }
 
 /** People of the world and robots have smaller numbers. */
-const FIRST_NEW_ID = 1000
+export const FIRST_NEW_ID = 1000
 const ANIMALS = ['owl', 'fox', 'bear', 'cat', 'frog', 'hare', 'panda', 'tiger']
 
 /**

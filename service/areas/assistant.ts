@@ -1,7 +1,7 @@
 import type { Area, Calls } from '../area'
 import type { Service } from '../service'
 
-export const ASSISTANT = { id: '900', showname: 'Assistant' }
+export const ASSISTANT = { id: '900', showname: '{Assistant}' }
 
 type Texts = { en: string; ru: string }
 

@@ -1,5 +1,5 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
-import type { Account } from '../accounts'
+import { type Account, FIRST_NEW_ID } from '../accounts'
 import { type Answers, type Area, type Commands, NOT_FOUND } from '../area'
 import { sendFacts } from '../facts-page'
 import type { Service } from '../service'
@@ -103,10 +103,10 @@ export class People implements Area {
   }
 }
 
-/** Made up from the id, so that they stay the same; guests have played nothing. */
+/** Made up from the id, so that they stay the same; guests and newcomers have played nothing. */
 export function ratingsOf(uid: string): { id: string; rating: number; games: number }[] {
   const seed = Number(uid)
-  if (!(seed > 0)) return []
+  if (!(seed > 0 && seed < FIRST_NEW_ID)) return []
   return RATED_GAMES.map((id, index) => ({
     id,
     rating: 1300 + ((seed * 97 + index * 211) % 800),

@@ -1,6 +1,7 @@
 import { markup } from '../../base/markup'
+import { setContent } from '../../lang/phrases'
 import { hide } from '../../runtime/kit/elements'
-import { makeBigWindow, toast } from '../../runtime/kit/windows'
+import { makeBigWindow } from '../../runtime/kit/windows'
 import { cssInject } from '../../runtime/styles'
 import type { PbnBoardRecord } from '../pbn/boards'
 import type { PlainHands } from '../pbn/plain'
@@ -26,10 +27,11 @@ const LONGEST_PREVIEW = 99
 const form = (mayEdit: boolean) => markup`<div class="column newdeal">
   <textarea rows="5" spellcheck="false" aria-label="{Deal}" placeholder="{Pasteafileorspecifyurl}. {Ortypeahand} &quot;AKQ JT9 876 5432&quot;"></textarea>
   <input type="file" accept=".pbn" hidden>
+  <p class="fault" role="alert"></p>
   <div class="buttons whileempty"><span>{or}</span><button type="button" class="choosefile">{Choosefile} (pbn)</button>${
     mayEdit && markup`<span>{or}</span><button type="button" data-closeselect="edit">{Edit}</button>`
   }</div>
-  <div class="buttons whilefilled"><button type="button" class="default" data-closeselect="ok">{OK}</button></div></div>`
+  <div class="buttons whilefilled"><button type="button" class="default" name="ok">{OK}</button></div></div>`
 
 /** Asks for deals as a text or a file. Gives "edit" when the user wants to lay the cards by hand. */
 export async function open({
@@ -43,22 +45,35 @@ export async function open({
   const window = makeBigWindow({ repeatid: 'newboardform', title: '{Newdeal}' }, form(edit))
   const field = window.querySelector('textarea')
   const chooser = window.querySelector('input')
-  if (!field || !chooser) return undefined
+  const fault = window.querySelector<HTMLElement>('.fault')
+  if (!field || !chooser || !fault) return undefined
+
+  let read: ReadText | undefined
+  // What cannot be read stays in the window, to be put right.
+  const take = (data: string, filename?: string) => {
+    const deals = readDeals(data)
+    // A solo table also opens addresses.
+    if (!deals && !(solo && /^\s*https?:\/\/\S+\s*$/.test(data))) {
+      setContent(fault, '{Nodealsintext}')
+      return field.focus()
+    }
+    read = { data, ...(filename && { filename }), ...deals }
+    void hide(window, filename ? 'file' : 'ok')
+  }
+  window.querySelector('[name=ok]')?.addEventListener('click', () => take(field.value))
   window.querySelector('.choosefile')?.addEventListener('click', () => chooser.click())
-  chooser.onchange = () => hide(window, 'file')
-  if (solo) field.oninput = () => preview(solo, field.value)
+  chooser.onchange = async () => {
+    const file = chooser.files?.[0]
+    if (file) take(await file.text().catch(() => ''), file.name)
+    chooser.value = ''
+  }
+  field.oninput = () => {
+    fault.replaceChildren()
+    if (solo) preview(solo, field.value)
+  }
   const answer = await window.promiseShow()
   if (field.value) solo?.sendHands()
-  if (answer === 'edit') return answer
-  const file = answer === 'file' ? chooser.files?.[0] : undefined
-  if (!file && (answer !== 'ok' || !field.value.trim())) return undefined
-  const data = file ? await file.text().catch(() => '') : field.value
-  const deals = readDeals(data)
-  // A solo table also opens addresses.
-  if (deals || (solo && /^\s*https?:\/\/\S+\s*$/.test(data)))
-    return { data, ...(file && { filename: file.name }), ...deals }
-  toast('{Nodealsintext}')
-  return undefined
+  return answer === 'edit' ? answer : read
 }
 
 function preview(solo: PreviewTable, text: string): void {

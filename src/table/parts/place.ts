@@ -69,7 +69,8 @@ export class Place implements Routes, Watches {
     if (!isActive) return
     // A replay exists nowhere but in its link.
     const { setproto } = vgame.options
-    setLocation(setproto ? `?${new URLSearchParams(setproto)}` : toRoute(vgame.item, this.getLocation()), title.text)
+    if (setproto) setLocation(`?${new URLSearchParams(setproto)}`, title.text || '{Replay_title}')
+    else setLocation(toRoute(vgame.item, this.getLocation()), title.text)
   }
 
   floatme(): void {
