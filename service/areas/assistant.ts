@@ -1,7 +1,14 @@
 import type { Area, Calls } from '../area'
 import type { Service } from '../service'
 
-export const ASSISTANT = { id: '900', showname: '{Assistant}' }
+export const ASSISTANT = { id: '900', showname: 'Assistant' }
+const NAMES: Record<string, string> = { ru: 'Помощник', uk: 'Помічник' }
+
+/** A person's name is no phrase, so the service says this one in the language of whoever asks. */
+export const assistantFor = (language: unknown) => ({
+  ...ASSISTANT,
+  showname: NAMES[String(language).slice(0, 2)] ?? ASSISTANT.showname,
+})
 
 type Texts = { en: string; ru: string }
 

@@ -2,7 +2,7 @@ import type { Answers, Area } from '../area'
 import type { Service } from '../service'
 import { DEMO_BALANCE, DEMO_CLUB } from '../world/clubs'
 import { ROOMS } from '../world/rooms'
-import { ASSISTANT } from './assistant'
+import { ASSISTANT, assistantFor } from './assistant'
 
 /** Who is who, and what lies behind a name. */
 export class Directory implements Area {
@@ -12,7 +12,7 @@ export class Directory implements Area {
     '/get_head': ({ fields }) => {
       const { world } = this.service
       const ids = Array.isArray(fields.ids) ? fields.ids.map(String) : []
-      const heads = new Map(ids.map(id => [id, headOf(world, id)]))
+      const heads = new Map(ids.map(id => [id, id === ASSISTANT.id ? assistantFor(fields.lang) : headOf(world, id)]))
       return { ok: true, result: [...heads.values()].filter(Boolean), notfound: ids.filter(id => !heads.get(id)) }
     },
     '/resolve': ({ fields }) => {
@@ -28,7 +28,6 @@ export class Directory implements Area {
 
 /** What is known of a person or a club, in short. */
 function headOf({ people, clubs }: Service['world'], id: string): object | undefined {
-  if (id === ASSISTANT.id) return ASSISTANT
   const club = clubs.find(club => id === `team_${club.id}`)
   if (club) {
     const { name, members, admins, currency, emblem } = club
