@@ -185,7 +185,7 @@ async function joinTournament(): Promise<void> {
   await press(page.locator('ozu-touritem').getByText('Spring Cup'))
   await press(button(new RegExp(`^${say('register')}`)))
   await look('a tournament', page.getByText(say('youareregistered')))
-  await page.frameLocator('iframe.preview').getByText('Director').waitFor()
+  await page.frameLocator('iframe.preview').getByText('Anna Ivanova').waitFor()
   // The tournament's framed page takes no back step for itself.
   await goBack()
   await reach(say('tournaments'))

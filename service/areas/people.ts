@@ -1,11 +1,19 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { type Account, FIRST_NEW_ID } from '../accounts'
 import { type Answers, type Area, type Commands, NOT_FOUND } from '../area'
-import { sendFacts } from '../facts-page'
+import { type Say, sendFacts } from '../facts-page'
 import type { Service } from '../service'
 import type { Person } from '../world/people'
 
-const RATED_GAMES = ['bridge', 'pref', 'chess', 'bg', 'durak', 'domino', 'poker']
+const RATED_GAMES: Record<string, Parameters<Say>> = {
+  bridge: ['Bridge', 'Бридж'],
+  pref: ['Preferans', 'Преферанс'],
+  chess: ['Chess', 'Шахматы'],
+  bg: ['Backgammon', 'Нарды'],
+  durak: ['Durak', 'Дурак'],
+  domino: ['Dominoes', 'Домино'],
+  poker: ['Poker', 'Покер'],
+}
 const LONGEST_LIST = 200
 
 /** What people are to each other: friends, the muted, ratings, and finding somebody. */
@@ -62,8 +70,14 @@ export class People implements Area {
     const [, id] = /^\/user\/(\d+)$/.exec(pathname) ?? []
     if (!id || request.method !== 'GET') return false
     const name = this.service.world.people.get(id)?.name
-    const ratings = ratingsOf(id).map(({ id, rating, games }) => [id, `rating ${rating}, ${games} games`])
-    return sendFacts(response, name === undefined ? undefined : { title: name, facts: [['Name', name], ...ratings] })
+    return sendFacts(request, response, say => {
+      if (name === undefined) return undefined
+      const ratings = ratingsOf(id).map(({ id, rating, games }) => [
+        say(...RATED_GAMES[id]!),
+        say(`rating ${rating}, ${games} games`, `рейтинг ${rating}, партий: ${games}`),
+      ])
+      return { title: name, facts: [[say('Name', 'Имя'), name], ...ratings] }
+    })
   }
 
   /** The person of an id, a whole name or a sign-in id. */
@@ -107,9 +121,11 @@ export class People implements Area {
 export function ratingsOf(uid: string): { id: string; rating: number; games: number }[] {
   const seed = Number(uid)
   if (!(seed > 0 && seed < FIRST_NEW_ID)) return []
-  return RATED_GAMES.map((id, index) => ({
-    id,
-    rating: 1300 + ((seed * 97 + index * 211) % 800),
-    games: (seed * 31 + index * 57) % 400,
-  })).filter((_, index) => index === 0 || (seed + index) % 2 === 0)
+  return Object.keys(RATED_GAMES)
+    .map((id, index) => ({
+      id,
+      rating: 1300 + ((seed * 97 + index * 211) % 800),
+      games: (seed * 31 + index * 57) % 400,
+    }))
+    .filter((_, index) => index === 0 || (seed + index) % 2 === 0)
 }

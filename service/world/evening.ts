@@ -121,7 +121,7 @@ export class Evening {
   private newcomer(place: number): Sitter {
     const lot = this.random()
     const people = [...this.world.people.values()]
-    if (lot < 0.04) return { text: pick(this.random, [':Max', ':Lena', ':Гость']) }
+    if (lot < 0.04) return { text: pick(this.random, [':Max', ':Lena', ':Sasha']) }
     if (lot < 0.1) return anonymous(place, pick(this.random, ['lt', 'de', 'ua']), between(this.random, 900, 2100))
     const isWanted = ({ id, isRobot, account }: Person) => !isRobot && !account && !this.world.tableOf(id)
     const choice = lot < 0.3 ? [] : people.filter(isWanted)

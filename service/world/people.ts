@@ -4,7 +4,7 @@ import type { Account } from '../accounts'
 export interface Person {
   id: string
   name: string
-  /** Family name first, as official lists write it. */
+  /** First and family name, which official lists shorten to "A. Ivanova". */
   fio: string
   country: string
   /** Id of the face picture; some people never chose one. */
@@ -121,11 +121,10 @@ function relatives(row: readonly Named[]): Named[] {
 
 function makePerson({ name, country, isMan }: Named, index: number): Person {
   const id = String(FIRST_ID + index)
-  const [first, ...family] = name.split(' ')
   const account = ACCOUNTS[name]
   // Every eleventh person has no picture: their letter is shown.
   const face = index % 11 === 10 ? '' : faceId(id, isMan)
-  return { id, name, fio: [...family, first].join(' '), country, face, ...(account && { account }) }
+  return { id, name, fio: name, country, face, ...(account && { account }) }
 }
 
 /** Picture ids have 32 characters; the portrait is drawn from them, a man's from an odd first digit. */

@@ -114,7 +114,7 @@ async function readDealFile(line: HTMLElement): Promise<void> {
     setContent(text, markup`<b>${asWritten(file.name)}</b> ${read.text || 'Not recognized'}`)
   } else {
     input.value = ''
-    toast('Failed to parse PBN')
+    toast('{Pbnunreadable}')
   }
   input.dispatchEvent(new Event('change', { bubbles: true }))
 }

@@ -108,7 +108,7 @@ export class SettingsStore {
     this.attrs.lastModified = new Date().toString()
     if (this.store.setJson('attributes', this.attrs)) return
     log('Failed storing attributes')
-    toast('Settings are not saved on this device')
+    toast('{Settingsnotsaved}')
   }
 
   private failed(reason: string): void {

@@ -93,7 +93,7 @@ export class Tournaments implements Area {
     const [, id] = /^\/tour\/(\d+)$/.exec(pathname) ?? []
     if (!id || request.method !== 'GET' || readHost(request.headers.host).label !== 'client') return false
     const tour = this.findAny(id)
-    return sendFacts(response, tour && tourPage(tour, this.service.world.people))
+    return sendFacts(request, response, say => tour && tourPage(tour, this.service.world.people, say))
   }
 
   find(id: unknown): Tour | undefined {

@@ -105,7 +105,7 @@ export class ConditionsDialog {
   private get title(): Content {
     const { simulation, deal } = this.options
     if (this.params.desc) return asWritten(this.params.desc)
-    return simulation ? 'Ozu Simulator' : deal ? '{Setconditions}' : '{Distribution}'
+    return simulation ? '{Sim_title}' : deal ? '{Setconditions}' : '{Distribution}'
   }
 
   private get firstSheet(): string {

@@ -1,3 +1,4 @@
+import { localizePlain } from '../../lang/phrases'
 import { cssInject } from '../../runtime/styles'
 import { ConditionsDialog, type DialogOptions } from './dialog'
 import { type Conditions, readParams, SIDES } from './record'
@@ -20,5 +21,5 @@ export async function initCalculate(given?: object | string): Promise<void> {
   const params = readParams(given)
   const hasSide = Object.keys(params).some(key => SIDES.some(side => key.split('.')[0] === side))
   const defaults = { calculate: 'chance', ...(!hasSide && { s: '-' }) }
-  await setupDistribution({ ...defaults, ...params, desc: 'Ozu simulator' }, { simulation: true })
+  await setupDistribution({ ...defaults, ...params, desc: localizePlain('{Sim_title}') }, { simulation: true })
 }

@@ -45,7 +45,7 @@ export async function expertOptions({ user_id = env.UIN }: { user_id?: string | 
       url: {
         type: 'input',
         __caption: '🌐',
-        __placeholder: 'WBF/EBL/National url or WBF Code',
+        __placeholder: '{Expert_page}',
         default: textOf(known.url),
       },
     },

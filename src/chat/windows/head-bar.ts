@@ -36,7 +36,7 @@ export class HeadBar {
     const close = construct('button.control[type=button][data-action=close]', element, () => chat.close())
     setContent(close, icon('close'))
     close.ariaLabel = localizePlain('{Close}')
-    menuButton.ariaLabel = localizePlain('{Chat} {settings}')
+    menuButton.ariaLabel = localizePlain('{Chatsettings}')
     menuButton.hidden = !chat.isPrivateOrTeam
     menuButton.onclick = () => void this.openMenu()
     element.hidden = Boolean(chat.game && notitle)
@@ -84,7 +84,7 @@ export class HeadBar {
     ]
     const tools = await loadModule('mods/tools')
     const choice = await tools?.askMenu(
-      { id: 'muteparams', title: '{Chat} {settings}', items: MENU },
+      { id: 'muteparams', title: '{Chatsettings}', items: MENU },
       { visible: visible.filter(Boolean).join(' ') },
     )
     const name = asWritten(User.get(chat.id)?.getShowName ?? chat.id)

@@ -33,9 +33,9 @@ export function showNote(element: HTMLElement, text: string): void {
   setContent(element, markup`<p class="mynote">${text}</p>`)
 }
 
-function showRows(element: HTMLElement, rows: readonly Row[]): void {
+function showRows(element: HTMLElement, rows: readonly Row[], whenEmpty: string): void {
   if (rows.length === 0) {
-    showNote(element, '{Notfound}')
+    showNote(element, whenEmpty)
     return
   }
   element.replaceChildren()
@@ -44,7 +44,7 @@ function showRows(element: HTMLElement, rows: readonly Row[]): void {
 
 function makeRow({ href, picture, name, details }: Row): HTMLElement {
   const row = construct(href ? 'a.imagehead.myitem.grayhover' : '.imagehead.myitem')
-  const under = details.filter(Boolean).join(' · ')
+  const under = details.filter(Boolean).map(detail => markup`<span>${detail}</span>`)
   setContent(row, markup`<div><div class="username">${name}</div><div class="undername">${under}</div></div>`)
   if (href) row.setAttribute('href', href)
   if (!picture) return row
@@ -65,9 +65,9 @@ function gameName(id: string): string {
 
 export async function renderTeams(element: HTMLElement, stillShown: StillShown): Promise<void> {
   const teams = myTeamIds().flatMap(id => User.setTeam(id) ?? [])
-  showRows(element, teams.map(teamRow))
+  showRows(element, teams.map(teamRow), '{Noteamsyet}')
   await User.whenloaded(teams.map(({ id }) => id))
-  if (stillShown()) showRows(element, teams.map(teamRow))
+  if (stillShown()) showRows(element, teams.map(teamRow), '{Noteamsyet}')
 }
 
 function teamRow({ numericid = '', getPicture, getShowName, gameIcon, members }: User): Row {
@@ -85,7 +85,7 @@ export async function renderGames(element: HTMLElement, stillShown: StillShown):
   const reply = await API('/user_getratings', { user_id: myId() }, 'internal')
   if (!stillShown()) return
   if (!reply?.ok) return showNote(element, '{Error}')
-  showRows(element, readGameStats(recordOf(reply.result).gamestat ?? reply.gamestat).map(gameRow))
+  showRows(element, readGameStats(recordOf(reply.result).gamestat ?? reply.gamestat).map(gameRow), '{Nogameplayed}')
 }
 
 function gameRow({ id, rating, games, last }: GameStat): Row {

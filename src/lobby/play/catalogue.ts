@@ -68,7 +68,7 @@ const domino = (): Row[] => [
 function bridge(): Row[] {
   const { LOCALTEST, OZVENA, ZENTOLA, KOBRINA, DEBUG } = env
   const vugraph = (title: string, action: string, __order: number): EntryRecord => ({
-    ...entry('bridge', 'bridge', `Vugraph ${title}`, deployment.vugraphIcon),
+    ...entry('bridge', 'bridge', `{Vugraph}: ${title}`, deployment.vugraphIcon),
     ...{ execute: `toureditnew.${action}`, __notour: true, __teamonly: true, __order },
   })
   const teaching = { game: 'cards.BRIDGE.BRIDGE', icon: 'professor', params: 'mp=1 goal=teaching', __order: 10 }

@@ -18,7 +18,7 @@ export function rentLine(reply: unknown, isPremium: boolean, currency?: string):
     }`
   }
   if (flagOf(fields.clubtrial)) {
-    const usual = `Normal mode: inclub rent=${inner || 0}, clubrent: ${club || 0}💰`
+    const usual = `{Usualrent,${inner || 0},${club || 0}}`
     return markup`{Rent} <span title="${usual}">🟢{Trialperiod}</span>`
   }
   if (!inner && !club) return undefined

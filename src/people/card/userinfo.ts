@@ -216,7 +216,7 @@ class Userinfo {
       ['friend', isKnown ? menu : () => relate('addtofriend', () => core.myFriends.set(id, ''))],
       ['mute', () => relate('mute', () => core.myMutes.set(id, ''))],
       ['noplay', () => relate('noplay')],
-      ['forcepetition', () => relate('forcepetition', () => toast('Petition requested'))],
+      ['forcepetition', () => relate('forcepetition', () => toast('{Petitionrequested}'))],
       [
         'relclear',
         myMutes.has(id)

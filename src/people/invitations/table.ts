@@ -29,8 +29,8 @@ export function inviteHeading({ title = '', phrase, type }: GameInformation): Ma
   const key = phrase || (type && `_${type}`)
   const game = key && localizePlain(`{${key}}`)
   // Titles that the service gives are phrases.
-  if (title.length <= SHORT_TITLE || !game || game.includes('{')) return markup`{Invitetoplay} ${title}`
-  return markup`{Invitetoplay} <b>${game}</b><br><span class="soft small">${title}</span>`
+  if (title.length <= SHORT_TITLE || !game || game.includes('{')) return markup`{Invitetoplay}: ${title}`
+  return markup`{Invitetoplay}: <b>${game}</b><br><span class="soft small">${title}</span>`
 }
 
 export function makeSpeech(person: User | string | undefined, text: Content): Markup {

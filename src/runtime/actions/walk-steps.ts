@@ -140,7 +140,7 @@ function signOut(element: HTMLElement, click: Click) {
 function showPopupInfo(value: string, element: HTMLElement, click: Click): void {
   claim(click)
   const title = `💡 ${element.title || element.dataset.title || '{Information}'}`
-  makeBigWindow({ repeatid: 'popupinfo', title }, markup`<pre class="info">${decoded(value)}</pre>`).show()
+  makeBigWindow({ repeatid: 'popupinfo', title }, markup`<p class="info">${decoded(value)}</p>`).show()
 }
 
 /** The text as it stands when it is not encoded as it should be. */

@@ -87,7 +87,7 @@ export class Invitations implements Routes {
     const robots = new Set(readBySeat(info.gameInfo.raw.robots))
     const listhint = ['recentpartners', 'team', 'friends', 'masters', 'all']
     return {
-      text: `{Invitetoplay} ${title.text}`,
+      text: `{Invitetoplay}: ${title.text}`,
       team: info.team,
       apiOptions: { origin: `game.${item}`, game: info.gameInfo.id, team_id: info.team?.numericid, listhint },
       max: seats.countEmptyPlaces,

@@ -22,6 +22,7 @@ const choice = (mode: string, text: string) =>
 
 const FORM = markup`${line('on', '{Activatevideochat}')}
   <p data-line="elsewhere">{Videoinotherwindow} <button type="button" class="default" name="here">{Usehere}</button></p>
+  <p data-line="idle" class="soft">{Video_idle}</p>
   <p data-line="viewer">{Video_viewer}</p>
   ${line('mic', '{Microphone}')}<p class="denied" data-line="micdenied">${icon('micOff')}<span>{Microphonedenied}</span></p>
   <p data-line="nearby">{Video_nearby}</p>
@@ -114,6 +115,7 @@ export class ControlView {
     const lines: Readonly<Record<string, unknown>> = {
       on: hasFounderControl,
       elsewhere: isElsewhere,
+      idle: !(hasFounderControl || isElsewhere || room?.viewer || myRoom),
       viewer: room?.viewer,
       mic: myRoom,
       cam: myRoom,

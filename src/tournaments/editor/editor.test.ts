@@ -115,6 +115,6 @@ test('values go to their groups', () => {
 })
 
 test('durations in words', () => {
-  expect([undefined, 5400, 3600, 1800].map(approxtimeStr)).toEqual(['🕒', '🕒 1h 30m', '🕒 1h', '🕒  30m'])
+  expect([undefined, 5400, 3600, 1800].map(approxtimeStr)).toEqual(['🕒', '🕒 1h 30m', '🕒 1h', '🕒 30m'])
   expect([undefined, 90].map(successText)).toEqual(['{Success}', '{Success}. {Startsin} 1 {hour_num:1} 30 {min}'])
 })

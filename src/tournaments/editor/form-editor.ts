@@ -53,7 +53,7 @@ export class Touredit implements DraftView {
       { repeatid: 'touredit' },
       markup`<div class="formcard touredit" data-role="body"><div class="sheethead"><div class="column"><h2 id="touredit-title"><span class="kind">${
         isTeams ? '{Teamed}' : '{Tournament}'
-      }</span> ${draft.caption(params.phrase)} <span class="marks"></span></h2>${
+      } ·</span> ${draft.caption(params.phrase)} <span class="marks"></span></h2>${
         team && markup`<span class="soft small" data-name="${team.id}.showname">${asWritten(team.getShowName)}</span>`
       }</div><button type="button" class="closebutton" data-closeselect="close" aria-label="{Close}">${icon('close')}</button></div>
       <div class="tabrow">${this.sheets.map(tabButton)}</div>

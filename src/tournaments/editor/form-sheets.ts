@@ -2,6 +2,7 @@ import { deployment } from '../../base/deployment'
 import { env } from '../../base/env'
 import { asWritten, type Markup, markup } from '../../base/markup'
 import { flagOf, numberOf, readText } from '../../gate/read'
+import { phrases } from '../../lang/active'
 import { attributes, dataset } from '../../runtime/attributes'
 import { type IconName, icon } from '../../runtime/icons'
 import { fillMagicIMG } from '../../runtime/pictures/images'
@@ -121,7 +122,7 @@ export class FormSheets {
     })
     const when = isEditable(this.rights, 'time', 'common')
       ? markup`<input type="datetime-local" name="starttime" value="${localTime(start)}" required>`
-      : markup`<span class="fixed">${new Date(start).toLocaleString([], { dateStyle: 'medium', timeStyle: 'short' })}</span>`
+      : markup`<span class="fixed">${new Date(start).toLocaleString(phrases.language || [], { dateStyle: 'medium', timeStyle: 'short' })}</span>`
     return markup`<div class="naming">${logo}<input name="title" maxlength="80" placeholder="{Title}" aria-label="{Title}"
       autocomplete="off" value="${asWritten(readText(draft.held('common.title')))}"></div>${line('starttime', '{Startedat}', when)}${
         env.ZENTOLA && !!draft.team && this.gameField(fieldOf('common.buyin', buyinField(draft.team.currency ?? '')))

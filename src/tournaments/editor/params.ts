@@ -91,7 +91,7 @@ export const tourParams: Readonly<Record<string, GameEntry>> = {
       movement: [['!playoff', '{playoff}'], 'auto', 'swiss', 'roundrobin16'],
       mtype: [[1, '1 {game}'], matchTo(3), matchTo(5, '?'), matchTo(7, '?'), matchTo(9, '?')],
       _timecontrol: hidden('match'),
-      time: { options: ['4+1', '4+2', '4+3', ['5+1', '5m+1s'], '5+2', '5+3'], default: '5+1' },
+      time: { options: ['4+1', '4+2', '4+3', ['5+1', '5{min} + 1{sec}'], '5+2', '5+3'], default: '5+1' },
       rounds: FEW_ROUNDS,
     },
   },

@@ -1,4 +1,5 @@
 import { readText } from '../../gate/read'
+import { timerHHMMSS } from '../../runtime/kit/times'
 import { isStoredId } from '../../runtime/pictures/addresses'
 
 export type Group = Record<string, unknown>
@@ -44,11 +45,8 @@ export const localTime = (ms: number): string =>
   new Date(ms - new Date(ms).getTimezoneOffset() * 60_000).toISOString().slice(0, 16)
 
 /** "🕒 1h 30m" for 5400. */
-export function approxtimeStr(seconds: number | undefined): string {
-  if (!seconds) return '🕒'
-  const [hours, minutes] = [Math.floor(seconds / 3600), Math.floor(seconds / 60) % 60]
-  return `🕒 ${hours ? `${hours}h` : ''}${minutes ? ` ${minutes}m` : ''}`
-}
+export const approxtimeStr = (seconds: number | undefined): string =>
+  seconds ? `🕒 ${timerHHMMSS(seconds * 1000, true)}` : '🕒'
 
 /** What the user is told of a tournament that starts in so many minutes; undefined: its start is not known. */
 export function successText(minutes: number | undefined): string {

@@ -52,7 +52,9 @@ class ToureditNew implements DraftView {
       if (waiting) cancelEdit(waiting)
       return tellNoSuchGame(draft.game)
     }
-    const kind = isVugraph ? '. {Vugraph}' : markup` <span class="kind">${isTeams ? '{teamed}' : '{tournament}'}</span>`
+    const kind = isVugraph
+      ? '. {Vugraph}'
+      : markup` <span class="kind">· ${isTeams ? '{teamed}' : '{tournament}'}</span>`
     const back = markup`<button type="button" class="control switch" data-action="switch">{Backtooldinterface}</button>`
     await editForm(
       this.schema(game.schema, isVugraph),

@@ -48,7 +48,7 @@ export class Partners {
     if (state.hasLookers || full.isPairs) {
       put(
         this.lookers,
-        markup`<h2>{Lookingforpartner}</h2><ozu-players data-item="event_${id}.lookpartner" data-size="64"
+        markup`<h2>{Partnerswanted}</h2><ozu-players data-item="event_${id}.lookpartner" data-size="64"
           data-textonpicture="1" data-noinfo="1" data-closest=".partners"></ozu-players>`,
       )
     }

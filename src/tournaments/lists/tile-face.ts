@@ -1,4 +1,5 @@
 import { numberOf, readText } from '../../gate/read'
+import { phrases } from '../../lang/active'
 import { parseBrief } from '../../lobby/tables/brief'
 import { timerHHMM } from '../../runtime/kit/times'
 import { dayTitle } from '../robots-pool'
@@ -8,6 +9,7 @@ const SAME_PHASE: Readonly<Record<string, string>> = {
   draft: 'wait',
   announced: 'wait',
   playing: 'play',
+  pause: 'play',
   finished: 'done',
   cancelled: 'done',
 }
@@ -31,7 +33,7 @@ export function tourSort(phase: string, when: unknown): number {
 }
 
 export const startTime = (ms: number, now = Date.now()): string =>
-  ms - now > DAY ? new Date(ms).toLocaleDateString() : timerHHMM(ms)
+  ms - now > DAY ? new Date(ms).toLocaleDateString(phrases.language || undefined) : timerHHMM(ms)
 
 /** What a tile shows, from the records that have come and the list's brief text. */
 export function tileFace(records: Readonly<Record<string, unknown>>, briefText: string | undefined) {

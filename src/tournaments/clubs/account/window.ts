@@ -141,7 +141,7 @@ class AccountWindow {
     const whose = person.isMe ? '{Myprofile}' : nameOf(person)
     const focused = this.window?.querySelector('[data-action]:focus')?.getAttribute('data-action')
     const content = accountMarkup(this.viewing, record, this.hasMyPages)
-    const window = clubWindow(this.id, club ? markup`${nameOf(club)} - ${whose}` : whose, club, content)
+    const window = clubWindow(this.id, club ? markup`${nameOf(club)} · ${whose}` : whose, club, content)
     if (!this.window) this.adopt(window)
     else if (window.open) (window.querySelector<HTMLElement>(`button[data-action="${focused}"]`) ?? window).focus()
     this.drawList('transactions', record.transactions)
