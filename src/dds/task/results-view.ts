@@ -32,6 +32,12 @@ export const strainSign = (strain: string): Markup =>
 export const dblMark = (count: number): Markup | undefined =>
   count ? markup`<span class="sim_double" data-count="${count}">${'x'.repeat(count)}</span>` : undefined
 
+/** Of a task that has ended by itself without a single board. */
+function whyEmpty({ globalStat, isfinished, hasFailed, options }: Task): string | undefined {
+  if (globalStat.count > 0 || !isfinished || options.signal?.signal.aborted) return undefined
+  return hasFailed ? '{Sim_failed}' : '{Sim_nodeals}'
+}
+
 /** The table of a simulation's results, on which contracts are doubled and lines made vulnerable. */
 export class ResultsView {
   private readonly figures: ResultFigures
@@ -99,10 +105,7 @@ export class ResultsView {
     if (holder._task !== this) return
     const { desc } = task.options.distribution
     const { count } = task.globalStat
-    const total =
-      count === 0 && task.isfinished
-        ? '{Sim_nodeals}'
-        : `${count} {sim_boardsin} ${tenths(task.elapsed / 1000)}{sim_seconds}`
+    const total = whyEmpty(task) ?? `${count} {sim_boardsin} ${tenths(task.elapsed / 1000)}{sim_seconds}`
     this.write(this.count, markup`${desc && markup`<b>${asWritten(desc)}</b>`}<span>${total}</span>`)
     this.showResults()
     const percent = markup`${Math.round(task.progressPercent)}% <span class="sim_state">${STATES[task.state]}</span>`

@@ -40,6 +40,8 @@ export class Task {
   readonly globalStat = new GlobalStat()
   readonly outcome: Promise<Outcome>
   state: '' | 'paused' | 'running' | 'finished' = ''
+  /** A runner has died, or has never started. */
+  hasFailed = false
   /** Called at most five times a second, and once more at the end. */
   onredraw: (() => void) | undefined
   /** Each with the deals that it has told. */
@@ -86,6 +88,7 @@ export class Task {
 
   take(message: { readonly uniq: unknown } | undefined, worker: SolverWorker): void {
     if (!this.workers.has(worker)) return
+    if (!message) this.hasFailed = true
     const { result, progress, state } = (message ?? {}) as Partial<Progress>
     if (result) {
       this.globalStat.addMetric(result)

@@ -48,8 +48,9 @@ afterEach(() => {
 
 test('a queue shows a click at once, takes it back unanswered, and follows the service', async () => {
   await playHall('chess')
+  expect($('.regers').ariaBusy).toBe('true')
   wsGate.setLocal('regerdefine', { 5: { game: 'chess', title: 'Blitz', active: 1 } })
-  await shown('[data-reger="5"]')
+  await shown('[aria-busy=false] > [data-reger="5"]')
   wsGate.setLocal('reger_5', { c: '3' })
   await state().toBe('false 3')
 

@@ -15,6 +15,8 @@ export class Registry {
   readonly queues = new Map<string, Queue>()
   /** Hears that something of a queue has changed. */
   onchange: (() => void) | undefined
+  /** The service has not yet told which queues there are. */
+  isAwaited = !env.OZVENA
   private readonly waiting = new WaitingWindow(id => this.queues.get(id)?.title)
 
   constructor() {
@@ -27,6 +29,8 @@ export class Registry {
   }
 
   private set(id: string | null, value: unknown): void {
+    this.isAwaited = false
+    this.onchange?.()
     const params = id && id !== 'DONE' && id !== 'NOTFOUND' && readQueue(value)
     if (!id || !params) return
     const known = this.queues.get(id)

@@ -119,7 +119,9 @@ export class SelectorWindow {
     const list = this.part('.regers')
     const isSame = holders.length === list.childElementCount && holders.every((each, at) => each === list.children[at])
     if (!isSame) list.replaceChildren(...holders)
-    this.part('.noqueues').hidden = shown.length > 0 || (this.registry.queues.size === 0 && !env.OZVENA)
+    const isAwaited = shown.length === 0 && this.registry.isAwaited
+    list.ariaBusy = String(isAwaited)
+    this.part('.noqueues').hidden = shown.length > 0 || isAwaited
     this.friends.disabled = !this.current?.createGameSelect.length
     this.part('.teaching').hidden = !env.LOCALTEST || this.current?.id !== 'draughts'
     this.part('.availability').hidden = !core.expert
