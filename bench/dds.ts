@@ -1,9 +1,10 @@
 import { readFileSync } from 'node:fs'
 import { resolve } from 'node:path'
+import { sum } from '../src/base/numbers'
 import { Engine } from '../src/dds/bridge/engine'
 import { ALL, DDSolver } from '../src/dds/bridge/solver'
 import { atMost, below, noted, type Section } from './figure'
-import { average, sum, time, worst } from './measure'
+import { average, time, worst } from './measure'
 
 interface Known {
   readonly board: string

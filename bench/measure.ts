@@ -1,6 +1,7 @@
 import { setFlagsFromString } from 'node:v8'
 import { runInNewContext } from 'node:vm'
 import { gzipSync } from 'node:zlib'
+import { sum } from '../src/base/numbers'
 
 /** Milliseconds that a run takes. */
 export function time(run: () => unknown): number {
@@ -15,7 +16,6 @@ export function fastest(...runs: (() => unknown)[]): number[] {
   return runs.map((_, index) => Math.min(...rounds.map(times => times[index]!)))
 }
 
-export const sum = (values: readonly number[]): number => values.reduce((total, value) => total + value, 0)
 export const average = (values: readonly number[]): number => sum(values) / values.length
 export const median = (values: readonly number[]): number => values.toSorted((a, b) => a - b)[values.length >> 1] ?? NaN
 /** Of nothing there is no worst, and no aim is met by it. */

@@ -1,8 +1,9 @@
 import { seededRandom } from '../src/base/clock'
+import { sum } from '../src/base/numbers'
 import { SEATS } from '../src/dds/preferans/board'
 import { PreferansSolver } from '../src/dds/preferans/solver'
 import { noted, type Section } from './figure'
-import { average, memory, sum, time, worst } from './measure'
+import { average, memory, time, worst } from './measure'
 
 const DEALS = 200
 

@@ -12,7 +12,7 @@ const comeToRest = (page: Page) =>
   })
 
 /** What a person sees or hears read aloud that was meant for the program: "{Key}", "undefined", "NaN". */
-export const rawTexts = (page: Page): Promise<string[]> =>
+const rawTexts = (page: Page): Promise<string[]> =>
   page.evaluate(() => {
     const raw = /\{[\w.:-]+\}|\b(?:undefined|NaN|null|Infinity|Invalid Date)\b|\[object /
     const shown = [...document.body.querySelectorAll('*')].filter(each =>
@@ -28,7 +28,7 @@ export const rawTexts = (page: Page): Promise<string[]> =>
   })
 
 /** What axe-core finds, but for the zoom lock, which a table played with fingers needs. */
-export async function accessFaults(page: Page): Promise<string[]> {
+async function accessFaults(page: Page): Promise<string[]> {
   if (!(await page.evaluate(() => 'axe' in globalThis))) await page.evaluate(axe.source)
   return page.evaluate(async () => {
     const off = { enabled: false }

@@ -9,7 +9,10 @@ export type Fields = Record<string, string>
 /** The answer of an area to a command that several share (`register`), when this one is for another. */
 export const NOT_MINE = Symbol('not mine')
 
-export const NOT_FOUND = { ok: false, error: '{Notfound}' }
+export const refusal = (error: string) => ({ ok: false, error })
+export const NOT_FOUND = refusal('{Notfound}')
+export const NOT_NOW = refusal('{Game_notnow}')
+export const DENIED = refusal('{Accessdenied}')
 
 /** What a signed-in person's commands do, by their type; one that returns nothing is answered with "ok". */
 export type Commands = Record<string, (fields: Fields, uid: string) => object | undefined | typeof NOT_MINE>

@@ -3,6 +3,7 @@ import { WebSocketServer } from 'ws'
 import { type Clock, type Random, seededRandom, systemClock } from '../src/base/clock'
 import { messageOf } from '../src/base/failure'
 import { type End, Scope } from '../src/base/scope'
+import { DAY_MS } from '../src/base/time'
 import { type Account, Accounts } from './accounts'
 import { answerHttp } from './api'
 import { type Area, type AreaClass, NOT_MINE } from './area'
@@ -34,7 +35,7 @@ const KEPT_ANSWERS = 1000
 /** With no more than these, nobody else (the development server) will answer an upgrade to another path. */
 const OWN_UPGRADE_LISTENERS = 2
 
-const MONTH = 30 * 86_400_000
+const MONTH = 30 * DAY_MS
 
 /** The whole game service of one machine, in memory: gate, HTTP answers and the world behind them. */
 export class Service {

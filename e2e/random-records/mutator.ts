@@ -33,7 +33,7 @@ function mutateText(text: string, random: Random): string {
 }
 
 /** The value with one thing wrong somewhere in it. */
-export function mutate(value: unknown, random: Random): unknown {
+function mutate(value: unknown, random: Random): unknown {
   if (random() < 0.12) return anything(random)
   if (random() < 0.04) return pick(random, [[value], { value }, JSON.stringify(value)])
   if (typeof value === 'string') return mutateText(value, random)

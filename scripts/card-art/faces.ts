@@ -1,5 +1,4 @@
 import { readFileSync } from 'node:fs'
-import { RANKS, SUITS } from '../../src/cards/deal/cards'
 import { SVG_NS, suitPaths } from '../../src/cards/deck/suits'
 
 export const picture = (viewBox: string, content: string) =>
@@ -10,8 +9,6 @@ export const sprite = (viewBox: string, parts: readonly (readonly [id: string, c
     viewBox,
     `<style>svg>g:not(:target){display:none}</style>${parts.map(([id, content]) => `<g id="${id}">${content}</g>`).join('')}`,
   )
-
-export const CODES = [...SUITS].flatMap(suit => [...RANKS].map(rank => suit + rank))
 
 /** The ranks as strokes in a box of 60 by 100: a picture cannot use the page's font. */
 const GLYPHS: Readonly<Record<string, string>> = {

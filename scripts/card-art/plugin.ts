@@ -1,7 +1,8 @@
 import type { Plugin } from 'vite'
+import { PACK } from '../../src/cards/deal/cards'
 import { rankName } from '../../src/cards/deck/decks'
 import { cardBacks, dominoHalves } from './backs'
-import { atlasFace, CODES, simpleFace, sprite, whiteFace } from './faces'
+import { atlasFace, simpleFace, sprite, whiteFace } from './faces'
 
 /** Every picture of cards and tiles by its address, drawn when it is asked for. */
 export const CARD_PICTURES = new Map<string, () => string>([
@@ -13,11 +14,11 @@ export const CARD_PICTURES = new Map<string, () => string>([
     () =>
       sprite(
         '0 0 200 300',
-        CODES.map(code => [code.replace('t', '1'), atlasFace(code)]),
+        PACK.map(code => [code.replace('t', '1'), atlasFace(code)]),
       ),
   ],
   ...Object.entries({ white: whiteFace, simple: simpleFace }).flatMap(([deck, face]) =>
-    CODES.map(code => [`svg/cards/dira/${deck}/${code.charAt(0)}_${rankName(code)}.svg`, () => face(code)] as const),
+    PACK.map(code => [`svg/cards/dira/${deck}/${code.charAt(0)}_${rankName(code)}.svg`, () => face(code)] as const),
   ),
 ])
 

@@ -1,5 +1,5 @@
-import { type Answers, type Area, type Commands, type Fields, NOT_FOUND, NOT_MINE } from '../area'
-import { type Host, refusal } from '../games/host'
+import { type Answers, type Area, type Commands, type Fields, NOT_FOUND, NOT_MINE, NOT_NOW } from '../area'
+import type { Host } from '../games/host'
 import { SHOWCASES, type Showcase } from '../games/showcases'
 import type { Service } from '../service'
 import { seated } from '../world/table'
@@ -7,7 +7,6 @@ import { Tables } from './tables'
 
 type Reply = object | undefined
 
-const NOT_NOW = refusal('{Game_notnow}')
 const PENALTY = { id: '9', title: 'Penalty for leaving a game', picture: 'sandbox', annulate_fee: 5 }
 const PUPILS = ['7', '8', '9']
 const TEAM = ['6', '7', '8', '9']

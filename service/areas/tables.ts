@@ -1,8 +1,8 @@
 import type { Account } from '../accounts'
-import { type Area, type Commands, type Controls, type Fields, NOT_FOUND, NOT_MINE } from '../area'
+import { type Area, type Commands, type Controls, type Fields, NOT_FOUND, NOT_MINE, NOT_NOW, refusal } from '../area'
 import { findGame, HOSTED_GAMES } from '../games/all'
 import type { PlayedDeal } from '../games/cards/bridge'
-import { Host, type HostOptions, refusal } from '../games/host'
+import { Host, type HostOptions } from '../games/host'
 import type { HostedGame, Records } from '../games/referee'
 import type { Service } from '../service'
 import { GAMES, type GameCode } from '../world/games'
@@ -43,7 +43,6 @@ const UNWATCHED = 30_000
 const ABANDONED = 600_000
 
 const NO_SEATS = refusal('{Noseats}')
-const NOT_NOW = refusal('{Game_notnow}')
 
 /** The tables that somebody looks at, each with its host, and all commands of those who sit there. */
 export class Tables implements Area {

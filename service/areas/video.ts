@@ -1,15 +1,14 @@
 import { randomUUID } from 'node:crypto'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { DUPLICATE } from '../../src/table/video/room-client'
-import { type Area, type Commands, type Controls, NOT_FOUND } from '../area'
-import { type Host, refusal } from '../games/host'
+import { type Area, type Commands, type Controls, NOT_FOUND, NOT_NOW } from '../area'
+import type { Host } from '../games/host'
 import { readBody } from '../http'
 import type { Service } from '../service'
 import type { Letter, Member, News } from '../video/wire'
 import { Tables } from './tables'
 
 const TOKEN_SECONDS = 3600
-const NOT_NOW = refusal('{Game_notnow}')
 /** Behind a bridge screen each sees one opponent, never the partner. */
 const SCREEN = ['01', '23']
 

@@ -26,8 +26,6 @@ export interface HostOptions {
   onSeating?(uid: string): void
 }
 
-export const refusal = (error: string) => ({ ok: false, error })
-
 const START_PAUSE = 1200
 const BETWEEN_GAMES = 8000
 const COMPANY_COMES = 15_000

@@ -1,4 +1,5 @@
 import type { Clock, Random } from '../../src/base/clock'
+import { sum } from '../../src/base/numbers'
 import type { Topics } from '../topics'
 import { CLUBS, publishClub } from './clubs'
 import { makePeople, type Person } from './people'
@@ -142,7 +143,7 @@ export class World {
       const people = this.tablesOf(room).flatMap(table => table.people.filter(({ isRobot }) => !isRobot))
       this.topics.setMap(`room_${room.id}`, 'online', Object.fromEntries(people.map(({ id }) => [id, ''])))
     }
-    const all = [...counts.values()].reduce((sum, count) => sum + count, 0)
+    const all = sum([...counts.values()])
     for (const [room, count] of counts) {
       this.topics.set(`room_${room.id}`, 'plrs', room.id === HOME ? all : count)
       this.topics.set(`hall_${room.hall}`, `room_${room.id}_c`, count)

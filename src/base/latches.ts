@@ -1,5 +1,5 @@
 /** Conditions that others wait for: each is set or not, and a set one lets everybody through at once. */
-export class Latches<Name extends string = string> {
+class Latches<Name extends string = string> {
   private readonly held = new Map<Name, true | Set<() => void>>()
 
   waitFor(name: Name): Promise<void> {

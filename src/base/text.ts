@@ -1,3 +1,6 @@
+/** Suit letters as their bare symbols. */
+export const SUIT_SYMBOLS: Readonly<Record<string, string>> = { s: '♠', h: '♥', d: '♦', c: '♣' }
+
 /** Suit letters as texts: the symbols, and the denominations `n` (no trumps) and `a` (all trumps) as phrases. */
 export const htmlsuits: Readonly<Record<string, string>> = {
   s: '♠\uFE0F',
@@ -63,10 +66,11 @@ const OK_SIGNS = ['👌', '👍', '🆗', '🙆', '✅'] as const
 export const getOkEmoji = (): string => OK_SIGNS[Math.floor(Math.random() * OK_SIGNS.length)]!
 
 /** A percent-encoded text as it was meant; one that is encoded wrongly stays as it is. */
-export function decoded(text: string): string {
+export function decoded(text: string, tell?: (fault: string) => void): string {
   try {
     return decodeURIComponent(text)
   } catch {
+    tell?.(`bad URI ${text}`)
     return text
   }
 }

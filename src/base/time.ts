@@ -1,3 +1,6 @@
+export const HOUR_MS = 3_600_000
+export const DAY_MS = 24 * HOUR_MS
+
 const LAST_SECONDS = 999_999_999_999
 
 /** Milliseconds from a time that the service gives either in seconds or in milliseconds. */

@@ -1,4 +1,5 @@
 import { type Markup, markup } from '../base/markup'
+import { SUIT_SYMBOLS } from '../base/text'
 
 /** What a brief such as "4SXN-1" tells of a deal at one table. */
 export interface DealBrief {
@@ -53,8 +54,6 @@ function readCode(code: string): ContractCode | undefined {
   return strain && level ? { strain: strain.charAt(0), level, doubles: stars.length } : undefined
 }
 
-const SYMBOLS: Record<string, string> = { s: '♠', h: '♥', d: '♦', c: '♣' }
-
 /** A row's contract, declarer and result as a line of text: "4♠X N -1". */
 export function prettyBrief(row: BriefRow): string {
   const text = row.contract?.toLowerCase()
@@ -62,7 +61,7 @@ export function prettyBrief(row: BriefRow): string {
   if (text === 'p' || text === 'pass') return 'pass'
   const code = readCode(text)
   if (!code) return text
-  const contract = `${code.level}${SYMBOLS[code.strain] ?? 'NT'}${'X'.repeat(code.doubles)}`
+  const contract = `${code.level}${SUIT_SYMBOLS[code.strain] ?? 'NT'}${'X'.repeat(code.doubles)}`
   return [contract, row.declarer, againstContract(String(row.tricks ?? ''), Number(code.level))]
     .filter(Boolean)
     .join(' ')
@@ -83,7 +82,7 @@ export function prettyContract(code?: string | null): Markup {
   // Deal records put the declarer's seat before the contract: 24h.
   const read = readCode(text) ?? (/^\d..+/.test(text) ? readCode(text.slice(1)) : undefined)
   if (!read) return markup`${code}`
-  const symbol = SYMBOLS[read.strain]
+  const symbol = SUIT_SYMBOLS[read.strain]
   return markup`${read.level}${symbol ? markup`<span data-suit="${read.strain}">${symbol}\uFE0E</span>` : 'NT'}${
     read.doubles > 0 && markup`<span data-doubled="${'*'.repeat(read.doubles)}">${'X'.repeat(read.doubles)}</span>`
   }`

@@ -1,3 +1,4 @@
+import { DAY_MS } from '../base/time'
 import { flagOf, listOf, numberOf, recordOf, textOf } from '../gate/read'
 
 /** Every field may be missing. */
@@ -50,7 +51,7 @@ export interface Writer {
 const TEXTS = 'chatid id f t sender sendername avatarid nick text html parse_mode state seed serverseed type reply_to'
 const MOST_LINES = 2 ** 31
 /** The user's clock may be days behind; a line from further ahead would stay below all that follow it. */
-const AHEAD_MS = 30 * 86_400_000
+const AHEAD_MS = 30 * DAY_MS
 
 /** A line's number: they are counted through, so no fraction or giant will do. */
 function lineNumberOf(value: unknown): number | undefined {

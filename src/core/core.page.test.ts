@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { sleep } from '../base/clock'
 import { env } from '../base/env'
 import { installCoreParams } from '../base/params'
 import { fillSlot } from '../base/slots'
@@ -20,7 +21,7 @@ import { User } from './users/user'
 
 const place = document.body.appendChild(document.createElement('div'))
 const toasted = () => document.querySelector('.toast')?.textContent
-const settled = () => new Promise<void>(resolve => setTimeout(resolve, 20))
+const settled = () => sleep(20)
 
 describe('the HTTP API', () => {
   const asked: { url: string; body: Record<string, unknown>; form?: FormData }[] = []

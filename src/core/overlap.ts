@@ -1,4 +1,5 @@
 import { log } from '../base/log'
+import { isSeen } from '../runtime/queries'
 
 const PRESSED = '.likeabutton, button, .suitcode, .clickable'
 const EXCUSED = '.nooverlapcheck'
@@ -26,7 +27,7 @@ export function checkOverlap(mark = false, root: ParentNode = document): string 
 }
 
 function canBePressed(element: HTMLElement): boolean {
-  return element.checkVisibility({ opacityProperty: true, visibilityProperty: true })
+  return isSeen(element)
 }
 
 /** Four points, a quarter of the size in from each corner. */

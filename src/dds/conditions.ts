@@ -1,4 +1,4 @@
-import { type CardCode, RANKS, readHand, SUITS } from '../cards/deal/cards'
+import { type CardCode, readHand, SUITS } from '../cards/deal/cards'
 
 /** "5", "=5", "5+", "2-4" or "-3". */
 export type Range = string | number
@@ -97,5 +97,3 @@ export function getPBN(cards: readonly CardCode[]): string {
     cards.reduce((ranks, card) => (card.charAt(0) === suit ? ranks + card.charAt(1) : ranks), '')
   return [...SUITS].map(ranksOf).join('.')
 }
-
-export const PACK: readonly CardCode[] = [...SUITS].flatMap(suit => [...RANKS].map(rank => suit + rank))

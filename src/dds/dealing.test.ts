@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { seededRandom } from '../base/clock'
-import { checkBalanced, checkHand, checkSlamOptions, type Distribution, getMinMax, PACK, pbn2cards } from './conditions'
+import { PACK } from '../cards/deal/cards'
+import { checkBalanced, checkHand, checkSlamOptions, type Distribution, getMinMax, pbn2cards } from './conditions'
 import { Dealer, generateBoards, prepareOptimize } from './dealing'
 
 test.each([

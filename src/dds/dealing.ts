@@ -1,6 +1,16 @@
 import type { Random } from '../base/clock'
-import { boardVulnerability, type CardCode, RANKS, SEATS, SUITS, sortSuit } from '../cards/deal/cards'
-import { checkHand, type Distribution, getPBN, PACK, pbn2cards, SIDES } from './conditions'
+import { clamp } from '../base/numbers'
+import {
+  boardVulnerability,
+  type CardCode,
+  PACK,
+  RANKS,
+  SEATS,
+  SUITS,
+  sortSuit,
+  VULNERABLE_NAMES,
+} from '../cards/deal/cards'
+import { checkHand, type Distribution, getPBN, pbn2cards, SIDES } from './conditions'
 
 export type Deal = readonly (readonly CardCode[])[]
 
@@ -133,10 +143,8 @@ export interface Generated {
   readonly exhausted: boolean
 }
 
-const VULNERABLE = ['None', 'NS', 'EW', 'All']
-
 export function generateBoards({ distribution = {}, count, maxtries }: GenerateRequest, random: Random): Generated {
-  const wanted = Math.min(Math.max(Number(count) || 8, 1), 64)
+  const wanted = clamp(Number(count) || 8, 1, 64)
   const limit = Number(maxtries) || 400_000
   const dealer = new Dealer(distribution, random)
   const boards: GeneratedBoard[] = []
@@ -160,6 +168,6 @@ function writeBoard(deal: Deal, number: number, { dealer, vul }: Distribution): 
     s,
     w,
     dealer: dealer?.toUpperCase() || SEATS.charAt((number - 1) % 4),
-    vulnerable: VULNERABLE[fixed ?? boardVulnerability(number)]!,
+    vulnerable: VULNERABLE_NAMES[fixed ?? boardVulnerability(number)]!,
   }
 }

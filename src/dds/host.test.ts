@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { seededRandom } from '../base/clock'
+import { seededRandom, sleep } from '../base/clock'
 import { Engine } from './bridge/engine'
 import { DDSolver } from './bridge/solver'
 import { Host, type HostMessage } from './host'
@@ -34,7 +34,7 @@ const ask = (uniq: string, more: object = {}) => ({
   board: BOARD,
   ...more,
 })
-const settle = () => new Promise(resolve => setTimeout(resolve, 300))
+const settle = () => sleep(300)
 
 test('answers wait for the engine and come in order, each with its request', async () => {
   const { posts, loaded, send } = startHost()

@@ -1,4 +1,5 @@
 import { asWritten, type Markup, markup } from '../base/markup'
+import { HOUR_MS } from '../base/time'
 import { fillMagicIMG } from '../runtime/pictures/images'
 
 /** The games of the checklist, in its order. */
@@ -19,7 +20,7 @@ export const GAMES: readonly (readonly [id: string, emoji: string, phrase?: stri
   ['updown', '↕️'],
 ]
 
-const NEAR_MS = 23 * 3_600_000
+const NEAR_MS = 23 * HOUR_MS
 
 export const wordsOf = (text: string | undefined): string[] => text?.split(/[\s,]+/).filter(Boolean) ?? []
 

@@ -21,7 +21,7 @@ export interface ClockText {
 
 const DELAY_SIGNS: Readonly<Record<string, string>> = { simple: '♻️', bronstein: '🤓' }
 
-export function smartTimerText(main: unknown, add: unknown, delay: unknown, hourglass: unknown): ClockText {
+function smartTimerText(main: unknown, add: unknown, delay: unknown, hourglass: unknown): ClockText {
   let [value, summary] = [`${main}`, `${main} {min}`]
   if (Number(add) > 0) {
     value = summary = `${main}+${add}`
@@ -33,7 +33,7 @@ export function smartTimerText(main: unknown, add: unknown, delay: unknown, hour
   return hourglass ? { value: `${value} hourglass`, summary: `${summary}⌛` } : { value, summary }
 }
 
-export function reservTimerText(deal: unknown, reserv: unknown): ClockText {
+function reservTimerText(deal: unknown, reserv: unknown): ClockText {
   if (!(Number(reserv) > 0)) return { value: `${deal}`, summary: `${deal} {min}` }
   return { value: `${deal} addon ${reserv}`, summary: `${deal}+${reserv}` }
 }

@@ -3,7 +3,7 @@ import { asWritten, type Markup, markup } from '../base/markup'
 import { tabStored } from '../base/storage'
 import { API } from '../core/commands/api'
 import { User } from '../core/users/user'
-import { recordOf } from '../gate/read'
+import { readJson, recordOf } from '../gate/read'
 import { type Content, setContent } from '../lang/phrases'
 import { attributes } from '../runtime/attributes'
 import { makeBigWindow, toast } from '../runtime/kit/windows'
@@ -149,9 +149,6 @@ async function selectDistribution(line: HTMLElement & { valueJSON?: object }): P
 }
 
 function parsed(json: string | undefined): object | undefined {
-  try {
-    return json ? recordOf(JSON.parse(json)) : undefined
-  } catch {
-    return undefined
-  }
+  const value = readJson(json ?? '')
+  return value === undefined ? undefined : recordOf(value)
 }

@@ -1,3 +1,4 @@
+import { DAY_MS } from '../base/time'
 import type { TokenSource } from './types'
 
 /** How the gate behaves; `connect` may change each of these. Times in ms. */
@@ -29,7 +30,7 @@ export const defaultSettings = (): GateSettings => ({
   subprotocol: 'simpleplay',
   dialTimeoutMs: 8_000,
   raceWindowMs: 5_000,
-  speedTtlMs: 24 * 3_600_000,
+  speedTtlMs: DAY_MS,
   retestIntervalMs: 20 * 60_000,
   keepAliveMs: 30_000,
   restartGraceMs: 15_000,

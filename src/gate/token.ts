@@ -21,10 +21,11 @@ export function isAlive(token: string, now: number): boolean {
   return payload !== undefined && (exp === undefined || exp * 1000 > now)
 }
 
-function payloadOf(token: string): Readonly<Record<string, unknown>> | undefined {
+/** What the middle part of a signed token says; undefined when it is no such token. */
+export function payloadOf(token: string): Readonly<Record<string, unknown>> | undefined {
   try {
-    const base64 = (token.split('.')[1] ?? '').replaceAll('-', '+').replaceAll('_', '/')
-    const payload: unknown = JSON.parse(atob(base64))
+    const bytes = atob((token.split('.')[1] ?? '').replaceAll('-', '+').replaceAll('_', '/'))
+    const payload: unknown = JSON.parse(new TextDecoder().decode(Uint8Array.from(bytes, byte => byte.charCodeAt(0))))
     return payload !== null && typeof payload === 'object' ? recordOf(payload) : undefined
   } catch {
     return undefined

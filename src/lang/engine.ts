@@ -1,6 +1,7 @@
 import { env } from '../base/env'
 import { log } from '../base/log'
 import { escapeMarkup } from '../base/markup'
+import { decoded, SUIT_SYMBOLS } from '../base/text'
 import { type Dictionary, type Entry, findPhrase, pluralWord } from './dictionary'
 import { mapMarkup, mapReadable } from './markup-parts'
 import { looksLikeMarkup, plainText, withoutEntities } from './plain'
@@ -70,7 +71,6 @@ export type WritingName = keyof typeof WRITINGS
 /** "missing": a key has no text. "loading": the text of one may still arrive, or no dictionary is there yet. */
 export type Missed = false | 'missing' | 'loading'
 
-const SUITS: Readonly<Record<string, string>> = { s: '♠', h: '♥', d: '♦', c: '♣' }
 const RANKS = 'akqjt'
 /** "$0", "[club]", "[user_5.name]". */
 const PLACE = /\$(\d)|\[([\w.]+)\]/g
@@ -156,7 +156,7 @@ export class PhraseEngine {
   private render(entry: Entry, args: readonly string[], writing: Writing): string {
     if (typeof entry === 'string') return writing.phrase(entry)
     if ('nums' in entry) return writing.phrase(pluralWord(entry, args[0]))
-    const argument = (place: string) => decoded(args[Number(place)])
+    const argument = (place: string) => decoded(args[Number(place)] ?? '', log)
     const inText = (text: string) =>
       text.replace(PLACE, (_, place: string, inside?: string) =>
         inside ? (this.liveName(inside, writing) ?? inside) : this.withLiveNames(argument(place), writing),
@@ -202,7 +202,7 @@ export class PhraseEngine {
     const ranks = typeof names === 'string' ? names.split(' ') : ['A', 'K', 'Q', 'J', '10']
     const groups: { suit: string; cards: string }[] = []
     for (const character of spec.toLowerCase()) {
-      if (SUITS[character]) {
+      if (SUIT_SYMBOLS[character]) {
         groups.push({ suit: character, cards: '' })
         continue
       }
@@ -217,9 +217,9 @@ export class PhraseEngine {
 }
 
 function cardGroup(suit: string, cards: string, writing: Writing): string {
-  if (!writing.markup) return SUITS[suit] + cards
+  if (!writing.markup) return SUIT_SYMBOLS[suit] + cards
   const colour = suit === 'h' || suit === 'd' ? " style='color: var( --color-suit-red, #d33 )'" : ''
-  return `<span class='cardtok' data-suit='${suit}'${colour}>${SUITS[suit]}${cards}</span>`
+  return `<span class='cardtok' data-suit='${suit}'${colour}>${SUIT_SYMBOLS[suit]}${cards}</span>`
 }
 
 /** Where the token that opens here closes; -1 when none opens: "{ " begins a list of plural words, not a token. */
@@ -240,13 +240,3 @@ const addressPiece = (text: string) =>
   String(new URLSearchParams({ '': text }))
     .slice(1)
     .replaceAll('+', '%20')
-
-function decoded(argument: string | undefined): string {
-  if (!argument) return ''
-  try {
-    return decodeURIComponent(argument)
-  } catch {
-    log(`bad URI ${argument}`)
-    return argument
-  }
-}

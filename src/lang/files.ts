@@ -1,5 +1,5 @@
 import type { ObjectStore } from '../base/indexed'
-import { recordOf } from '../gate/read'
+import { readJson, recordOf } from '../gate/read'
 import type { PhraseTexts } from './dictionary'
 
 /** What phrase files the static host has: each name carries the hash of the file's content. */
@@ -89,10 +89,6 @@ const textsOf = (value: unknown): Record<string, string> =>
   )
 
 function recordIn(text: string | undefined): Readonly<Record<string, unknown>> | undefined {
-  try {
-    const value: unknown = text && JSON.parse(text)
-    return value && typeof value === 'object' && !Array.isArray(value) ? recordOf(value) : undefined
-  } catch {
-    return undefined
-  }
+  const value = readJson(text ?? '')
+  return value && typeof value === 'object' && !Array.isArray(value) ? recordOf(value) : undefined
 }

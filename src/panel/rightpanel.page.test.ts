@@ -1,6 +1,7 @@
 import { afterEach, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { page as browser } from 'vitest/browser'
 import { Bus } from '../base/bus'
+import { sleep } from '../base/clock'
 import { env } from '../base/env'
 import { installCoreParams } from '../base/params'
 import { stored } from '../base/storage'
@@ -54,7 +55,7 @@ afterEach(() => {
   stored.remove('lastGroupKey')
 })
 
-const turn = (ms = 20) => new Promise(resolve => setTimeout(resolve, ms))
+const turn = (ms = 20) => sleep(ms)
 
 function makePage(name: string, inside = ''): Page {
   const page: Page = document.createElement('div')

@@ -1,3 +1,4 @@
+import { sleep } from '../base/clock'
 import { tabStored } from '../base/storage'
 import { User } from '../core/users/user'
 import { isGuest, myId } from '../gate/session'
@@ -16,7 +17,7 @@ const PAUSE = 2500
 /** Greets the user in the panel's chat, once a browser tab, when somebody can see it. */
 export async function greet(isSeen: () => boolean, tell: (line: ChatLine) => void): Promise<void> {
   if (tabStored.get('welcomed')) return
-  await new Promise(resolve => setTimeout(resolve, PAUSE))
+  await sleep(PAUSE)
   if (!isSeen()) return
   const name = await nameOfUser()
   tabStored.set('welcomed', '1')

@@ -1,4 +1,5 @@
 import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import { sleep } from '../base/clock'
 import { LiveComponent } from './live-component'
 
 let told: string[]
@@ -28,8 +29,6 @@ class Patient extends Probe {
   static override deadGraceMs = 60
 }
 
-const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
-
 beforeAll(() => {
   customElements.define('ozu-probe', Probe)
   customElements.define('ozu-patient', Patient)
@@ -54,10 +53,10 @@ test('one that may come back keeps its things for a while', async () => {
   document.body.append(element)
   element.remove()
   document.body.append(element)
-  await wait(100)
+  await sleep(100)
   expect(told).toEqual(['build', 'live', 'live'])
   element.remove()
-  await wait(100)
+  await sleep(100)
   expect(told.slice(3)).toEqual(['released', 'dead'])
 })
 
@@ -69,7 +68,7 @@ test('is hidden only after a while out of view', async () => {
   told = []
   element.toggleVisibility(false)
   element.toggleVisibility(true)
-  await wait(100)
+  await sleep(100)
   expect(told).toEqual(['visible'])
   element.style.display = 'none'
   await expect.poll(() => told).toEqual(['visible', 'hidden'])

@@ -1,5 +1,6 @@
 import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
 import { Bus } from '../base/bus'
+import { sleep } from '../base/clock'
 import { env } from '../base/env'
 import { fillSlot } from '../base/slots'
 import { wsGate } from '../gate/ws-gate'
@@ -21,7 +22,7 @@ afterEach(() => {
   wsGate.dropLocal('_people')
 })
 
-const turn = () => new Promise(resolve => setTimeout(resolve))
+const turn = () => sleep(0)
 const online = (...ids: string[]) => {
   const entries = ids.map(id => ` ${id}=`).join('')
   wsGate.feed(`MSET _people.online -${entries}\n`)
@@ -78,7 +79,7 @@ test('an empty group offers its absent members, who stand behind the others', as
 test('a silent record is not taken for an empty one at once', async () => {
   await show({ key: '_people.nothing', empty: 'Nobody' })
   expect(cover()).toBeNull()
-  await new Promise(resolve => setTimeout(resolve, 2100))
+  await sleep(2100)
   expect(cover()).not.toBeNull()
 })
 

@@ -1,5 +1,6 @@
 import { afterEach, beforeAll, expect, test } from 'vitest'
 import { Bus } from '../base/bus'
+import { sleep } from '../base/clock'
 import { User } from '../core/users/user'
 import { wsGate } from '../gate/ws-gate'
 import { defineModules } from '../runtime/modules/loader'
@@ -20,7 +21,7 @@ function show(data: Record<string, string>): OzuPerson {
 }
 const part = <T extends HTMLElement>(person: Element, name: string) => person.querySelector<T>(name)!
 const kind = (person: Element) => part(person, '.pic').dataset.kind
-const turn = () => new Promise(resolve => setTimeout(resolve))
+const turn = () => sleep(0)
 
 test.each([
   [{ id: '17' }, 'face', 'Anna Ivanova', 48],

@@ -29,3 +29,7 @@ export function invisibleBody(): HTMLElement {
   }
   return parking
 }
+
+/** Whether the element is drawn, and neither hidden nor faded out. */
+export const isSeen = (element: Element): boolean =>
+  element.checkVisibility({ opacityProperty: true, visibilityProperty: true })

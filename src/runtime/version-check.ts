@@ -6,6 +6,7 @@ import { log } from '../base/log'
 import { bridge } from '../base/phone-app'
 import { slot } from '../base/slots'
 import { type Storage, type TabKeys, tabStored } from '../base/storage'
+import { DAY_MS } from '../base/time'
 
 declare module '../base/storage' {
   interface TabKeys {
@@ -77,7 +78,7 @@ export async function checkMyVersion(page: VersionPage): Promise<void> {
   if (!deployed || !/^[\w.-]{1,64}$/.test(deployed)) return
   env.HALVEXSTABLEVERSION = deployed
   if (deployed === running) return
-  const days = (dayOf(deployed) - dayOf(running)) / 86_400_000
+  const days = (dayOf(deployed) - dayOf(running)) / DAY_MS
   env.HALVEXNEEDUPDATE = days > 0 ? days : deployed
   if (page.tab.get('forcedreload') || bridge()) return
   const idle = page.clock.now() - page.lastActivity() > IDLE && !slot('countPlayTables')?.()

@@ -1,9 +1,7 @@
-import { checkMS } from '../base/time'
+import { checkMS, DAY_MS } from '../base/time'
 import { phrases } from '../lang/active'
 
-const DAY = 86_400_000
-
-const localDay = (time: number) => Math.floor((time - new Date(time).getTimezoneOffset() * 60_000) / DAY)
+const localDay = (time: number) => Math.floor((time - new Date(time).getTimezoneOffset() * 60_000) / DAY_MS)
 
 /** How long ago a time in seconds or a date text was, in days of the reader's calendar; empty for an unreadable one. */
 export function daysAgoText(time: number | string, now = Date.now()): string {

@@ -135,7 +135,7 @@ function readCountdown(raw: unknown): Countdown {
   return { timerto: numberOf(timerto), timerfrom: numberOf(timerfrom) }
 }
 
-export function readBigState(raw: unknown): BigState | undefined {
+function readBigState(raw: unknown): BigState | undefined {
   const fields = readFields(raw)
   if (!fields) return readText(raw) ? { text: readText(raw) } : undefined
   return {

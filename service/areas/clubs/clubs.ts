@@ -1,4 +1,4 @@
-import { type Answers, type Area, type Commands, NOT_FOUND } from '../../area'
+import { type Answers, type Area, type Commands, DENIED, NOT_FOUND } from '../../area'
 import type { Question } from '../../question'
 import type { Service } from '../../service'
 import { type Club, DEMO_BALANCE, DEMO_CLUB, publishClub } from '../../world/clubs'
@@ -27,7 +27,6 @@ export interface Books {
   settings: Record<string, unknown>
 }
 
-export const DENIED = { ok: false, error: '{Accessdenied}' }
 const OK = { ok: true }
 /** People of the world follow an invitation after so long. */
 const THINKING_MS = 3000

@@ -1,9 +1,9 @@
-import { type Answers, type Area, NOT_FOUND } from '../../area'
+import { type Answers, type Area, DENIED, NOT_FOUND } from '../../area'
 import type { Service } from '../../service'
 import type { Club } from '../../world/clubs'
 import { Chats } from '../chats'
 import { Tournaments } from '../tournaments/tournaments'
-import { type Asked, Clubs, DENIED, manages, mayLook, runs } from './clubs'
+import { type Asked, Clubs, manages, mayLook, runs } from './clubs'
 
 interface Transfer {
   club: Club

@@ -1,12 +1,12 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { markup } from '../../../src/base/markup'
 import type { Account } from '../../accounts'
-import { type Answers, type Area, type Commands, type Controls, NOT_FOUND } from '../../area'
+import { type Answers, type Area, type Commands, type Controls, DENIED, NOT_FOUND } from '../../area'
 import { readHost } from '../../hosts'
 import { readBody } from '../../http'
 import type { Service } from '../../service'
 import { Tournaments } from '../tournaments/tournaments'
-import { type Asked, Clubs, DENIED } from './clubs'
+import { type Asked, Clubs } from './clubs'
 import { ClubMoney } from './money'
 
 const GOODS = [

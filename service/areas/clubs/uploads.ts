@@ -1,8 +1,8 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
-import { type Answers, type Area, NOT_FOUND } from '../../area'
+import { type Answers, type Area, DENIED, NOT_FOUND } from '../../area'
 import { readBody, sendJson } from '../../http'
 import type { Service } from '../../service'
-import { Clubs, DENIED, runs } from './clubs'
+import { Clubs, runs } from './clubs'
 
 /** Whose picture an uploaded one becomes. */
 export class Uploads implements Area {

@@ -1,4 +1,5 @@
 import type { Random } from '../../../src/base/clock'
+import { clamp, sum } from '../../../src/base/numbers'
 import { SEATS } from '../../../src/cards/deal/cards'
 import { scoreContract } from '../../../src/cards/deal/scores'
 import type { DDTable } from '../../../src/dds/bridge/solver'
@@ -32,13 +33,13 @@ export function playElsewhere({ board, dealer, vulnerability, dealt }: PlayedDea
   const contract = contractOf(auction)
   if (!contract) return { board, vulnerability, dealt, ...auction, contract, tricks: 0, score: 0 }
   const usual = playedOut({ contract, play: startPlay(dealt, (contract.declarer + 1) % 4, contract.strain) })
-  const tricks = Math.max(0, Math.min(13, usual + pick(random, [-1, 0, 0, 0, 1])))
+  const tricks = clamp(usual + pick(random, [-1, 0, 0, 0, 1]), 0, 13)
   return { board, vulnerability, dealt, ...auction, contract, tricks, score: pointsOf(contract, tricks, vulnerability) }
 }
 
 /** IMPs against the field's mean. */
 export function impsOf(score: number, field: readonly number[]): number {
-  const lead = score - field.reduce((sum, each) => sum + each, 0) / field.length
+  const lead = score - sum(field) / field.length
   return Math.sign(lead) * IMP_STEPS.filter(step => step <= Math.abs(lead)).length || 0
 }
 

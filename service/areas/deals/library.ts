@@ -1,5 +1,5 @@
 import { seededRandom } from '../../../src/base/clock'
-import { boardVulnerability, SEATS } from '../../../src/cards/deal/cards'
+import { boardVulnerability, SEATS, VULNERABLE_NAMES } from '../../../src/cards/deal/cards'
 import { listOf, textOf } from '../../../src/gate/read'
 import { deal, dotted } from '../../games/cards/pack'
 import { findUnits, POOL } from './sources'
@@ -25,7 +25,7 @@ function lesson(title: string, tag: string, count: number): LibrarySet {
     dealno: index + 1,
     deal: `N:${deal(random, 13, 4, 13).hands.map(dotted).join(' ')}`,
     dealer: SEATS[index % 4],
-    vul: ['None', 'NS', 'EW', 'All'][boardVulnerability(index + 1)],
+    vul: VULNERABLE_NAMES[boardVulnerability(index + 1)],
   }))
   return { title, owner_name: 'Lime Street Club', tags: [tag], scope: 'teaching', deals }
 }

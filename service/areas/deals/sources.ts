@@ -1,10 +1,10 @@
 import { seededRandom } from '../../../src/base/clock'
-import { RANKS, readHand, SEATS, SUITS } from '../../../src/cards/deal/cards'
+import { PACK, readHand, SEATS } from '../../../src/cards/deal/cards'
 import { shuffle } from '../../../src/dds/dealing'
 import { recordOf, textOf } from '../../../src/gate/read'
-import { type Answers, type Area, type Commands, type Fields, NOT_FOUND } from '../../area'
+import { type Answers, type Area, type Commands, type Fields, NOT_FOUND, refusal } from '../../area'
 import { deal, dotted, type Hand } from '../../games/cards/pack'
-import { type Host, refusal } from '../../games/host'
+import type { Host } from '../../games/host'
 import type { Service } from '../../service'
 import { Tables } from '../tables'
 
@@ -20,7 +20,6 @@ export const findUnits = (search: unknown) =>
   UNITS.filter(({ title }) => title.toLowerCase().includes(textOf(search)?.toLowerCase() ?? ''))
 
 const VULNERABILITIES = new Map(Object.entries({ ns: 1, ew: 2, all: 3, both: 3 }))
-const PACK = [...SUITS].flatMap(suit => [...RANKS].map(rank => suit + rank))
 
 /** What the founder of a bridge table may choose to play. */
 export class DealSources implements Area {

@@ -1,5 +1,5 @@
 import type { Area, Commands, Fields } from '../../area'
-import { refusal } from '../../games/host'
+import { refusal } from '../../area'
 import type { Service } from '../../service'
 import { GAMES } from '../../world/games'
 import { ROOMS } from '../../world/rooms'

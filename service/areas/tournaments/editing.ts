@@ -1,3 +1,4 @@
+import { recordOf } from '../../../src/gate/read'
 import { type Answers, type Area, NOT_FOUND } from '../../area'
 import type { Question } from '../../question'
 import type { Service } from '../../service'
@@ -13,7 +14,6 @@ const TYPES: Readonly<Record<TourPlan['kind'], string | undefined>> = {
 }
 const DENIED = { error: '{Accessdenied}' }
 
-const recordOf = (value: unknown) => (value ?? {}) as Record<string, unknown>
 const modelOf = (id: unknown) => MODELS.find(model => model.id === id) ?? MODELS[0]!
 
 /** Creating, changing and cloning tournaments. */

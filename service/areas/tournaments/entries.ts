@@ -1,4 +1,13 @@
-import { type Answers, type Area, type Calls, type Commands, type Fields, NOT_FOUND, NOT_MINE } from '../../area'
+import {
+  type Answers,
+  type Area,
+  type Calls,
+  type Commands,
+  DENIED,
+  type Fields,
+  NOT_FOUND,
+  NOT_MINE,
+} from '../../area'
 import type { Service } from '../../service'
 import { Invitations } from '../invitations'
 import { participantRecord, ROBOTS } from './records'
@@ -6,7 +15,6 @@ import type { Tour } from './tour'
 import { Tournaments } from './tournaments'
 
 const CLOSED = { ok: false, error: '{Registration} {closed}' }
-const DENIED = { ok: false, error: '{Accessdenied}' }
 const GUEST = { ok: false, errcode: 'guest' }
 const OK = { ok: true }
 

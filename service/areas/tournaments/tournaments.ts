@@ -1,5 +1,6 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { seededRandom } from '../../../src/base/clock'
+import { HOUR_MS } from '../../../src/base/time'
 import type { Account } from '../../accounts'
 import type { Answers, Area, Controls } from '../../area'
 import { sendFacts } from '../../facts-page'
@@ -44,7 +45,7 @@ export class Tournaments implements Area {
     tourRound: (id: number) => {
       const tour = this.find(id)
       if (!tour?.plan.isEndless) throw new Error(`there is no endless tournament ${id}`)
-      do tour.advance(this.service.clock.now() + 3_600_000, this.random)
+      do tour.advance(this.service.clock.now() + HOUR_MS, this.random)
       while (tour.phase !== 'play')
       this.publish(tour)
     },
@@ -63,7 +64,7 @@ export class Tournaments implements Area {
       })
       const person = (index: number) => this.people[index % this.people.length]!
       for (let pair = 0; pair < pairs; pair++) tour.add([person(2 * pair), person(2 * pair + 1)])
-      for (let step = 0; step < 2; step++) tour.advance(start + 3_600_000, this.random)
+      for (let step = 0; step < 2; step++) tour.advance(start + HOUR_MS, this.random)
       this.keep(tour)
     },
     /** `{tourPlan: {id: 77, needsCode: true}}`: settings that no editor offers. */

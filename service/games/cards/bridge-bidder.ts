@@ -1,8 +1,8 @@
+import { sum } from '../../../src/base/numbers'
+import { SUIT_SYMBOLS } from '../../../src/base/text'
 import { SUITS } from '../../../src/cards/deal/cards'
 import { type Auction, areAllies, callerOf, isBid, legalCalls, partnerOf } from './bridge-auction'
-import { best, type Hand, heightOf, inSuit, sum } from './pack'
-
-export const SIGNS: Readonly<Record<string, string>> = { s: '♠', h: '♥', d: '♦', c: '♣' }
+import { best, type Hand, heightOf, inSuit } from './pack'
 
 const pointsOf = (hand: Hand) => sum(hand.map(card => Math.max(0, heightOf(card) - 10)))
 const longest = (hand: Hand, suits = SUITS) => best([...suits], suit => inSuit(hand, suit).length)
@@ -21,7 +21,7 @@ export function robotCall(auction: Auction, hands: readonly Hand[]): { code: str
   const from = points - (points % 3)
   const strength = code === 'n1' && points >= 15 && points <= 17 ? '15–17' : `${from}–${from + 5}`
   const suit = code.charAt(0)
-  const length = SIGNS[suit] ? `, ${Math.min(5, inSuit(hand, suit).length)}+${SIGNS[suit]}` : ''
+  const length = SUIT_SYMBOLS[suit] ? `, ${Math.min(5, inSuit(hand, suit).length)}+${SUIT_SYMBOLS[suit]}` : ''
   return { code, meaning: `${strength} {bridge_points}${length}` }
 }
 

@@ -1,6 +1,7 @@
 import type { Random } from '../../../src/base/clock'
-import { signed } from '../../../src/base/text'
-import { boardVulnerability, readHand, SEATS } from '../../../src/cards/deal/cards'
+import { clamp } from '../../../src/base/numbers'
+import { SUIT_SYMBOLS, signed } from '../../../src/base/text'
+import { boardVulnerability, readHand, SEATS, VULNERABLE_SEATS } from '../../../src/cards/deal/cards'
 import { scoreContract } from '../../../src/cards/deal/scores'
 import type { HostedGame, Records, Referee, Step, Told } from '../referee'
 import {
@@ -16,7 +17,7 @@ import {
   legalCalls,
   partnerOf,
 } from './bridge-auction'
-import { robotCall, SIGNS } from './bridge-bidder'
+import { robotCall } from './bridge-bidder'
 import { deal, dotted, type Hand, publicHands } from './pack'
 import {
   cardOffer,
@@ -69,7 +70,6 @@ export interface PlayedDeal extends Auction {
 const DEALS = 8
 const LAST_TRICK_MS = 1500
 const RESULT_MS = 6000
-const VULNERABLE = ['', '02', '13', '0123']
 const VULNERABLE_NAMES = ['None', 'NS', 'EW', 'ALL']
 /** "bid !s1 five spades": alert, call, explanation. A robot puts "~" before what it tells only when asked. */
 const BID = /^bid (!?)(\w+)(?: (~?)(.{0,200}))?$/s
@@ -124,10 +124,12 @@ function count(state: State, tricks: number, events: Told[] = []): Step<State> {
   let [lastdeal, banner, score]: [Records, string, number] = [{ ...record, contract: 'pass' }, '{Bridge_passedout}', 0]
   if (contract) {
     const { declarer, level, strain, doubling } = contract
-    const points = scoreContract(contract, tricks, VULNERABLE[vulnerability]!.includes(`${declarer}`))[doubling.length]!
+    const points = scoreContract(contract, tricks, VULNERABLE_SEATS[vulnerability]!.includes(`${declarer}`))[
+      doubling.length
+    ]!
     const result = tricks === level + 6 ? '=' : signed(tricks - level - 6)
     score = declarer % 2 === 0 ? points : -points
-    banner = `${level}${SIGNS[strain] ?? '{NT}'}${'X'.repeat(doubling.length)} ${SEATS[declarer]} ${result} · ${signed(points)}`
+    banner = `${level}${SUIT_SYMBOLS[strain] ?? '{NT}'}${'X'.repeat(doubling.length)} ${SEATS[declarer]} ${result} · ${signed(points)}`
     lastdeal = { ...record, contract: declarer + contractCode(contract), declarer, result, score }
   }
   const next = { ...state, claim: undefined, result: { tricks, banner }, total: state.total + score, lastdeal }
@@ -211,7 +213,7 @@ function publicRecords(state: State): Records {
     result ? (areAllies(side, game!.contract.declarer) ? result.tricks : 13 - result.tricks) : wonBy(game!.play, side)
   return {
     state: result ? 'dealcompleted' : game ? 'cardplay' : 'bidding',
-    deal: { number: board, vuln: VULNERABLE[state.vulnerability], dealer: state.dealer },
+    deal: { number: board, vuln: VULNERABLE_SEATS[state.vulnerability], dealer: state.dealer },
     contract: game && game.contract.declarer + contractCode(game.contract),
     ...(game && { [`plrstate${game.contract.declarer}`]: contractCode(game.contract) }),
     cardmoves: '',
@@ -245,7 +247,7 @@ function seatRecords(state: State, seat: number): Records {
     }
   }
   const [least, most] = reach(game)
-  const suggested = Math.max(least, Math.min(most, level + 6))
+  const suggested = clamp(level + 6, least, most)
   const totals = `${least}${'.'.repeat(suggested - least)}!${'?'.repeat(most - suggested)}`
   return {
     ...own,

@@ -1,5 +1,6 @@
 import solver from 'pokersolver'
-import { type Hand, sum } from './pack'
+import { clamp, sum } from '../../../src/base/numbers'
+import type { Hand } from './pack'
 
 export const BIG = 20
 
@@ -46,7 +47,7 @@ export function choices(deal: Betting) {
   const call = Math.min(seat.stack, highest(deal) - seat.bet)
   const max = seat.bet + seat.stack
   const min = Math.min(max, highest(deal) + deal.leastRaise)
-  const ofPot = (share: number) => Math.max(min, Math.min(max, highest(deal) + Math.round((bank(deal) + call) * share)))
+  const ofPot = (share: number) => clamp(highest(deal) + Math.round((bank(deal) + call) * share), min, max)
   const mayRaise = max > highest(deal) && live(deal).some(other => other !== seat && other.stack > 0)
   return { call, min, max, ofPot, mayRaise }
 }

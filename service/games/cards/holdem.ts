@@ -1,5 +1,6 @@
 import type { Random } from '../../../src/base/clock'
 import { esc } from '../../../src/base/markup'
+import { clamp, sum } from '../../../src/base/numbers'
 import type { HostedGame, Records, Referee, Step, Told } from '../referee'
 import {
   type Betting,
@@ -15,7 +16,7 @@ import {
   type Seat,
   winnings,
 } from './holdem-deal'
-import { best, deal, type Hand, sum } from './pack'
+import { best, deal, type Hand } from './pack'
 
 interface State extends Betting {
   /** "street": the bets are being gathered; "shown": the pot has been given; "collect": the table is bare. */
@@ -271,7 +272,7 @@ function table(name: string, seats: number, holes = 2): HostedGame {
       const asked = HOLES.get(pokerrule)
       // Ten hands of five would leave no cards for the board.
       const most = asked === 5 ? 9 : 10
-      return asked ? table(name, mp === '1x1' ? 2 : Math.min(most, Math.max(2, Number(mp) || seats)), asked) : undefined
+      return asked ? table(name, mp === '1x1' ? 2 : clamp(Number(mp) || seats, 2, most), asked) : undefined
     },
   }
 }

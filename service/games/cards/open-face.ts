@@ -1,7 +1,8 @@
 import solver from 'pokersolver'
+import { sum } from '../../../src/base/numbers'
 import type { HostedGame, Referee } from '../referee'
 import { solve } from './holdem-deal'
-import { deal, type Hand, heightOf, sum, without } from './pack'
+import { deal, type Hand, heightOf, without } from './pack'
 
 interface Rules {
   /** Cards in each line, the strongest first. */

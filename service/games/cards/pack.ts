@@ -9,7 +9,6 @@ export const heightOf = (card: CardCode) => 14 - RANKS.indexOf(card.charAt(1))
 export const inSuit = (hand: Hand, suit: string | undefined) => hand.filter(card => suitOf(card) === suit)
 export const rising = (hand: Hand) => hand.toSorted((a, b) => heightOf(a) - heightOf(b))
 export const without = (hand: Hand, cards: Hand) => hand.filter(card => !cards.includes(card))
-export const sum = (numbers: readonly number[]) => numbers.reduce((total, each) => total + each, 0)
 
 /** The entry with the highest worth; of equals the first. */
 export const best = <T>(list: readonly T[], worth: (entry: T) => number): T =>

@@ -1,4 +1,4 @@
-import { sum } from './pack'
+import { sum } from '../../../src/base/numbers'
 
 /** A running total, with the deal in which each of its values was written. */
 type Column = readonly { value: number; deal: number }[]

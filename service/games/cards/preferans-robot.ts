@@ -1,5 +1,6 @@
+import { sum } from '../../../src/base/numbers'
 import { SUITS } from '../../../src/cards/deal/cards'
-import { best, type Hand, heightOf, inSuit, rising, suitOf, sum, without } from './pack'
+import { best, type Hand, heightOf, inSuit, rising, suitOf, without } from './pack'
 
 export const trumpOf = (hand: Hand): string =>
   best([...SUITS], suit => sum(inSuit(hand, suit).map(card => 100 + heightOf(card))))

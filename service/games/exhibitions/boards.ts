@@ -1,3 +1,4 @@
+import { DRAUGHTS_10 } from '../../../src/lobby/play/previews'
 import type { GameCode } from '../../world/games'
 import { colorOf, withFigure } from '../board'
 import { DRAUGHTS_START } from '../draughts'
@@ -43,8 +44,6 @@ const corners = (width: number, rows: number, length: number) => {
   return camp.padEnd(width * width - camp.length, '.') + [...camp.toLowerCase()].reverse().join('')
 }
 
-const MEN_10 = `${'S.S.S.S.S..S.S.S.S.S'.repeat(2)}${'.'.repeat(20)}${'s.s.s.s.s..s.s.s.s.s'.repeat(2)}`
-
 export const BOARD_SHOWS: readonly HostedGame[] = [
   boardShow(
     'ugolki',
@@ -57,7 +56,7 @@ export const BOARD_SHOWS: readonly HostedGame[] = [
     'draughts100',
     'XD',
     { id: 'CH100', type: 'checkers', chainid: 'draughts-100', board: 's10' },
-    MEN_10,
+    DRAUGHTS_10,
     '33-44 66-55 44-66;55- 77-55;66- 22-33 88-77 37-46 55-37;46- 28-46;37- 62-53 17-28 71-62 31-42 53-31;42- 20-42;31-',
   ),
   boardShow(

@@ -1,4 +1,5 @@
-import { deal, dotted, type Hand, publicHands, suitOf, sum } from '../cards/pack'
+import { sum } from '../../../src/base/numbers'
+import { deal, dotted, type Hand, publicHands, suitOf } from '../cards/pack'
 import {
   cardOffer,
   cardToLose,

@@ -49,7 +49,7 @@ export interface FigMove {
 }
 
 /** `9-18-27;auto=1`, `52-60-Q`, `40-` */
-export function readFigMove(raw: unknown): FigMove {
+function readFigMove(raw: unknown): FigMove {
   const text = readText(raw)
   const paths = text.split(';').map(item => item.replaceAll('*', '').split('-'))
   return {

@@ -1,4 +1,5 @@
 import { log } from '../../base/log'
+import { clamp } from '../../base/numbers'
 import { shownRect } from '../../cards/layout/measure'
 import { middleX, middleY, moved, overlap, type Rect } from '../../cards/layout/rects'
 import { animate } from '../../runtime/animation/animate'
@@ -18,8 +19,7 @@ const REFIT_MS = 120
 const transformAt = (x: number, y: number, scale: number) =>
   `translate( ${x.toFixed(2)}px,${y.toFixed(2)}px )${scale === 1 ? '' : ` scale(${scale.toFixed(4)})`}`
 
-const within = (value: number, from: number, to: number) =>
-  from > to ? (from + to) / 2 : Math.min(to, Math.max(from, value))
+const within = (value: number, from: number, to: number) => (from > to ? (from + to) / 2 : clamp(value, from, to))
 
 /** Brings the bones to the places that a layout finds for them. */
 export class Chain {

@@ -1,3 +1,4 @@
+import { sum } from '../../base/numbers'
 import { type Course, courseOf, distance, isHome, target } from './geometry'
 import { type Colour, other, POINT_COUNT, parsePos, type Stack } from './position'
 import { canStep, makesBlock, owner } from './rules'
@@ -276,7 +277,6 @@ interface Landing {
   readonly dice: readonly number[]
 }
 
-const sum = (dice: readonly number[]): number => dice.reduce((total, die) => total + die, 0)
 const sorted = (values: readonly number[]): number[] => values.toSorted((one, another) => one - another)
 /** Where each value stands first. */
 const distinct = (dice: readonly number[]): number[] =>

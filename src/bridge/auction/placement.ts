@@ -1,3 +1,4 @@
+import { clamp } from '../../base/numbers'
 import { middleX, middleY, type Rect, type Size } from '../../cards/layout/rects'
 
 /** The top left corner of the unscaled element, and a scale about its centre. */
@@ -52,7 +53,7 @@ export function targetOf(size: Size, { panel, inner, topHandBottom, contract, si
   }
   if (anchor && middleY(panel) + height / 2 >= anchor.top) {
     const ceiling = Math.max(panel.top, topHandBottom ?? panel.top) + AIR
-    const scale = Math.max(LEAST_SCALE, Math.min(1, (anchor.top - GAP - ceiling) / height))
+    const scale = clamp((anchor.top - GAP - ceiling) / height, LEAST_SCALE, 1)
     return centredAt(middleX(anchor), anchor.top - GAP - (height * scale) / 2, scale)
   }
   const scale = inner && inner.width > 0 && inner.height > 0 ? Math.min(1, 0.8 * fitting(inner)) : 1

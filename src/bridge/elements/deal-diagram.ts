@@ -1,4 +1,5 @@
 import { asWritten, type Markup, markup } from '../../base/markup'
+import { clamp } from '../../base/numbers'
 import { seatLetter } from '../../cards/deal/cards'
 import { type Content, setContent } from '../../lang/phrases'
 import { cssInject } from '../../runtime/styles'
@@ -101,7 +102,7 @@ export class DealDiagram extends HTMLElement {
     this.isStale = false
     if (!this.isConnected) return
     const hands = this.dataset.value?.match(/\S+/g) ?? []
-    const players = Math.min(4, Math.max(2, Math.trunc(Number(this.dataset.players)) || hands.length || 4))
+    const players = clamp(Math.trunc(Number(this.dataset.players)) || hands.length || 4, 2, 4)
     const viewer = seatIndex(this.dataset.pov)
     const bottom = viewer >= 0 ? viewer % players : players === 4 ? SOUTH : 0
     const seated = (PLACES[players] ?? []).map((place, step) => {

@@ -34,7 +34,7 @@ export interface ProtocolRow {
   isMine: boolean
 }
 
-export const otherSidePercent = (percent: number): number => Math.round((100 - percent) * 100) / 100
+const otherSidePercent = (percent: number): number => Math.round((100 - percent) * 100) / 100
 
 /** North-South's points, IMPs or per cent as the given seat counts them. */
 export function seenFrom(seat: number, value: number, isPercent = false): number {

@@ -19,7 +19,7 @@ export function mpformat(value: number | undefined, icons = false): Markup | str
 }
 
 /** Above what a result is good, and below what it is bad. */
-export function resultTone(value: number | undefined, isPercent: boolean): 'good' | 'bad' | 'even' {
+function resultTone(value: number | undefined, isPercent: boolean): 'good' | 'bad' | 'even' {
   const [good, bad] = isPercent ? [55, 40] : [0, 0]
   if (value !== undefined && value > good) return 'good'
   return value !== undefined && value < bad ? 'bad' : 'even'

@@ -31,7 +31,7 @@ export function getMinMax(range = ''): [string, string] {
 }
 
 /** Joins "<key>.min" and "<key>.max" into the range of the key, and drops what is empty. */
-export function joinRanges(values: Params, isStrict: boolean): Record<string, string> {
+function joinRanges(values: Params, isStrict: boolean): Record<string, string> {
   const entries = Object.entries(values).map(([name, value = '']) => {
     const key = /^(.+)\.m(?:in|ax)$/.exec(name)?.[1]
     return key ? [key, rangeText(values[`${key}.min`] ?? '', values[`${key}.max`] ?? '', isStrict)] : [name, value]

@@ -1,3 +1,4 @@
+import { sum } from '../../base/numbers'
 import { Auction } from '../../cards/deal/auction'
 import { Cardlayout } from '../../cards/deal/cardlayout'
 import { beats, type CardCode, seatLetter } from '../../cards/deal/cards'
@@ -89,7 +90,7 @@ export class Deal implements DealHost {
   /** Every card that is left is known, so a solver can be asked. */
   get isFullyKnown(): boolean {
     const counts = this.seats.map(seat => this.hands[seat]?.count ?? 0)
-    const held = counts.reduce((sum, count) => sum + count, 0)
+    const held = sum(counts)
     return held > 0 && Math.max(...counts) * counts.length === held + this.trick.count
   }
   /** The seats that hold thirteen known cards. */

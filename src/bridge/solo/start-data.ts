@@ -1,4 +1,4 @@
-import { boardVulnerability, readHand, SEATS } from '../../cards/deal/cards'
+import { boardVulnerability, readHand, readSeat, SEATS, VULNERABLE_SEATS } from '../../cards/deal/cards'
 import { listOf, numberOf, recordOf, textOf } from '../../gate/read'
 
 /** A board as it came from a link, a file or the service: nothing in it is trusted. */
@@ -51,11 +51,7 @@ export function boardsOf({ payload }: StartData): readonly Fields[] {
 }
 
 /** The seat of a letter or a digit; undefined for anything else. */
-export function seatOf(value: unknown): number | undefined {
-  const text = textOf(value) ?? ''
-  const index = text.length === 1 ? '0123NESWnesw'.indexOf(text) : -1
-  return index < 0 ? undefined : index % 4
-}
+export const seatOf = (value: unknown): number | undefined => readSeat(textOf(value))
 
 export const boardNumberOf = (board: Fields): string => fieldText(board, 'boardno', 'no', 'board')
 
@@ -64,7 +60,6 @@ export function dealerOf(board: Fields): number {
   return Math.max(0, Math.trunc(numberOf(boardNumberOf(board)) ?? 1) - 1) % 4
 }
 
-const VULNERABLE_SEATS = ['', '02', '13', '0123']
 const VULNERABLE_WORDS = [/^(?:none|o|-)$/i, /^ns?$/i, /^ew?$/i, /^(?:all|both|b)$/i]
 
 /** The vulnerable seats as digits; undefined when the board does not tell. */

@@ -1,11 +1,10 @@
-import { boardVulnerability, SEATS, SUITS } from '../../cards/deal/cards'
+import { boardVulnerability, SEATS, SUITS, VULNERABLE_NAMES } from '../../cards/deal/cards'
 import { recordOf, textOf } from '../../gate/read'
 import type { PbnBoardRecord } from '../pbn/boards'
 import { parser } from '../pbn/parser'
 import type { PlainHands } from '../pbn/plain'
 
 const HAND = /^[2-9tjqka.-]*$/i
-const VULNERABLE = ['None', 'NS', 'EW', 'All']
 
 const withTens = (hand: unknown): string => (textOf(hand) ?? '').replaceAll('10', 'T')
 
@@ -30,7 +29,11 @@ export function normVul(value: unknown, boardno: number): string {
     .toLowerCase()
     .replace(/^(?:love|-)$/, 'none')
     .replace(/^both$/, 'all')
-  return VULNERABLE.find(name => name.toLowerCase() === text) ?? VULNERABLE[boardVulnerability(boardno)] ?? 'None'
+  return (
+    VULNERABLE_NAMES.find(name => name.toLowerCase() === text) ??
+    VULNERABLE_NAMES[boardVulnerability(boardno)] ??
+    'None'
+  )
 }
 
 /** The hands of "E:<hand> <hand> <hand> <hand>" by their seats; without a seat they begin with North. */

@@ -34,7 +34,7 @@ export function precompile(text: string): Script {
 }
 
 /** Calls as people write them, "1S P 2H", in the table's codes. */
-export const codesOf = (calls: string): string => calls.toLowerCase().replace(/(\d)([scdhn])/g, '$2$1')
+const codesOf = (calls: string): string => calls.toLowerCase().replace(/(\d)([scdhn])/g, '$2$1')
 
 /** A fork's name that ends in "?" is the prefix of the forks that begin with "?". */
 export function readBoard(lines: readonly string[]): Board {

@@ -1,6 +1,7 @@
 import type { Clock } from '../../base/clock'
 import type { End } from '../../base/scope'
 import type { Storage } from '../../base/storage'
+import { readSeat } from '../../cards/deal/cards'
 import { numberOf, recordOf } from '../../gate/read'
 import {
   type Board,
@@ -40,10 +41,6 @@ const VULNERABLE = new Map(Object.entries({ ns: '02', ew: '13', all: '0123' }))
 const SPECIALS = { p: 'pass', x: 'double', xx: 'redouble' }
 const STRAINS = 'cdhsn'
 const PAUSE = 1000
-
-function seatOf(text = ''): number | undefined {
-  return /^[nesw0-3]$/i.test(text) ? 'nesw0123'.indexOf(text.toLowerCase()) % 4 : undefined
-}
 
 /** One attempt at a board. */
 class Attempt {
@@ -122,9 +119,9 @@ export class Ruler {
     this.board = readBoard(lines)
     let vuln: string | undefined
     for (const [command, seat, more = ''] of this.board.main.map(line => line.split(/\s+/))) {
-      if (command === 'opener' || command === 'board') this.opener = seatOf(seat)
+      if (command === 'opener' || command === 'board') this.opener = readSeat(seat)
       if (command === 'board') vuln = VULNERABLE.get(more.toLowerCase())
-      if (command === 'me') this.me = seatOf(seat)
+      if (command === 'me') this.me = readSeat(seat)
     }
     this.send('game', { ...GAME, vuln })
     this.godeal(this.getTitle())
@@ -252,7 +249,7 @@ export class Ruler {
   private doline(deal: Attempt, line: string): undefined {
     const [command, text] = splitWord(line)
     const [where, shown] = splitWord(text)
-    const seat = seatOf(where)
+    const seat = readSeat(where)
     if (command === 'fail' || command === 'ok') this.stop(deal, text, command === 'ok')
     else if (command === 'message') this.showBanner(text)
     else if (command === 'video') this.send('video', text)

@@ -1,5 +1,6 @@
 import { sleep } from '../../base/clock'
 import { construct } from '../../runtime/kit/elements'
+import { isSeen } from '../../runtime/queries'
 import type { Game } from '../../table/game'
 
 type Table = Pick<Game, 'areas' | 'idle'>
@@ -79,9 +80,7 @@ export async function makeImage(table: Table): Promise<Picture | undefined> {
   await sleep(SETTLE_MS)
   await cardsAtRest(table)
   const boxes = (selector: string) =>
-    [...zone.querySelectorAll(selector)]
-      .filter(element => element.checkVisibility({ opacityProperty: true, visibilityProperty: true }))
-      .map(element => element.getBoundingClientRect())
+    [...zone.querySelectorAll(selector)].filter(isSeen).map(element => element.getBoundingClientRect())
   const cards = boxes('.solid_card[data-suit]')
   const [auction] = boxes('.auction.centered')
   if (auction) {

@@ -1,3 +1,4 @@
+import { clamp } from '../../base/numbers'
 import type { TableContract } from '../../table/parts/contracts'
 import { scoreContract } from '../deal/scores'
 
@@ -40,7 +41,7 @@ export function readClaim(text: string, isDeclarer: boolean): WordClaim | ClaimR
 }
 
 export const within = ({ minTricks, maxTricks }: ClaimRange, total: number): number =>
-  Math.max(minTricks, Math.min(maxTricks, total))
+  clamp(total, minTricks, maxTricks)
 
 /** What the declarer scores at bridge with this total; `vulnerable` holds the digits of the vulnerable seats. */
 export function claimScore(contract: TableContract, total: number, vulnerable: string): number {

@@ -6,11 +6,17 @@ export const SEATS = 'NESW'
 /** A card is its suit letter and its rank letter: "sa", "ht", "c2". */
 export type CardCode = string
 
-/** The seat 0 to 3 of a letter in either case or of a digit; North for anything else. */
-export function makeplno(seat: string | number | undefined): number {
+export const PACK: readonly CardCode[] = [...SUITS].flatMap(suit => [...RANKS].map(rank => suit + rank))
+
+/** The seat 0 to 3 of a letter in either case or of a digit. */
+export function readSeat(seat: string | number | undefined): number | undefined {
   const text = String(seat ?? '')
-  return text.length === 1 ? Math.max(0, 'NESWnesw0123'.indexOf(text)) % 4 : 0
+  const index = text.length === 1 ? 'NESWnesw0123'.indexOf(text) : -1
+  return index < 0 ? undefined : index % 4
 }
+
+/** The same, and North for what names no seat. */
+export const makeplno = (seat: string | number | undefined): number => readSeat(seat) ?? 0
 
 export const seatLetter = (seat: number): string => SEATS.charAt(seat & 3)
 
@@ -58,3 +64,7 @@ export function boardVulnerability(boardno: number): number {
   const board = boardno - 1
   return board >= 0 ? ((board % 4) + (Math.floor(board / 4) % 4)) % 4 : 0
 }
+
+/** What the numbers of `boardVulnerability` mean: as a word, and as the seats that are vulnerable. */
+export const VULNERABLE_NAMES: readonly string[] = ['None', 'NS', 'EW', 'All']
+export const VULNERABLE_SEATS: readonly string[] = ['', '02', '13', '0123']

@@ -1,3 +1,4 @@
+import { clamp } from '../../base/numbers'
 import { svgImage } from './suits'
 
 /** The most tiles that one picture shows. */
@@ -8,7 +9,7 @@ const EMBLEM = 'M54.57 0Q61 39 100 45.8 61 52 54.57 91.596 48 52 9 45.8 48 39 54
 const EMBLEM_SCALE = 0.16492276117351706
 const EMBLEM_TOP = 1 + (48 - 91.596 * EMBLEM_SCALE) / 2 - 3
 
-const drawn = (count: number) => Math.min(BACKS_MAX, Math.max(1, count))
+const drawn = (count: number) => clamp(count, 1, BACKS_MAX)
 /** In a strip 50 high, tiles of 24 by 48 begin 14 apart. */
 const stripLength = (count: number) => 26 + 14 * (drawn(count) - 1)
 
@@ -16,7 +17,7 @@ const stripLength = (count: number) => 26 + 14 * (drawn(count) - 1)
 export const backsRun = (count: number, height: number): number => (height * stripLength(count)) / 50
 
 /** The scale of the backs at the side seats. */
-export const dominoSideScale = (cardHeight: number): number => Math.min(1, Math.max(0.5, 44 / cardHeight))
+export const dominoSideScale = (cardHeight: number): number => clamp(44 / cardHeight, 0.5, 1)
 
 const backAt = (x: number) =>
   `<rect x="${x}" y="1" width="24" height="48" rx="3" fill="#2f6f8f" stroke="rgba(0,0,0,0.35)"/>` +

@@ -1,3 +1,4 @@
+import { sum } from '../../base/numbers'
 import { construct } from '../../runtime/kit/construct'
 import { svgElement } from '../../runtime/kit/svg'
 import { setDomCardDeck, setDomTile } from './bones'
@@ -57,7 +58,6 @@ export function labelCenter(rowpos: string | undefined, width: number): number {
   if (!(count > 1)) return width / 2
   const given = weights?.split(',').map(Number) ?? []
   const labels = Array.from({ length: count }, (_, at) => 0.42 * width * ((given.length === count && given[at]) || 1))
-  const sum = (widths: number[]) => widths.reduce((total, each) => total + each, 0)
   const stride = width * Number(step)
   const gap = Math.max(0, (width + stride * (count - 1) - sum(labels)) / (count + 1))
   return gap * (index + 1) + sum(labels.slice(0, index)) + (labels[index] ?? 0) / 2 - index * stride

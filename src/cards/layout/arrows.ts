@@ -1,3 +1,4 @@
+import { clamp } from '../../base/numbers'
 import { type ByPosition, isSide, type Measures, POSITIONS, type Position } from './measures'
 import type { Rect } from './rects'
 import { around, middleX, middleY, overlap, rectAt } from './rects'
@@ -24,7 +25,7 @@ export function placeArrows(measures: Measures, trick: TrickBox, last: ByPositio
 function placeArrow(measures: Measures, trick: TrickBox, position: Position, lastMode: ArrowMode | undefined): Arrow {
   const { panel, card, newLayout } = measures
   const { plate, bid, playedZ } = measures.seats[position] ?? {}
-  const full = Math.max(16, Math.round(Math.min(64, Math.max(18, card.height * 0.6)) * measures.arrowScale))
+  const full = Math.max(16, Math.round(clamp(card.height * 0.6, 18, 64) * measures.arrowScale))
   const cell = trickCell(trick, measures, position)
   const { box, cards } = measures.hands[position] ?? {}
   const hand = cards ?? (box?.height ? box : undefined)

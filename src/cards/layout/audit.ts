@@ -5,6 +5,7 @@ import { slot } from '../../base/slots'
 import { tabStored } from '../../base/storage'
 import { animate } from '../../runtime/animation/animate'
 import { layoutPass, layoutStats } from '../../runtime/layout/layout'
+import { isSeen } from '../../runtime/queries'
 import { cssIsLoaded } from '../../runtime/styles'
 import type { Cards } from '../tricks/cards'
 import { coarseSize, findIssues, type Issue, type Seen, sayIssue, signatureOf } from './findings'
@@ -219,7 +220,7 @@ export class Audit {
 const RAISED_BY = 10
 
 function restingRect(element: HTMLElement | undefined): Rect | undefined {
-  if (!element?.checkVisibility({ opacityProperty: true, visibilityProperty: true })) return undefined
+  if (!element || !isSeen(element)) return undefined
   if (element.matches('.solid_card') && (animate.pending(element) || element.getAnimations().length > 0))
     return undefined
   const rect = visibleRect(element)

@@ -1,3 +1,4 @@
+import { clamp } from '../../base/numbers'
 import { type ByPosition, type Measures, POSITIONS, type Position } from './measures'
 import type { Rect, Size } from './rects'
 import { middleX, middleY, overlap, rectAt } from './rects'
@@ -24,7 +25,7 @@ export function planReserves(measures: Measures, last: Reserves | undefined): Re
 
 export function boxAir({ panel, card }: Pick<Measures, 'panel' | 'card'>): number {
   const isRoomy = card.height >= 40 && panel.width >= 700 && panel.height >= 7 * card.height
-  return isRoomy ? Math.min(8, Math.max(2, Math.round(card.height * 0.08))) : 0
+  return isRoomy ? clamp(Math.round(card.height * 0.08), 2, 8) : 0
 }
 
 /** Reserves move in steps and shrink reluctantly: a ticking clock must not make the hand tremble. */
@@ -77,7 +78,7 @@ export function placeMessages({ seats, panel, newLayout }: Measures): ByPosition
 
 export function placeMessage(position: Position, plate: Rect, message: Size, panel: Size): Point {
   const starts: ByPosition<number> = { left: plate.left, right: plate.right - message.width }
-  const inside = (wanted: number, most: number) => Math.round(Math.max(2, Math.min(wanted, most - 2)))
+  const inside = (wanted: number, most: number) => Math.round(clamp(wanted, 2, most - 2))
   return {
     x: inside(starts[position] ?? middleX(plate) - message.width / 2, panel.width - message.width),
     y: inside(middleY(plate) - message.height / 2, panel.height - message.height),

@@ -8,7 +8,7 @@ export interface Fan {
   top: number
 }
 
-export const CORNER_INSET = 8
+const CORNER_INSET = 8
 export const LEAST_CORNER = 40
 
 export function checkCornerFan({ panel, hands, seats, corners, cornerZone }: Measures, last: Fan | undefined): Fan {

@@ -4,6 +4,7 @@ import type { End } from '../../base/scope'
 import { slot } from '../../base/slots'
 import { tabStored } from '../../base/storage'
 import { layoutPass } from '../../runtime/layout/layout'
+import { isSeen } from '../../runtime/queries'
 import { tellReports } from '../../runtime/reports/facts'
 import type { Poker } from './poker'
 import { findIssues } from './seating'
@@ -49,7 +50,6 @@ export class PokerAudit {
     if (document.hidden || !game.isActive || !layout.seating) return undefined
     const { width, height } = layout.rectOf(viewPanel)
     if (Math.min(width, height) < LEAST_AREA || Math.abs(width - viewPanel.offsetWidth) > 2) return undefined
-    const isSeen = (element: Element) => element.checkVisibility({ visibilityProperty: true, opacityProperty: true })
     const shown = seats.taken.filter(({ box }) => isSeen(box) && box.offsetHeight)
     if (shown.length < 2) return undefined
     const table = layout.rectOf(centre.table)

@@ -6,7 +6,7 @@ import { Cardholder } from '../holder/cardholder'
 import '../holder/element'
 import type { TrickEntry } from './records'
 
-export const SEAT_NUMBERS = [0, 1, 2, 3] as const
+const SEAT_NUMBERS = [0, 1, 2, 3] as const
 
 let moveSerial = 1
 

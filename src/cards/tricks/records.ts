@@ -25,7 +25,7 @@ function unread(record: string, raw: unknown): undefined {
 }
 
 /** The place of a trick string's entry that names no seat: the middle of the last trick. */
-export const CENTRE_LINE = 4
+const CENTRE_LINE = 4
 
 export interface TrickEntry {
   place: number
@@ -170,12 +170,12 @@ export interface Talon {
 }
 
 /** "<cards>[:<target>[:<from>]]"; with the target "l" the cards are a trick string. */
-export function readTalon(raw: unknown): Talon {
+function readTalon(raw: unknown): Talon {
   const [cards = '', target = '', from = ''] = readText(raw).split(':')
   return { cards, target, from }
 }
 
-export function readUnflop(raw: unknown): { plno: number | undefined; trick: TrickEntry[] } | undefined {
+function readUnflop(raw: unknown): { plno: number | undefined; trick: TrickEntry[] } | undefined {
   const fields = readFields(raw)
   return fields ? { plno: readSeat(fields.plno), trick: readTrick(fields.cards) } : unread('unflop', raw)
 }
@@ -186,7 +186,7 @@ export interface BattleState {
   lines: readonly (string | undefined)[] | undefined
 }
 
-export function readBattle(raw: unknown): BattleState | undefined {
+function readBattle(raw: unknown): BattleState | undefined {
   const fields = readFields(raw)
   if (!fields) return unread('battle', raw)
   const lines = Array.isArray(fields.lines) ? fields.lines : undefined
@@ -204,7 +204,7 @@ export interface BattleMove {
   trick: boolean
 }
 
-export function readBattleMove(raw: unknown): BattleMove | undefined {
+function readBattleMove(raw: unknown): BattleMove | undefined {
   const fields = readFields(raw)
   if (!fields) return unread('battle move', raw)
   return {
@@ -223,7 +223,7 @@ export interface MakeableTricks {
   tricks(strain: string, seat: string): number
 }
 
-export function readMakeable(raw: unknown): MakeableTricks | undefined {
+function readMakeable(raw: unknown): MakeableTricks | undefined {
   const fields = readFields(raw)
   if (!fields) return unread('ddsolution', raw)
   if (fields.error) return undefined
@@ -240,7 +240,7 @@ export interface Solution {
   best: number | undefined
 }
 
-export function readSolution(raw: unknown): Solution | undefined {
+function readSolution(raw: unknown): Solution | undefined {
   const fields = readFields(raw)
   if (!fields) return unread('solution', raw)
   return {
@@ -282,7 +282,7 @@ export function readNextPlay(raw: unknown): NextPlay | undefined {
   }
 }
 
-export const readPrognosis = (raw: unknown): string => readText(readFields(raw)?.prognosis ?? raw)
+const readPrognosis = (raw: unknown): string => readText(readFields(raw)?.prognosis ?? raw)
 
 export const CARD_RECORDS = {
   ...TABLE_RECORDS,

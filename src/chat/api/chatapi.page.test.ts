@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { ManualClock } from '../../base/clock'
+import { ManualClock, sleep } from '../../base/clock'
 import type { RecordHandler, Subscription } from '../../gate/types'
 import { normalize } from '../message'
 import { ChatApi } from './chatapi'
@@ -36,7 +36,7 @@ function open(isWanted: boolean) {
   return { api, clock, calls, reply, publish, tell }
 }
 
-const turn = () => new Promise(resolve => setTimeout(resolve))
+const turn = () => sleep(0)
 
 async function openService() {
   const opened = open(true)

@@ -1,6 +1,7 @@
 import { systemClock } from '../../base/clock'
 import { log } from '../../base/log'
 import { markup } from '../../base/markup'
+import { clamp } from '../../base/numbers'
 import { Scope } from '../../base/scope'
 import { setContent } from '../../lang/phrases'
 import { construct } from '../../runtime/kit/elements'
@@ -62,8 +63,8 @@ function placeFrame(frame: HTMLElement, around: DOMRect): DOMRect {
 /** From the link's nearest point towards the frame's middle, as far as its edge. */
 function placeLine({ style }: HTMLElement, link: DOMRect, frame: DOMRect): void {
   const [toX, toY] = [frame.left + frame.width / 2, frame.top + frame.height / 2]
-  const x = Math.min(Math.max(toX, link.left), link.right)
-  const y = Math.min(Math.max(toY, link.top), link.bottom)
+  const x = clamp(toX, link.left, link.right)
+  const y = clamp(toY, link.top, link.bottom)
   const inside = Math.min(frame.width / 2 / Math.abs(toX - x), frame.height / 2 / Math.abs(toY - y), 1)
   const length = Math.max(0, Math.hypot(toX - x, toY - y) * (1 - inside) - LINE_GAP)
   Object.assign(style, {

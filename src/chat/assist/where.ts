@@ -1,4 +1,4 @@
-import { findAll } from '../../runtime/queries'
+import { findAll, isSeen } from '../../runtime/queries'
 
 const MAX_ANCHORS = 60
 
@@ -22,7 +22,7 @@ export const whereNow = ({ pathname, hash }: { pathname: string; hash: string } 
 
 export function isShown(element: Element): boolean {
   const { width, height } = element.getBoundingClientRect()
-  return width > 0 && height > 0 && element.checkVisibility({ visibilityProperty: true, opacityProperty: true })
+  return width > 0 && height > 0 && isSeen(element)
 }
 
 /** The controls that the assistant may point at now. */

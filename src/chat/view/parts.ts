@@ -10,7 +10,7 @@ import type { Writer } from '../message'
 
 const AVATAR = 32
 
-export function avatarOf(id: string, size = AVATAR): HTMLElement {
+function avatarOf(id: string, size = AVATAR): HTMLElement {
   const avatar = document.createElement('ozu-person')
   Object.assign(avatar.dataset, { id, size: String(size), caption: 'none' })
   return avatar

@@ -9,7 +9,7 @@ import '../../people/person'
 import { Userlist } from '../../people/users/list'
 import { icon } from '../../runtime/icons'
 import { construct, hide, makeVisible, type ShownHooks, show, toggleVisible } from '../../runtime/kit/elements'
-import { invisibleBody } from '../../runtime/queries'
+import { invisibleBody, isSeen } from '../../runtime/queries'
 import { cssInject } from '../../runtime/styles'
 import { assist } from '../assist/assist'
 import { eachOf, nowSeconds, readMessage } from '../message'
@@ -194,7 +194,7 @@ export class Chat {
     return !this.input.value
   }
   get isVisible(): boolean {
-    return this.holder.checkVisibility({ visibilityProperty: true, opacityProperty: true })
+    return isSeen(this.holder)
   }
 
   // ---- Messages

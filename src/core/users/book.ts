@@ -3,6 +3,7 @@ import type { Clock } from '../../base/clock'
 import { env } from '../../base/env'
 import type { ObjectStore } from '../../base/indexed'
 import { log } from '../../base/log'
+import { DAY_MS } from '../../base/time'
 import { numberOf } from '../../gate/read'
 import { HeadBatch, type HeadsAnswer, type UserHead } from './heads'
 import type { UserRecord } from './record'
@@ -62,7 +63,7 @@ export interface UserPage {
 }
 export type UserEvent = 'avatarupdated' | 'userupdate'
 
-const REFETCH_AFTER = 14 * 86_400_000
+const REFETCH_AFTER = 14 * DAY_MS
 const FRESH = 60_000
 const REDRAW_DELAY = 250
 

@@ -1,4 +1,5 @@
 import { messageOf } from '../../base/failure'
+import { clamp } from '../../base/numbers'
 import { type Failure, Refusal } from '../refusal'
 import {
   countRanks,
@@ -123,7 +124,7 @@ function guessTricks(hands: readonly Hand[], strain: Strain, count: number): num
       for (let point = 1; point <= 4; point++) points += side * point * ((ranks >> (8 + point)) & 1)
   })
   const ahead = strain === 'N' ? points / 4 - 0.5 : points / 5 + length / 2
-  return Math.min(Math.max(Math.round(count / 2 + ahead), 0), count)
+  return clamp(Math.round(count / 2 + ahead), 0, count)
 }
 
 function valuePlays(engine: Engine, position: Position, trump: Strain, solutions: Solutions): PlayValue[] {

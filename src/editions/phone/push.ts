@@ -2,6 +2,7 @@ import type { Clock } from '../../base/clock'
 import { messageOf } from '../../base/failure'
 import { log } from '../../base/log'
 import type { Storage, StoredKeys } from '../../base/storage'
+import { DAY_MS } from '../../base/time'
 import { recordOf } from '../../gate/read'
 import type { PushNotice, PushPlugin } from './plugins'
 
@@ -35,7 +36,6 @@ export interface PushWorld {
   adviseSettings(): void
 }
 
-const DAY = 86_400_000
 const TOKEN_PATIENCE = 20_000
 const LONGEST_ERROR = 200
 
@@ -140,7 +140,7 @@ export class Push {
   }
 
   private daysSince(key: 'pushSoftDeclined' | 'pushSettingsHint'): number {
-    return (this.world.clock.now() - (Number(this.world.stored.get(key)) || 0)) / DAY
+    return (this.world.clock.now() - (Number(this.world.stored.get(key)) || 0)) / DAY_MS
   }
 
   private async follow(permission: string): Promise<void> {

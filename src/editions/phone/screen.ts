@@ -1,3 +1,4 @@
+import { clamp } from '../../base/numbers'
 import { keyboardBaseHeight, setKeyboardOverlay } from '../../runtime/keyboard/start'
 import { platform, plugin } from './plugins'
 
@@ -8,7 +9,7 @@ const IOS_BODY = 17
 export function followFontScale(): void {
   const apply = () => {
     const scale = document.hidden ? 0 : fontScale()
-    const held = Math.min(1.6, Math.max(0.85, scale))
+    const held = clamp(scale, 0.85, 1.6)
     if (scale > 0) document.documentElement.style.setProperty('--font-normal', `${held.toFixed(3)}rem`)
   }
   apply()

@@ -1,4 +1,5 @@
 import { afterEach, expect, test } from 'vitest'
+import { sleep } from '../../base/clock'
 import { stored } from '../../base/storage'
 import { wsGate } from '../../gate/ws-gate'
 import { defineModules } from '../../runtime/modules/loader'
@@ -31,7 +32,7 @@ function show(data: Record<string, string>): OzuHall {
   document.body.append(hall)
   return hall
 }
-const turn = () => new Promise(resolve => setTimeout(resolve))
+const turn = () => sleep(0)
 const buttons = (hall: OzuHall) =>
   [...hall.querySelectorAll<HTMLElement>('ozu-hallbuttons button:not([hidden])')].map(({ dataset }) => dataset.help)
 

@@ -31,7 +31,7 @@ const TITLE_SIZE = 40
 const CONTROLS = 'a, button, input, [data-action], [data-execute], .control'
 
 /** The bar over the lobby: the way back, the name of what is in view, and the user's own block. */
-export class OzuHeader extends HTMLElement {
+class OzuHeader extends HTMLElement {
   static readonly observedAttributes = ['data-id', 'data-caption', 'data-title', 'data-picture']
 
   /** The last title given. */

@@ -1,5 +1,6 @@
 import { afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { Bus } from '../../base/bus'
+import { sleep } from '../../base/clock'
 import { env } from '../../base/env'
 import { fillSlot } from '../../base/slots'
 import type { GameItem, GameItems, OpenGame } from '../../core/game-items'
@@ -52,7 +53,7 @@ const asked = vi.spyOn(wsGate, 'do')
 const signIn = vi.fn()
 let games: MyGames
 
-const turn = () => new Promise(resolve => setTimeout(resolve, 20))
+const turn = () => sleep(20)
 const click = async (item: string, more: object = {}) => {
   const tile = { gameItem: item, module: 'cards', isbridge: false, freeKibi: false, askCome: true, ...more }
   Bus.fireNamed('userasktable', tile)

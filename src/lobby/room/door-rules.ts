@@ -1,5 +1,5 @@
 import { env } from '../../base/env'
-import { checkMS } from '../../base/time'
+import { checkMS, DAY_MS } from '../../base/time'
 import { phrases } from '../../lang/active'
 import { localizePlain } from '../../lang/phrases'
 import { timerHHMM } from '../../runtime/kit/times'
@@ -32,7 +32,6 @@ export interface Viewer {
 }
 
 const CLOSED_ROOM = 'room_41'
-const DAY = 86_400_000
 
 /** Whether the hall in view shows the room as a door. */
 export function isDoorShown(room: Room, viewed: Room, viewer: Viewer): boolean {
@@ -60,7 +59,7 @@ export function doorOrder(room: Room): string {
 export function doorTitle(full: RoomRecord, now = Date.now()): string {
   const title = full.short ?? full.title ?? ''
   const time = checkMS(full.sessiontime ?? full.plantime ?? 0)
-  return time > now - DAY ? `${doorTime(time, now)}. ${title}` : title
+  return time > now - DAY_MS ? `${doorTime(time, now)}. ${title}` : title
 }
 
 /** The time of day today, "Tomorrow", else the date: "5 Mar". */
@@ -68,7 +67,7 @@ export function doorTime(time: number, now = Date.now(), language = phrases.lang
   if (!time) return ''
   const day = (moment: number) => new Date(moment).toDateString()
   if (day(time) === day(now)) return timerHHMM(time)
-  if (day(time) === day(now + DAY)) {
+  if (day(time) === day(now + DAY_MS)) {
     const word = new Intl.RelativeTimeFormat(language, { numeric: 'auto' }).format(1, 'day')
     return word.charAt(0).toUpperCase() + word.slice(1)
   }

@@ -1,5 +1,6 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { Bus } from '../../base/bus'
+import { sleep } from '../../base/clock'
 import { env } from '../../base/env'
 import { installCoreParams } from '../../base/params'
 import { fillSlot } from '../../base/slots'
@@ -20,7 +21,7 @@ const tell = async (...lines: string[]) => {
   wsGate.feed(`${lines.map(line => `SET ${line}`).join('\n')}\n`)
   await turn()
 }
-const turn = () => new Promise(resolve => setTimeout(resolve, 20))
+const turn = () => sleep(20)
 const full = (id: string, more: object) => `${id}.full ${JSON.stringify({ id, hall: 'x', ...more })}`
 const shown = (selector: string) =>
   [...view.holder.querySelectorAll<HTMLElement>(selector)].filter(element => element.checkVisibility())

@@ -1,5 +1,6 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { Bus } from '../../base/bus'
+import { sleep } from '../../base/clock'
 import { env } from '../../base/env'
 import { wsGate } from '../../gate/ws-gate'
 import '../../styles/main.css'
@@ -47,7 +48,7 @@ const shown = () =>
     return item.listId ? String(item.number) : '_'
   }).join('')
 const tile = (number: number) => list.querySelector<OzuTableItem>(`[data-id="${room}_${number}"]`)!
-const turn = (ms = 0) => new Promise(resolve => setTimeout(resolve, ms))
+const turn = (ms = 0) => sleep(ms)
 
 /** A room with tables 1, 2 and 3, each in its place. */
 async function openRoom(): Promise<void> {

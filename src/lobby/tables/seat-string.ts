@@ -1,3 +1,5 @@
+import { isUUID } from '../../base/identity'
+
 /** One seat of a table as its `players` record writes it. */
 export type SeatEntry =
   /** "*" */
@@ -21,8 +23,6 @@ export interface AnonymousPlayer {
   rating: number
 }
 
-const UUID = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/i
-
 export function readSeat(text: string): SeatEntry {
   if (text === '*') return { kind: 'free' }
   if (text === '-' || !text) return { kind: 'none' }
@@ -34,7 +34,7 @@ export function readSeat(text: string): SeatEntry {
   const person = held ?? text
   return {
     kind: 'person',
-    person: UUID.test(person) ? person.toLowerCase() : person,
+    person: isUUID(person) ? person.toLowerCase() : person,
     reserved: held !== undefined,
     invited: mark === '?',
   }

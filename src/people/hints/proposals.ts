@@ -1,3 +1,4 @@
+import { DAY_MS } from '../../base/time'
 import type { Content } from '../../lang/phrases'
 import type { TableOnPage } from '../../runtime/shell/page'
 
@@ -39,7 +40,7 @@ export interface Situation {
   lastClick: number
 }
 
-const WEEK = 7 * 86_400_000
+const WEEK = 7 * DAY_MS
 const MOST_SHOWINGS = 3
 const IDLE_MS = 30_000
 

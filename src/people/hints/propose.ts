@@ -3,6 +3,7 @@ import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
 import { log } from '../../base/log'
 import { type Markup, markup } from '../../base/markup'
+import { clamp } from '../../base/numbers'
 import { stored } from '../../base/storage'
 import { sendCommand } from '../../core/commands/commands'
 import { recordOf } from '../../gate/read'
@@ -134,7 +135,7 @@ function run({ local, action }: ProposalButton): void {
 }
 
 function putAt({ style, offsetWidth, offsetHeight }: HTMLElement, { left, width, top, bottom }: DOMRect): void {
-  const x = Math.max(MARGIN, Math.min(left + (width - offsetWidth) / 2, innerWidth - offsetWidth - MARGIN))
+  const x = clamp(left + (width - offsetWidth) / 2, MARGIN, innerWidth - offsetWidth - MARGIN)
   const above = top - 10 - offsetHeight
   style.inset = `${above < MARGIN ? bottom + 10 : above}px auto auto ${x}px`
 }

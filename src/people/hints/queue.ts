@@ -1,3 +1,4 @@
+import { DAY_MS, HOUR_MS } from '../../base/time'
 import type { Content } from '../../lang/phrases'
 
 export type HintType = 'big' | 'action' | 'hint' | 'click'
@@ -27,12 +28,11 @@ export interface KnownHint extends HintRecord {
   showed?: boolean
 }
 
-const DAY = 86_400_000
-const UNITS: Readonly<Record<string, number>> = { s: 1000, m: 60_000, h: 3_600_000, d: DAY }
+const UNITS: Readonly<Record<string, number>> = { s: 1000, m: 60_000, h: HOUR_MS, d: DAY_MS }
 
 export function getmsbyperiod(period = ''): number {
   const [, count, unit = ''] = /^(\d)([smhd])$/.exec(period) ?? []
-  return period === 'day' ? DAY : Number(count ?? 0) * (UNITS[unit] ?? 0)
+  return period === 'day' ? DAY_MS : Number(count ?? 0) * (UNITS[unit] ?? 0)
 }
 
 export const orderOf = ({ priority }: HintRecord): number =>
@@ -88,7 +88,7 @@ export class HintQueue {
   }
 
   snooze({ id, frequency }: HintRecord): void {
-    this.mark(id, this.world.now() + (getmsbyperiod(frequency) || DAY))
+    this.mark(id, this.world.now() + (getmsbyperiod(frequency) || DAY_MS))
   }
 
   private mark(id: string, next: Next): void {

@@ -1,4 +1,5 @@
 import type { Storage } from '../../base/storage'
+import { DAY_MS } from '../../base/time'
 import { flagOf, listOf, numberOf, recordOf, textOf } from '../../gate/read'
 
 export interface CodeKeys {
@@ -17,7 +18,7 @@ export interface LinkInvitation {
   sender: string
 }
 
-const CODE_LIFE = 24 * 3_600_000
+const CODE_LIFE = DAY_MS
 const SHORTEST_QUERY = 11
 
 /** The invitation code of an address: "?inv=A1", "?<long code>", "/t/57-inv-A1" or "?+A1". */

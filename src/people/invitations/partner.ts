@@ -67,7 +67,7 @@ export async function inviteTourPartner(options: TourOptions): Promise<void> {
 }
 
 /** What the service knows of a partner, for the line under the name. */
-export function partnerFacts({ expert, fio, rank, rating }: Readonly<Record<string, unknown>>): Markup {
+function partnerFacts({ expert, fio, rank, rating }: Readonly<Record<string, unknown>>): Markup {
   const [level = '', name] = [textOf(rank), textOf(fio)]
   const facts = [
     expertMark(textOf(recordOf(expert).level)),

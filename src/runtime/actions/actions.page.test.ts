@@ -1,4 +1,5 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { sleep } from '../../base/clock'
 import { env } from '../../base/env'
 import { fillSlot } from '../../base/slots'
 import { wsGate } from '../../gate/ws-gate'
@@ -16,7 +17,7 @@ const tell =
   (...given: unknown[]) => {
     done.push([name, ...given.map(value => (value instanceof Element ? value.id : value))])
   }
-const turn = () => new Promise(resolve => setTimeout(resolve, 30))
+const turn = () => sleep(30)
 
 beforeAll(() => {
   defineModules({

@@ -1,8 +1,10 @@
 import { Bus } from '../../base/bus'
+import { sleep } from '../../base/clock'
 import { env } from '../../base/env'
 import { log } from '../../base/log'
 import { markup } from '../../base/markup'
 import { slot } from '../../base/slots'
+import { decoded } from '../../base/text'
 import { wsGate } from '../../gate/ws-gate'
 import { localBrowser } from '../client-pages'
 import { goLocation } from '../history'
@@ -112,9 +114,9 @@ async function sendToServer(value: string, element: HTMLElement & { disabled?: b
     else element.classList.toggle('disabled', on)
   }
   setDisabled(true)
-  const patience = new Promise(resolve => setTimeout(resolve, SERVER_PATIENCE))
+  const patience = sleep(SERVER_PATIENCE)
   try {
-    await Promise.race([wsGate.play(decoded(value)), patience])
+    await Promise.race([wsGate.play(decoded(value, log)), patience])
   } finally {
     setDisabled(false)
   }
@@ -140,17 +142,7 @@ function signOut(element: HTMLElement, click: Click) {
 function showPopupInfo(value: string, element: HTMLElement, click: Click): void {
   claim(click)
   const title = `💡 ${element.title || element.dataset.title || '{Information}'}`
-  makeBigWindow({ repeatid: 'popupinfo', title }, markup`<p class="info">${decoded(value)}</p>`).show()
-}
-
-/** The text as it stands when it is not encoded as it should be. */
-function decoded(text: string): string {
-  try {
-    return decodeURIComponent(text)
-  } catch {
-    log(`bad URI ${text}`)
-    return text
-  }
+  makeBigWindow({ repeatid: 'popupinfo', title }, markup`<p class="info">${decoded(value, log)}</p>`).show()
 }
 
 function showPicture(element: HTMLElement, { event }: Click) {

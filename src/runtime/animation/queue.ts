@@ -1,5 +1,6 @@
 import { messageOf } from '../../base/failure'
 import { log } from '../../base/log'
+import { clamp } from '../../base/numbers'
 import { Chains } from './chains'
 import { type FlightPage, Flights } from './flights'
 import {
@@ -190,7 +191,7 @@ export class AnimationQueue {
       await this.flights.fly(
         element,
         way > FAR_PX
-          ? { ...flight, duration: Math.max(ms, Math.min(max, Math.round(way * FAR_PACE))), easing: FAR_EASING }
+          ? { ...flight, duration: clamp(Math.round(way * FAR_PACE), ms, max), easing: FAR_EASING }
           : { ...flight, duration: ms },
       )
     }

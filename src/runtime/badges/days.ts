@@ -1,10 +1,10 @@
 import { type Clock, systemClock } from '../../base/clock'
 import { log } from '../../base/log'
 import type { End } from '../../base/scope'
+import { DAY_MS } from '../../base/time'
 import { setContent } from '../../lang/phrases'
 import { findAll } from '../queries'
 
-const DAY = 86_400_000
 const AFTER_MIDNIGHT = 3000
 
 /** Dates as lists write them into `data-daystring`. */
@@ -18,7 +18,7 @@ export function followDays(clock: Clock = systemClock): End {
   const arrive = () => {
     const now = clock.now()
     days.TODAY = dayString(now)
-    days.YESTERDAY = dayString(now - DAY)
+    days.YESTERDAY = dayString(now - DAY_MS)
     end = clock.after(new Date(now).setHours(24, 0, 0, 0) + AFTER_MIDNIGHT - now, () => {
       arrive()
       log('New day arrived, refill chats')

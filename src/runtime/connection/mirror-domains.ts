@@ -6,6 +6,7 @@ import { log } from '../../base/log'
 import { bridge } from '../../base/phone-app'
 import { slot } from '../../base/slots'
 import { stored } from '../../base/storage'
+import { DAY_MS } from '../../base/time'
 
 declare module '../../base/storage' {
   interface StoredKeys {
@@ -16,7 +17,6 @@ declare module '../../base/storage' {
   }
 }
 
-const DAY = 86_400_000
 const SWITCH_PAUSE = 600_000
 
 /** Asks an address without caches and gives up after `ms`; undefined when nothing answers. Only "cors" tells how. */
@@ -46,7 +46,7 @@ const inShell = () => (bridge() !== null || location.hostname === 'localhost') &
 export function storedMirror(): string | undefined {
   if (!inShell()) return undefined
   const held = stored.json('fastest_domain') as { domain?: string; ts?: number } | undefined
-  const fresh = held?.ts !== undefined && Date.now() - held.ts < DAY
+  const fresh = held?.ts !== undefined && Date.now() - held.ts < DAY_MS
   return fresh && held.domain && DOMAINS.mirrors.includes(held.domain) ? held.domain : undefined
 }
 

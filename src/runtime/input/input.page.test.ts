@@ -1,5 +1,6 @@
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
+import { sleep } from '../../base/clock'
 import { markup } from '../../base/markup'
 import type { Scope } from '../../base/scope'
 import { fillSlot } from '../../base/slots'
@@ -11,7 +12,7 @@ import { startLongPress } from './long-press'
 import { startInput } from './start'
 
 let scope: Scope
-const turn = (ms = 20) => new Promise(resolve => setTimeout(resolve, ms))
+const turn = (ms = 20) => sleep(ms)
 const menu = () => document.querySelector<HTMLElement>('#dropdownpanel:popover-open')
 const element = <E extends HTMLElement = HTMLElement>(selector: string) => document.querySelector<E>(selector)!
 

@@ -1,9 +1,10 @@
 import { beforeAll, expect, test } from 'vitest'
+import { sleep } from '../../base/clock'
 import { installBridge, type PhoneBridge } from '../../base/phone-app'
 import { setKeyboardOverlay, startKeyboard } from './start'
 
 const KEYBOARD = 200
-const checked = () => new Promise(resolve => setTimeout(resolve, 450))
+const checked = () => sleep(450)
 const element = (selector: string) => document.querySelector<HTMLElement>(selector)!
 const bottom = (selector: string) => element(selector).getBoundingClientRect().bottom
 

@@ -1,3 +1,4 @@
+import { clamp } from '../../base/numbers'
 import type { KeyboardView } from './view'
 
 /** Between the field and the keyboard. */
@@ -92,7 +93,7 @@ function shrink(
     return { note: 'shrink:noeffect' }
   }
   if (moved < 1) return { note: `max-height=${wanted}:top`, efficiency }
-  return { note: `max-height=${wanted}`, efficiency: Math.min(1, Math.max(0.25, moved / lost)) }
+  return { note: `max-height=${wanted}`, efficiency: clamp(moved / lost, 0.25, 1) }
 }
 
 const scrolls = (element: Element) => /auto|scroll/.test(getComputedStyle(element).overflowY)

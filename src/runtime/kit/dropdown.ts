@@ -1,4 +1,5 @@
 import { type Markup, markup } from '../../base/markup'
+import { clamp } from '../../base/numbers'
 import { setContent } from '../../lang/phrases'
 import { construct } from './construct'
 import { isVisible } from './shown'
@@ -66,7 +67,7 @@ const landmark = () => document.querySelector('main, [role=main]') ?? document.b
 
 function putAt({ style, offsetWidth, scrollHeight }: HTMLElement, { left, right, top, bottom }: Place): void {
   const start = right < (innerWidth * 2) / 3 ? left : right - offsetWidth
-  style.left = `${Math.max(MARGIN, Math.min(start, innerWidth - offsetWidth - MARGIN))}px`
+  style.left = `${clamp(start, MARGIN, innerWidth - offsetWidth - MARGIN)}px`
   const below = innerHeight - bottom - MARGIN
   const above = top - MARGIN
   const isUp = below < Math.min(ENOUGH, scrollHeight) && above > below

@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { Bus } from '../../base/bus'
+import { sleep } from '../../base/clock'
 import { markup } from '../../base/markup'
 import { hide } from './visibility'
 import {
@@ -13,7 +14,7 @@ import {
   toast,
 } from './windows'
 
-const closed = () => new Promise(resolve => setTimeout(resolve, 20))
+const closed = () => sleep(20)
 
 afterEach(async () => {
   closeBigWindows(true)

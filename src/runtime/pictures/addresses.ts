@@ -1,4 +1,5 @@
 import { env } from '../../base/env'
+import { isUUID } from '../../base/identity'
 
 /** Where the picture of an id lies. */
 export type Picture =
@@ -7,13 +8,11 @@ export type Picture =
   | { kind: 'none' }
 
 const NONE: Picture = { kind: 'none' }
-const UUID = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/i
 const PHOTO_STEPS = [48, 96, 256]
 
 export const isStoredId = (id: string): boolean => id.length === 32
-export const isUuid = (id: string): boolean => UUID.test(id)
 const isAddress = (id: string) => /^(https?:)?\/\//i.test(id)
-const isPerson = (id: string) => isUuid(id) || (Number(id) !== 0 && Number.isFinite(Number(id)))
+const isPerson = (id: string) => isUUID(id) || (Number(id) !== 0 && Number.isFinite(Number(id)))
 
 /** A file of the embedded pictures: "svg/icons/robot.svg". */
 export const embedded = (path: string): string => `${env.IMGEMBEDPATH}/${path.replace(/^\/+/, '')}`

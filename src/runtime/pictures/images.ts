@@ -1,8 +1,9 @@
 import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
+import { isUUID } from '../../base/identity'
 import { type Markup, markup } from '../../base/markup'
 import { type AttributeValue, attributes, dataset } from '../attributes'
-import { embedded, isStoredId, isUuid, type Picture, personIcon, pictureOf, sizesFor } from './addresses'
+import { embedded, isStoredId, type Picture, personIcon, pictureOf, sizesFor } from './addresses'
 
 const EMPTY_PICTURE = 'data:image/gif;base64,R0lGODlhAQABAAD/ACwAAAAAAQABAAACADs='
 const CAMERA = 'svg/icons/photo_camera-24px.svg'
@@ -44,7 +45,7 @@ export function setMagic(
 function addressOf(picture: Picture, { dataset: { editable, origin } }: HTMLImageElement, id: string): string {
   if (editable) return embedded(CAMERA)
   if (picture.kind === 'address') return picture.address
-  return isUuid(id) || origin?.includes('user') ? personIcon() : EMPTY_PICTURE
+  return isUUID(id) || origin?.includes('user') ? personIcon() : EMPTY_PICTURE
 }
 
 export interface MagicOptions {

@@ -1,3 +1,4 @@
+import { sleep } from '../../base/clock'
 import { log } from '../../base/log'
 import { bridge } from '../../base/phone-app'
 
@@ -21,7 +22,7 @@ export async function takePicture(): Promise<string | null> {
   if (!camera) return null
   try {
     await repaints(2)
-    await new Promise(resolve => setTimeout(resolve, 80))
+    await sleep(80)
     const file = await camera.take()
     const picture = await camera.read(file)
     camera.remove(file).catch(failure => log(`screenshot file already removed ${failure}`))

@@ -1,4 +1,5 @@
 import { Bus } from '../../base/bus'
+import { sleep } from '../../base/clock'
 import { log } from '../../base/log'
 import { wakeLock } from '../wake-lock'
 import type { Page, SwipeChange, TableOnPage } from './page'
@@ -114,7 +115,7 @@ export class Sheets {
   async removePage(page: Page): Promise<void> {
     if (page.parentElement !== this.holder) return
     page.remove()
-    if (this.freezed) await new Promise(resolve => setTimeout(resolve, REMOVAL_PAUSE))
+    if (this.freezed) await sleep(REMOVAL_PAUSE)
     if (page === this.current) this.act(this.neighbour())
     this.detectSidePages()
   }

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { sleep } from '../../base/clock'
 import { isVisible } from '../kit/shown'
 import type { OzuTabs, TabDefinition } from './tabs'
 import './tabs'
@@ -15,7 +16,7 @@ const open = () => [...tabs.querySelectorAll<HTMLElement>('.tabbody > .tabopen')
 const cells = () => [...tabs.querySelectorAll<HTMLButtonElement>('.tabcell')].filter(cell => !cell.hidden)
 const captions = () => cells().map(cell => cell.textContent)
 const order = (parent: Element) => [...parent.children].map(({ id }) => id)
-const settled = () => new Promise(resolve => setTimeout(resolve, 50))
+const settled = () => sleep(50)
 
 beforeEach(() => {
   tabs = document.createElement('ozu-tabs')

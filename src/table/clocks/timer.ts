@@ -1,5 +1,6 @@
 import { type Clock, systemClock } from '../../base/clock'
 import { env } from '../../base/env'
+import { clamp } from '../../base/numbers'
 import type { End } from '../../base/scope'
 import { checkMS } from '../../base/time'
 import { flagOf, recordOf } from '../../gate/read'
@@ -229,7 +230,7 @@ export class Timer {
     if (!holder) return
     const value = this.getValue() || this.addonSec * SECOND
     if (options.ring && this.ringTotal > 0) {
-      holder.style.setProperty('--pct', String(Math.min(1, Math.max(0, value / this.ringTotal))))
+      holder.style.setProperty('--pct', String(clamp(value / this.ringTotal, 0, 1)))
     }
     const isDigital = options.stopwatch ?? value < 5 * MINUTE
     const text = timerHHMMSS(value, !isDigital, value <= 3 * MINUTE, options.coarse)

@@ -1,4 +1,5 @@
 import { systemClock } from '../../base/clock'
+import { clamp } from '../../base/numbers'
 import { construct } from '../../runtime/kit/construct'
 import { prefersStillness } from '../../runtime/kit/visibility'
 import { centreOf } from './arrow'
@@ -19,7 +20,7 @@ export function flyThanks(table: SeatedTable, from: number, to: readonly number[
   const boxOf = (seat: number) => table.seats.players[seat]?.elavatar.getBoundingClientRect()
   const sender = boxOf(from)
   if (document.hidden || prefersStillness() || !sender?.width) return
-  const size = Math.min(48, Math.max(24, 0.8 * sender.height))
+  const size = clamp(0.8 * sender.height, 24, 48)
   const start = centreOf(sender)
   to.map(boxOf).forEach((receiver, index) => {
     if (!receiver?.width) return

@@ -1,4 +1,5 @@
 import { markup } from '../../base/markup'
+import { sum } from '../../base/numbers'
 import { capitalize } from '../../base/text'
 import { shortid } from '../../core/users/id'
 import { listOf, readText, recordOf } from '../../gate/read'
@@ -20,9 +21,7 @@ import type { Routes } from '../routes'
  */
 export function claimText(tricks: readonly number[], declarer: number, level: number, isBridge: boolean): string {
   const own = tricks[isBridge ? declarer % 2 : declarer] ?? 0
-  const left = isBridge
-    ? 13 - own - (tricks[1 - (declarer % 2)] ?? 0)
-    : 10 - tricks.reduce((sum, count) => sum + count, 0)
+  const left = isBridge ? 13 - own - (tricks[1 - (declarer % 2)] ?? 0) : 10 - sum(tricks)
   return own + Array.from({ length: Math.min(left, 13) + 1 }, (_, more) => (own + more >= level ? '.' : '?')).join('')
 }
 

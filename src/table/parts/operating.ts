@@ -10,7 +10,7 @@ import type { Teammatch } from '../hosting/teammatch'
 import { loadOptional } from '../optional'
 import type { Routes } from '../routes'
 
-export function readSecret(raw: unknown) {
+function readSecret(raw: unknown) {
   const { action, text, needplayers, boardsavailable, nextdealno } = recordOf(raw)
   return {
     /** "start", "continue", "dostartdeal" …; empty when there is nothing to do. */

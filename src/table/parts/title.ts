@@ -10,7 +10,7 @@ import type { GameInfo } from '../records'
 import type { Routes } from '../routes'
 
 /** "Club table (3/8)" counts its deals only while they are played. */
-export function formatTitle(raw: string, inProgress: boolean): string {
+function formatTitle(raw: string, inProgress: boolean): string {
   const [, name = raw, deal, of] = /^(.*?)\s*\(\s*(\d+)\s*\/\s*(\d+)\s*\)\s*$/s.exec(raw) ?? []
   return withDemo(deal && inProgress ? `${name} · {Deal} ${deal}/${of}` : name)
 }

@@ -13,7 +13,7 @@ import type { GameInfo, Tour } from '../records'
 import type { Routes } from '../routes'
 
 /** "12-3": place 12, three better than before. Without a sign there is nothing to show. */
-export function readPlacing(text: string): { place: string; isBetter: boolean } {
+function readPlacing(text: string): { place: string; isBetter: boolean } {
   const [, place = '', sign] = /^(.*)([+-])[^+-]*$/.exec(text) ?? []
   return { place, isBetter: sign === '-' }
 }

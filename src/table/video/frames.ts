@@ -1,3 +1,4 @@
+import { clamp } from '../../base/numbers'
 import { tabStored } from '../../base/storage'
 import { listOf, recordOf } from '../../gate/read'
 
@@ -69,7 +70,7 @@ export function besidePlate({ left, top }: Box): Frame {
 
 export function keepInside({ x, y, size: wanted }: Frame, { width, height }: Screen): Frame {
   const size = Math.min(wanted, width, height)
-  return { x: Math.max(0, Math.min(x, width - size)), y: Math.max(0, Math.min(y, height - size)), size }
+  return { x: clamp(x, 0, width - size), y: clamp(y, 0, height - size), size }
 }
 
 /** The edges that are not held stay where they are. */

@@ -34,7 +34,7 @@ export function provideHints(view: ClubView): void {
   })
 }
 
-export function clubHints(club: User): HintRecord[] {
+function clubHints(club: User): HintRecord[] {
   const urgent = club.isCaptain && getUrgentHint(club)
   if (urgent) return [urgent]
   const own = club.isCaptain ? managerHints(club) : [club.isMember && club.currency && currencyHint(club)]

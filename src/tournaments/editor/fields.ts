@@ -40,7 +40,7 @@ export interface GameParams {
 type Table = Readonly<Record<string, GameEntry>>
 
 /** The entry of a game path, and the one under it. */
-export function findEntry(table: Table, game: string): { entry: GameEntry; base: GameEntry | undefined } | undefined {
+function findEntry(table: Table, game: string): { entry: GameEntry; base: GameEntry | undefined } | undefined {
   const path = gamePath(game)
   const family = path.split('-')[0] ?? ''
   const key = [path, path.replace('-', '_'), family].find(each => Object.hasOwn(table, each))
@@ -49,8 +49,12 @@ export function findEntry(table: Table, game: string): { entry: GameEntry; base:
 }
 
 /** The fields of a game's tournaments; `flags` is the service's reply, which may add or take away some. */
-export function gameParams(path: string, flags: Readonly<Record<string, unknown>> = {}): GameParams | undefined {
-  const { entry, base } = findEntry(tourParams, path) ?? {}
+export function gameParams(
+  path: string,
+  flags: Readonly<Record<string, unknown>> = {},
+  table: Table = tourParams,
+): GameParams | undefined {
+  const { entry, base } = findEntry(table, path) ?? {}
   if (!entry) return undefined
   return {
     phrase: entry.phrase ?? base?.phrase,
@@ -59,7 +63,7 @@ export function gameParams(path: string, flags: Readonly<Record<string, unknown>
   }
 }
 
-export function fieldsOf(group: string, fields: Fields, flags: Readonly<Record<string, unknown>>): TourField[] {
+function fieldsOf(group: string, fields: Fields, flags: Readonly<Record<string, unknown>>): TourField[] {
   return Object.entries(fields)
     .map(([key, descriptor]) =>
       fieldOf(key.startsWith('_') ? `conventions.${key.slice(1)}` : `${group}.${key}`, descriptor),

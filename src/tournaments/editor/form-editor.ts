@@ -1,5 +1,6 @@
 import { env } from '../../base/env'
 import { asWritten, markup } from '../../base/markup'
+import { HOUR_MS } from '../../base/time'
 import { User } from '../../core/users/user'
 import { showFieldErrors } from '../../forms/errors'
 import { cancelEdit, type Editform } from '../../forms/tools'
@@ -31,7 +32,7 @@ export function open(reply: EditStartReply, waiting?: Editform): void {
 }
 
 /** A demo tournament begins within this time. */
-const DEMO_START = 2 * 3_600_000
+const DEMO_START = 2 * HOUR_MS
 const GENDER_SIGNS: Readonly<Record<string, string>> = { m: '♂', w: '♀' }
 
 type Control = HTMLInputElement | HTMLSelectElement

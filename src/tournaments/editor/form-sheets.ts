@@ -1,6 +1,7 @@
 import { deployment } from '../../base/deployment'
 import { env } from '../../base/env'
 import { asWritten, type Markup, markup } from '../../base/markup'
+import { HOUR_MS } from '../../base/time'
 import { flagOf, numberOf, readText } from '../../gate/read'
 import { phrases } from '../../lang/active'
 import { attributes, dataset } from '../../runtime/attributes'
@@ -32,7 +33,7 @@ const DAYS = [
   '{saturday_short}',
   '{sunday_short}',
 ]
-const FAR_AHEAD = 72 * 3_600_000
+const FAR_AHEAD = 72 * HOUR_MS
 
 export const rightsOf = ({ reply, tourid }: Draft): EditRights => ({
   editable: wordsOf(reply.editable) ?? (tourid ? ['time', 'rounds'] : undefined),

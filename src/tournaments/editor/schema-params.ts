@@ -1,5 +1,5 @@
 import type { EditField, EditSchema } from '../../forms/schema'
-import { fieldsOf, findEntry, type TourField } from './fields'
+import { gameParams, type TourField } from './fields'
 import { type Description, draughtsParams, type Fields, type GameEntry, PLAYERS_AT_TABLE, tourParams } from './params'
 
 const SMART_TIMER: Description = { type: 'smarttimer' }
@@ -47,15 +47,14 @@ const SCHEMA_PARAMS: Readonly<Record<string, GameEntry>> = {
 
 /** A game's part of the form; undefined for a game without tournaments. */
 export function gameSchema(path: string, flags: Readonly<Record<string, unknown>>) {
-  const { entry, base } = findEntry(SCHEMA_PARAMS, path) ?? {}
-  if (!entry) return undefined
-  const main = fieldsOf('common', entry.common ?? { ...base?.fields, ...entry.fields }, flags)
-  const conventions = fieldsOf('conventions', entry.conventions ?? base?.conventions ?? {}, flags)
+  const params = gameParams(path, flags, SCHEMA_PARAMS)
+  if (!params) return undefined
+  const { phrase, main, conventions } = params
   const schema: EditSchema = {
     ...schemaOf(main),
     ...(conventions.length > 0 && { conventions: { __caption: '{Conventions}', fields: schemaOf(conventions) } }),
   }
-  return { phrase: entry.phrase ?? base?.phrase, schema }
+  return { phrase, schema }
 }
 
 const schemaOf = (fields: readonly TourField[]): EditSchema =>

@@ -107,7 +107,7 @@ export class MyBlock {
 const restingBonus = ({ full: { missingBonus } }: TourState) =>
   !missingBonus || missingBonus.includes('%') ? missingBonus : `+${missingBonus}`
 
-export function registerCaption(state: TourState): Markup {
+function registerCaption(state: TourState): Markup {
   if (rules.isRobotsPool(state)) return markup`${robotsPool()?.myTable?.() ? '{Continue}' : '{Play}'}`
   const { myTeam, full } = state
   const plain = rules.isReentry(state) ? '{Reentry}' : full.isTeams ? '{Createteam}' : '{Register}'

@@ -1,3 +1,4 @@
+import { DAY_MS } from '../../base/time'
 import { numberOf, readText } from '../../gate/read'
 import { phrases } from '../../lang/active'
 import { parseBrief } from '../../lobby/tables/brief'
@@ -22,8 +23,6 @@ const PHASES = new Map([
   ['done', '{Completed}'],
 ])
 
-const DAY = 86_400_000
-
 const normalised = (phase: string) => (Object.hasOwn(SAME_PHASE, phase) ? SAME_PHASE[phase]! : phase)
 
 /** Tiles sort by phase, then by their start in seconds. */
@@ -33,7 +32,7 @@ export function tourSort(phase: string, when: unknown): number {
 }
 
 export const startTime = (ms: number, now = Date.now()): string =>
-  ms - now > DAY ? new Date(ms).toLocaleDateString(phrases.language || undefined) : timerHHMM(ms)
+  ms - now > DAY_MS ? new Date(ms).toLocaleDateString(phrases.language || undefined) : timerHHMM(ms)
 
 /** What a tile shows, from the records that have come and the list's brief text. */
 export function tileFace(records: Readonly<Record<string, unknown>>, briefText: string | undefined) {

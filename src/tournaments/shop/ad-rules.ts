@@ -1,5 +1,6 @@
 /** When an advertisement may be shown, and which of our own. */
 import { escapeMarkup, Markup } from '../../base/markup'
+import { HOUR_MS } from '../../base/time'
 import type { HouseAd } from '../../runtime/ads'
 
 /** The table in front. */
@@ -43,7 +44,7 @@ export function objection(scene: AdScene, isDue: boolean): string | undefined {
   return checks.find(([objects]) => objects)?.[1]
 }
 
-const REFILL = 2 * 3_600_000
+const REFILL = 2 * HOUR_MS
 
 /** Our own advertisements: each shows once, and the list is taken anew after two hours. */
 export class OwnAds {

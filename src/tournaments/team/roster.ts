@@ -11,7 +11,7 @@ export interface Score {
 const PROBLEM_ORDER = ['', '$', 'f', 'f$', 'r']
 
 /** Reads "=+12#w". */
-export function readScore(given: string): Score {
+function readScore(given: string): Score {
   const [, text = '', mark] = /^=?[!?]?(.*?)(#[wl])?$/s.exec(given) ?? []
   return { text, mark: mark === '#w' ? 'good' : mark === '#l' ? 'bad' : '' }
 }

@@ -23,7 +23,7 @@ declare module '../../../table/watcher' {
   }
 }
 
-export const hasRoomForSidePanel = ({ width, height }: { width: number; height: number }): boolean =>
+const hasRoomForSidePanel = ({ width, height }: { width: number; height: number }): boolean =>
   width >= 640 && height >= 450 && width >= 1.3 * height
 
 /** The column beside a wide bridge table: score, compass, contract, tricks, last trick, teacher and video. */

@@ -27,7 +27,7 @@ export interface Sound {
 }
 
 /** There a second capture would change or end the call's own. */
-export const lacksRawCapture = (agent: string): boolean =>
+const lacksRawCapture = (agent: string): boolean =>
   /Firefox|iPhone|iPad|iPod/.test(agent) || (/WebKit/.test(agent) && !/Chrome|Chromium|Edg|OPR|CriOS/.test(agent))
 
 export class WebSound implements Sound {

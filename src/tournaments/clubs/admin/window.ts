@@ -1,7 +1,7 @@
 import { Bus } from '../../../base/bus'
 import { env } from '../../../base/env'
 import { type Markup, markup } from '../../../base/markup'
-import { checkMS } from '../../../base/time'
+import { checkMS, DAY_MS } from '../../../base/time'
 import { API, type ApiReply } from '../../../core/commands/api'
 import type { User } from '../../../core/users/user'
 import { flagOf, numberOf, recordOf, textOf } from '../../../gate/read'
@@ -34,7 +34,6 @@ import { teamRakeAdmin } from './income'
 import { teamInvite, teamMembers } from './members'
 import { teamSettings } from './settings'
 
-const DAY = 86_400_000
 /** Below so many crells the deposit is the first thing to do. */
 const LOW_BALANCE = 10
 
@@ -98,7 +97,7 @@ function content(club: User): Markup {
 
 function trialLine(club: User): Markup {
   const left = (numberOf(club.freetrial) ?? numberOf(recordOf(club.trial).free) ?? 0) * 1000 - Date.now()
-  return markup`<p>🟢 {Trialperiod}${left > 0 && `, {daysleft}: ${Math.round(left / DAY)}`}</p>`
+  return markup`<p>🟢 {Trialperiod}${left > 0 && `, {daysleft}: ${Math.round(left / DAY_MS)}`}</p>`
 }
 
 /** Without a date of its own, a credit runs until noon of the first day of next month. */
