@@ -41,10 +41,10 @@ export class Changes {
     Bus.delay(this.applyChanges)
   }
 
-  /** What the user's own hand did does not wait for an idle page. */
+  /** What the user did, or has to answer, does not wait for an idle page. A resized holder applies once more. */
   applyNow(): void {
-    for (const step of [this.applyChanges, this.put]) {
-      if (!Bus.isdelayed(step)) return
+    for (const step of [this.applyChanges, this.applyChanges, this.put]) {
+      if (!Bus.isdelayed(step)) continue
       Bus.undelay(step)
       step()
     }

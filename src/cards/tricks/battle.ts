@@ -72,6 +72,11 @@ export class Battle implements CardRoutes {
     else (hand ?? holders.pack).placeToCenter(cards, { remove: true, move: true })
   }
 
+  /** On a busy page "Take" would stand there before the card that is to be taken. */
+  route_move(): void {
+    for (const line of this.lines) line.changes.applyNow()
+  }
+
   route_bdraw(record: BattleMove | undefined): void {
     if (record) log(`battle bdraw ${record.cards} to ${record.to} — appear by snapshot`)
   }

@@ -1,6 +1,7 @@
 import { beforeAll, expect, onTestFinished, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { stored } from '../../base/storage'
+import { isMoving } from '../deck/card'
 import { type CardsTable, DEAL, makeCards } from './cards.fixture'
 
 beforeAll(() => page.viewport(1000, 700))
@@ -162,6 +163,18 @@ test('each beating card stays under the card that it beats, and the defender pic
   expect([battle.line(0)?.str, battle.line(1)?.str, holders.hand(1)?.count]).toEqual(['s6d6c6', 'sa--', 4])
   await table.feed({ bflop: { to: 0 } })
   expect([holders.hand(0)?.cards.length, battle.getCards()]).toEqual([5, []])
+})
+
+test('the attacking card is on its way when "Take" is offered, without waiting for an idle page', async () => {
+  const table = await makeCards('durak', 2, { records: { hands: 'sah7,6' } })
+  await table.rest()
+  const fed = [
+    table.feed({ bmove: { cards: 's6', from: 1, on: [0] } }),
+    table.feed({ move: { on: { plno: 0, cards: 'sa:B10' }, special: 'beru' } }, 0),
+  ]
+  expect(table.cards.special.specButtons.get('beru')?.checkVisibility()).toBe(true)
+  expect(isMoving(cardOf(table, 's6'))).toBe(true)
+  await Promise.all(fed)
 })
 
 test('the declarer and the opponent next to the viewer show the tricks of their sides', async () => {

@@ -78,6 +78,13 @@ test('a virtual place only starts the next way; an impossible one is refused and
   expect(reports).toEqual([expect.stringContaining('BadAnimate'), expect.stringContaining('BadAnimate')])
 })
 
+test('a card that is placed while it bounces is no fault', () => {
+  const queen = card('hq')
+  queen.animate({ transform: ['translateY(9px)', 'translateY(9px)'] }, { duration: 60_000, composite: 'add' })
+  animate.card(queen, { left: 90, top: 10, notransition: true })
+  expect([placeOf(queen), reports]).toEqual([[90, 19], []])
+})
+
 test('a card that does not stand where it was put is told once', () => {
   const cards = ['ha', 'hk'].map(card)
   for (const each of cards) {

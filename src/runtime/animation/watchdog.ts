@@ -34,6 +34,7 @@ export function checkCardFacade(
   }
   placements++
   if (placements > ALL_OF_FIRST && placements % SAMPLE !== 0) return
+  if (card.getAnimations().some(addsToPlace)) return
   const repair = () => queue.set(card, { ...place, opacity: hide ? 0 : 1, visibility: hide ? 'hidden' : 'visible' })
   const computed = getComputedStyle(card).transform
   const matrix = computed === 'none' ? undefined : matrixOf(computed)
@@ -47,6 +48,9 @@ export function checkCardFacade(
   const more = `(scale ${scale || 1}, anims ${card.getAnimations().length})`
   cardFault(`set didn't stick on ${card.str}: want ${wantX},${wantY} got ${gotX},${gotY} ${more}`, repair)
 }
+
+/** A card that bounces or shakes is beside its place for a moment, and rightly so. */
+const addsToPlace = ({ effect }: Animation): boolean => effect instanceof KeyframeEffect && effect.composite === 'add'
 
 /** Whether two transforms put an element at the same place in the same size. */
 function sameTransform(a: string | undefined, b: string | undefined): boolean {
