@@ -163,7 +163,7 @@ export class Tables implements Area {
         id,
         room,
         code,
-        wish.title ?? GAMES[code].title,
+        wish.title ?? String(game?.standing?.title ?? GAMES[code].title),
         { color: 0, flags: wish.flags ?? 'k' },
         false,
         game,

@@ -190,15 +190,17 @@ export class Host implements MatchTable {
     this.table.isHosted = false
   }
 
-  private conclude({ winners, reason, details }: Outcome): void {
+  private conclude({ winners, reason, points, details }: Outcome): void {
     const { table } = this
     for (const seat of winners) this.won[seat]!++
-    if (winners.length === 0 && this.seats === 2) this.won = this.won.map(points => points + 0.5)
+    if (winners.length === 0 && this.seats === 2) this.won = this.won.map(games => games + 0.5)
     if (winners.length > 0) table.won[winners[0]! % 2 === 0 ? 'a' : 'b']++
+    const players = table.seats.map(sitter => sitter?.person?.id ?? '')
     this.lastgame = {
       winner: winners[0] ?? -1,
       ...(winners.length > 1 && { winners }),
-      players: table.seats.map(sitter => sitter?.person?.id ?? ''),
+      players,
+      ...(points && { results: points.map((score, seat) => ({ uin: players[seat], score: String(score) })) }),
       ...(this.seats === 2 && { total: { score: [...this.won] } }),
       ...(reason && { reason }),
       ...details,

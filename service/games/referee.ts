@@ -36,6 +36,8 @@ export interface Outcome {
   /** Empty for a draw. */
   winners: readonly number[]
   reason?: string
+  /** Points by seat, for the sheet after the game. */
+  points?: readonly number[]
   /** Further fields of the record `lastgame`. */
   details?: Records
 }

@@ -62,7 +62,6 @@ export class NewTables implements Area {
       settings,
       record: { ...(settings.goal === 'teaching' && { teacher: uid }), ...videoOf(settings) },
       flags: `k${VIDEO_FLAGS.get(settings['media.mode'] ?? '') ?? ''}`,
-      ...(typeof game.standing?.title === 'string' && { title: game.standing.title }),
       ...(room && { room }),
       ...(club && { club }),
       ...(minutes && { time: { total: Number(minutes) * 60, addon: Number(addon ?? 0) } }),

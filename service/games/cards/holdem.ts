@@ -267,7 +267,7 @@ function table(name: string, seats: number, holes = 2): HostedGame {
     referee: referee(holes),
     moveTime: 40,
     record: { chainid: `poker-${ptype.toLowerCase()}`, pokermoney: 'cash', currsymbol: 'DEMO' },
-    standing: { rules: { ptype }, blinds: { big: BIG } },
+    standing: { rules: { ptype }, blinds: { big: BIG }, ...(holes > 2 && { title: '{Omaha}' }) },
     withSettings({ pokerrule = 'TEXAS', mp }) {
       const asked = HOLES.get(pokerrule)
       // Ten hands of five would leave no cards for the board.

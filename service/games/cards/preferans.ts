@@ -298,7 +298,7 @@ const referee: Referee<State> = {
   },
   outcome({ sheet }) {
     const results = balances(sheet)
-    return { winners: [0, 1, 2].filter(seat => results[seat] === Math.max(...results)) }
+    return { winners: [0, 1, 2].filter(seat => results[seat] === Math.max(...results)), points: results }
   },
   robot,
 }

@@ -30,6 +30,10 @@ interface Show {
   /** What a seat's bid and taken cards are worth; without it, the tricks count. */
   score?(taken: Hand, said: string): number
   shunsTricks?: boolean
+  /** Partners count their tricks together. */
+  inPairs?: boolean
+  /** Each seat's bid stays on its plate during the play. */
+  showsBids?: boolean
 }
 
 interface State {
@@ -40,9 +44,10 @@ interface State {
 
 const LAST_TRICK_MS = 1500
 
-function showReferee({ ranks, each, turns, records, score, shunsTricks }: Show): Referee<State> {
+function showReferee({ ranks, each, turns, records, score, shunsTricks, inPairs, showsBids }: Show): Referee<State> {
   const turnOf = ({ said }: State) => turns[said.length]
   const lastWord = ({ said }: State, seat: number) => said.findLast((_, at) => turns[at]!.seat === seat) ?? ''
+  const tricksOf = ({ play: { won } }: State) => won.map((own, seat) => own + (inPairs ? won[(seat + 2) % 4]! : 0))
   return {
     quiet: ['cardmoves'],
     start: (seats, random) => ({
@@ -84,13 +89,15 @@ function showReferee({ ranks, each, turns, records, score, shunsTricks }: Show):
         hands: publicHands(play.hands),
         bids: play.hands.map((_, each) => (turn && turn.seat !== each ? lastWord(state, each) : '')).join(),
         cardmoves: '',
-        ...(!turn && { ...playRecords(play), tricks: play.won.join() }),
+        ...(!turn && { ...playRecords(play), tricks: tricksOf(state).join() }),
+        ...(!turn && showsBids && Object.fromEntries(said.map((word, at) => [`plrstate${turns[at]!.seat}`, word]))),
         ...records?.(said, play.won),
       }
     },
     outcome(state) {
-      const scores = state.taken.map((cards, seat) => score?.(cards, lastWord(state, seat)) ?? cards.length)
-      return { winners: [scores.indexOf(Math.max(...scores))] }
+      const points = tricksOf(state).map((won, seat) => score?.(state.taken[seat]!, lastWord(state, seat)) ?? won)
+      const winners = [...points.keys()].filter(seat => points[seat] === Math.max(...points))
+      return { winners: winners.length < points.length ? winners : [], points }
     },
     robot(state) {
       const turn = turnOf(state)
@@ -131,6 +138,7 @@ const SINGLE_DEALS = [
       ranks: 8,
       each: 7,
       turns: [0, 1, 2].map(seat => ({ seat, robot: '2', box: { type: 'updown', cardscount: 7 } })),
+      showsBids: true,
       score: (taken, said) => -Math.abs(taken.length / 3 - Number(said)),
     },
   ),
@@ -151,6 +159,7 @@ export const CARD_SHOWS: readonly HostedGame[] = [
         robot,
         box: { type: 'bazar', minlevel: 8 + seat, ...(seat > 0 && { double: 'X' }) },
       })),
+      inPairs: true,
       records: said => ({ auction: `0${said.join()}` }),
     },
   ),
@@ -171,6 +180,8 @@ export const CARD_SHOWS: readonly HostedGame[] = [
             : { type: 'king', zakaz: 1, mayplay: `${KING_GAMES} +tricks` },
       })),
       records: said => ({ dealinitial: said.at(-1) }),
+      shunsTricks: true,
+      score: taken => -taken.length / 4,
     },
   ),
   cardShow(

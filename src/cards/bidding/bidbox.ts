@@ -29,6 +29,8 @@ declare module '../../table/watcher' {
   }
 }
 
+const NUMBERS_ACROSS = 5
+
 /** The part of the box for a game whose bids are no plain contracts. */
 export interface BidPanel {
   readonly holder: HTMLElement
@@ -206,8 +208,12 @@ export default class Bidbox {
     this.holder.dataset.type = offer.type
     this.notice.hidden = !hasFlag(offer, 'nowidow')
     this.bigBids.replaceChildren(...offer.bigBids.map(code => this.bigBid(code)))
+    const numbers = numberChoices(offer)
+    // Even rows: no number stands alone in the last one.
+    const rows = Math.ceil(numbers.length / NUMBERS_ACROSS) || 1
+    this.numbers.style.setProperty('--across', String(Math.ceil(numbers.length / rows)))
     this.numbers.replaceChildren(
-      ...numberChoices(offer).map(({ code, isEnabled }) =>
+      ...numbers.map(({ code, isEnabled }) =>
         enabledIf(
           isEnabled,
           wordButton(code, code, () => void this.bid(code, 'number')),

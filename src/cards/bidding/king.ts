@@ -6,13 +6,13 @@ import { bidButton, wordButton } from './buttons'
 import type { Fields } from './offer'
 
 const GAMES = {
-  tricks: '{tricks}',
+  tricks: '{Tricks}',
   hearts: '❤\uFE0F',
-  boys: '👦{boys}',
-  girls: '👧{girls}',
-  king: '👑{_king}\uFE0F',
-  last2: '{last2tricks}',
-  eralash: '🥣{Eralash}',
+  boys: '👦 {Boys}',
+  girls: '👧 {Girls}',
+  king: '👑 {King_game}',
+  last2: '{Last2tricks}',
+  eralash: '🥣 {Eralash}',
 }
 
 /** Ordering a game of king: a negative one, a trump suit, or a positive copy of a negative one. */
@@ -34,7 +34,7 @@ export class King implements BidPanel {
     for (const suit of 'scdh') {
       this.buttons.set(this.trumps.appendChild(bidButton(bidbox.game, suit, () => bidbox.confirm(suit))), '+tricks')
     }
-    this.bylast = this.gameButton('bylast', '{bylastcard}')
+    this.bylast = this.gameButton('bylast', '{Bylastcard}')
     this.holder.append(construct('.bidtitle {Positivegames}'), this.trumps, this.bylast, this.positive)
   }
 

@@ -1,7 +1,8 @@
 import { markup } from '../../base/markup'
 import { listOf, numberOf } from '../../gate/read'
 import { localizePlain, setContent } from '../../lang/phrases'
-import { construct } from '../../runtime/kit/elements'
+import { icon } from '../../runtime/icons'
+import { construct, html } from '../../runtime/kit/elements'
 import { cssInject } from '../../runtime/styles'
 import type { Game } from '../../table/game'
 import { readFields } from '../../table/records'
@@ -9,7 +10,9 @@ import { readFields } from '../../table/records'
 /** The score book of Greek preferans. */
 export class Kitapi {
   readonly holder = construct('.kitapi')
-  readonly icon = construct('button.kitapi_icon[title={Prefa_kitapi}][aria-label={Prefa_kitapi}][hidden] 📒')
+  readonly icon = html(
+    markup`<button class="kitapi_icon" title="{Prefa_kitapi}" aria-label="{Prefa_kitapi}" hidden>${icon('sheet')}</button>`,
+  )!
   private record: unknown
 
   constructor(private readonly game: Game) {

@@ -1,11 +1,11 @@
-import { setContent } from '../../../lang/phrases'
+import { localizePlain, setContent } from '../../../lang/phrases'
 import { construct, makeVisible } from '../../../runtime/kit/elements'
 import { fastBets, getShow } from '../amounts'
 import type { Poker } from '../poker'
 import type { PokerMove, PokerRoutes } from '../records'
 import { AmountPicker } from './amount-picker'
 
-const WIDE_NAMES = new Map([['All-In', 'All-in']])
+const WIDE_NAMES = new Map(Object.entries({ 'All-In': '{Poker_allin}', min: '{poker_min}', Pot: '{Pot}' }))
 const NARROW_NAMES = new Map(Object.entries({ 'All-In': '↟', min: '↡' }))
 
 /** The user's turn: fold, call, or raise by an amount of their choice. */
@@ -45,7 +45,7 @@ export class Betting implements PokerRoutes {
       const button = construct('button[name=bet_fast][chip=1]', this.fastRow, () => this.picker.set(amount))
       button.value = String(amount)
       button.setAttribute('betname', name)
-      button.ariaLabel = name
+      button.ariaLabel = localizePlain(WIDE_NAMES.get(name) ?? name)
     }
     void makeVisible(this.selection, slider || buttons)
     void makeVisible(this.fold, fold)
@@ -71,14 +71,14 @@ export class Betting implements PokerRoutes {
     const { callcheck, slider } = this.move
     const isNarrow = this.poker.layout.seating?.narrow
     const shown = getShow(callcheck, this.poker.money)
-    setContent(this.fold, isNarrow && slider ? 'F' : '{Poker_fold}')
+    setContent(this.fold, isNarrow && slider ? '{Poker_foldshort}' : '{Poker_fold}')
     setContent(
       this.call,
       callcheck === '0' ? '{Poker_check}' : !callcheck || Number(callcheck) ? `{Poker_call} ${shown}` : shown,
     )
     for (const button of this.fastRow.children) {
       const name = button.getAttribute('betname') ?? ''
-      setContent(button, (isNarrow ? NARROW_NAMES : WIDE_NAMES).get(name) ?? name)
+      setContent(button, (isNarrow && NARROW_NAMES.get(name)) || (WIDE_NAMES.get(name) ?? name))
     }
   }
 
