@@ -27,5 +27,13 @@ export const GAMES: Readonly<Record<GameCode, GameKind>> = {
   G: { group: 'bg', type: 'bg', id: 'SBG', title: '{Gammon}', icon: 'bg', seats: 2, lasts: 30 },
   D: { group: 'domino', type: 'domino', id: 'DOMINO4', title: '{Domino}', icon: 'domino', seats: 4, lasts: 30 },
   P: { group: 'poker', type: 'poker', id: 'POK_TEXAS', title: '{Poker}', icon: 'poker', seats: 9, lasts: 90 },
-  H: { group: 'chipoker', type: 'chipoker', id: 'CHIO_CLASSIC', title: '{Chipoker}', icon: 'poker', seats: 3, lasts: 35 },
+  H: {
+    group: 'chipoker',
+    type: 'chipoker',
+    id: 'CHIO_CLASSIC',
+    title: '{Chipoker}',
+    icon: 'poker',
+    seats: 3,
+    lasts: 35,
+  },
 }

@@ -84,7 +84,8 @@ export class Protocols implements Area {
     })
     const own = protocolOf(
       deal,
-      table.seats.map(sitter => (sitter?.person?.isRobot ? 'Robot' : (sitter?.person?.name ?? ''))),
+      // Names are shown as they are written, to readers of every language.
+      table.seats.map(sitter => (sitter?.person?.isRobot ? '🤖' : (sitter?.person?.name ?? ''))),
     )
     const field = others.map(played =>
       protocolOf(
