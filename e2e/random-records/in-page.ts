@@ -15,6 +15,8 @@ interface Globals {
  * `pass` tells: which of them the next message overtakes must not depend on the speed of the machine.
  */
 export function steadyPage(): void {
+  // With it a domino score stands where the size of the backs leaves room, and they do not grow again within a deal.
+  localStorage.setItem('nickscore', '0')
   let lot = 1
   Math.random = () => (lot = (lot * 48_271) % 2_147_483_647) / 2_147_483_647
 

@@ -18,7 +18,7 @@ test('the library is narrowed by a tag, an older answer is dropped, and a set is
     return tags ? { data: SETS.slice(0, 1) } : limit === 500 ? { data: SETS } : older.promise
   })
   const choice = selectTeaching()
-  await expect.poll(() => document.querySelector('[name=tag]')).not.toBeNull()
+  await expect.poll(() => document.querySelector('dialog[open] [name=tag]')).not.toBeNull()
   click('[name=tag]')
   await expect.poll(titles).toEqual(['<b>Finesses'])
   older.resolve({ data: SETS })
