@@ -1,4 +1,6 @@
 import { env } from '../base/env'
+import { messageOf } from '../base/failure'
+import { log } from '../base/log'
 import { markup } from '../base/markup'
 import { checkMS } from '../base/time'
 import { shortid } from '../core/users/id'
@@ -242,7 +244,9 @@ export class Usersview extends Userlist {
 
   private async loadPage(source: PagedSource, id?: string): Promise<void> {
     this.more.disabled = true
-    const page = recordOf(await source.get(id).catch(() => undefined))
+    const page = recordOf(
+      await source.get(id).catch(failure => log(`usersview: a page of the list failed: ${messageOf(failure)}`)),
+    )
     this.more.disabled = false
     if (source !== this.source || page.__type !== 'datalist') return
     const options: ListOptions = {

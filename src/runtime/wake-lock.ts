@@ -1,3 +1,4 @@
+import { messageOf } from '../base/failure'
 import { log } from '../base/log'
 
 /** Keeps the screen on while somebody plays. A platform that refuses is no trouble. */
@@ -18,7 +19,9 @@ class WakeLock {
         if (this.held === lock) this.held = undefined
       })
       log('Wakelock requested')
-    } catch {}
+    } catch (failure) {
+      log(`Wakelock refused: ${messageOf(failure)}`)
+    }
     this.asking = false
     // The player may have left the table meanwhile.
     if (!this.wanted) await this.release()

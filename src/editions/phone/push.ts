@@ -74,7 +74,7 @@ export class Push {
       this.world.tapped(notification.data ?? {}, chatOf(notification))
       void this.report(true)
     })
-    plugin.removeAllDeliveredNotifications().catch(() => {})
+    plugin.removeAllDeliveredNotifications().catch(logFailure)
     await this.follow((await plugin.checkPermissions()).receive)
   }
 
@@ -92,7 +92,7 @@ export class Push {
   loggedOut(): void {
     if (!this.token || !this.registered) return
     this.registered = undefined
-    this.world.call('unregister', { token: this.token }).catch(() => {})
+    this.world.call('unregister', { token: this.token }).catch(logFailure)
   }
 
   async originOpened(key: string): Promise<void> {

@@ -1,3 +1,5 @@
+import { messageOf } from '../../base/failure'
+import { log } from '../../base/log'
 import { asWritten } from '../../base/markup'
 import { slot } from '../../base/slots'
 import { fixedEncodeURIComponent } from '../../base/text'
@@ -74,7 +76,9 @@ export class Remote {
   private async busy<T>(request: T | Promise<T>): Promise<T | undefined> {
     this.running++
     this.view.showLoading(true)
-    const answer = await Promise.resolve(request).catch(() => undefined)
+    const answer = await Promise.resolve(request).catch(
+      failure => void log(`usersview: a request of the list failed: ${messageOf(failure)}`),
+    )
     this.running--
     this.view.showLoading(this.isBusy)
     return answer
