@@ -76,14 +76,14 @@ function jumps(position: string, from: number, taken: readonly number[]): Move[]
 }
 
 /** How many men a capture that begins with this jump can take. */
-function haul(position: string, move: Move, taken: readonly number[]): number {
+function mostTaken(position: string, move: Move, taken: readonly number[]): number {
   const [after, more] = [carried(position, move), [...taken, move.over!]]
-  return 1 + Math.max(0, ...jumps(after, move.to, more).map(next => haul(after, next, more)))
+  return 1 + Math.max(0, ...jumps(after, move.to, more).map(next => mostTaken(after, next, more)))
 }
 
 function dueCaptures({ position, jumping, isInternational }: State, captures: Move[]): Move[] {
   if (!isInternational) return captures
-  const hauls = captures.map(move => haul(position, move, jumping?.taken ?? []))
+  const hauls = captures.map(move => mostTaken(position, move, jumping?.taken ?? []))
   return captures.filter((_, at) => hauls[at] === Math.max(...hauls))
 }
 

@@ -25,7 +25,7 @@ interface Rules {
   /** The last stone has decided the game. */
   isDecided?(state: State): boolean
   /** How much a robot likes the cell; it passes rather than play one below zero. */
-  liking(state: State, cell: number): number
+  worthForRobot(state: State, cell: number): number
   /** The seats show their stones' count. */
   showsCount?: boolean
 }
@@ -97,7 +97,7 @@ const goRules = (width: number): Rules => ({
     const land = cellsOf(position, '.').filter(cell => isOwn(region(position, cell, width)))
     return cellsOf(position, stoneOf(color)).length + land.length + (color === 'w' ? KOMI : 0)
   },
-  liking({ position, turn, passes, moves }, cell) {
+  worthForRobot({ position, turn, passes, moves }, cell) {
     // Robots would take from each other for ever.
     if (moves > position.length * 1.5) return -1
     const near = neighbours(cell, width).map(other => colorOf(position[other]))
@@ -122,7 +122,7 @@ const renjuRules: Rules = {
   points: (position, color) =>
     Number(cellsOf(position, stoneOf(color)).some(cell => longestRow(position, cell, stoneOf(color)) >= 5)),
   isDecided: ({ position, last }) => last !== undefined && longestRow(position, last, position[last]!) >= 5,
-  liking: ({ position, turn }, cell) =>
+  worthForRobot: ({ position, turn }, cell) =>
     Math.max(
       longestRow(position, cell, stoneOf(turn)) + 0.5,
       longestRow(position, cell, stoneOf(otherColor(turn))),
@@ -142,7 +142,7 @@ const reversiRules: Rules = {
     return turned.length > 0 ? filled(position, [cell, ...turned], stoneOf(turn)) : undefined
   },
   points: (position, color) => cellsOf(position, stoneOf(color)).length,
-  liking: (_state, cell) => ([0, 7, 56, 63].includes(cell) ? 2 : [9, 14, 49, 54].includes(cell) ? 0 : 1),
+  worthForRobot: (_state, cell) => ([0, 7, 56, 63].includes(cell) ? 2 : [9, 14, 49, 54].includes(cell) ? 0 : 1),
 }
 
 function stonesReferee(rules: Rules): Referee<State> {
@@ -199,12 +199,12 @@ function stonesReferee(rules: Rules): Referee<State> {
       return { winners, ...(!rules.isDecided && { reason: points.sort((a, b) => b - a).join(' : ') }) }
     },
     robot(state, _seat, random) {
-      const liked = freeCells(state).map(cell => ({ cell, liking: rules.liking(state, cell) }))
-      const best = Math.max(0, ...liked.map(({ liking }) => liking))
+      const liked = freeCells(state).map(cell => ({ cell, worthForRobot: rules.worthForRobot(state, cell) }))
+      const best = Math.max(0, ...liked.map(({ worthForRobot }) => worthForRobot))
       return String(
         pick(
           random,
-          liked.filter(({ liking }) => liking === best),
+          liked.filter(({ worthForRobot }) => worthForRobot === best),
         )?.cell ?? 'pass',
       )
     },

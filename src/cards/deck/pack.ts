@@ -8,12 +8,13 @@ import { toast } from '../../runtime/kit/toast'
 import { layoutPass, layoutStats } from '../../runtime/layout/layout'
 import { tellReports } from '../../runtime/reports/facts'
 import type { Cardholder } from '../holder/cardholder'
+import type { Size } from '../layout/rects'
 import { type Card, makeCard, needCheck } from './card'
 import { type CardSize, type SizeInputs, solveCardSize } from './card-size'
 import { deckChoice } from './choice'
 import { type CardType, handCodes } from './code'
 import { getRatio } from './decks'
-import { SizeReader, type Zone } from './size-inputs'
+import { SizeReader } from './size-inputs'
 import { SizeWatch, type Solve } from './size-watch'
 import type { CardTable } from './table'
 
@@ -40,14 +41,14 @@ export class Pack {
   pinnedAssumed = 0
   sideColumn = false
   /** A lying tile. */
-  rotatedSize: Zone | undefined
+  rotatedSize: Size | undefined
   lastPanelWidth = 0
   lastPanelHeight = 0
 
   private readonly resizeHolders = new Set<SizeListener>()
   private readonly reader: SizeReader
   private readonly watch: SizeWatch
-  private zone: Zone | undefined
+  private zone: Size | undefined
   private appliedSideRoom = 0
   private endSettling: End | undefined
 
@@ -153,7 +154,7 @@ export class Pack {
   }
 
   /** Measures the play zone, and solves the card size when the zone has changed. */
-  onresize(entry?: { contentRect: Zone }, forced = false): void {
+  onresize(entry?: { contentRect: Size }, forced = false): void {
     const { playZone, scope } = this.table
     if (scope.ended) return
     const { width, height } = entry?.contentRect ?? { width: playZone.clientWidth, height: playZone.clientHeight }
@@ -193,7 +194,7 @@ export class Pack {
     return true
   }
 
-  private takeRoom({ sideRoom, cornerZone, pinnedAssumed, sideColumn, compact, smallAvatar }: CardSize, zone: Zone) {
+  private takeRoom({ sideRoom, cornerZone, pinnedAssumed, sideColumn, compact, smallAvatar }: CardSize, zone: Size) {
     Object.assign(this, { sideRoom, cornerZone, pinnedAssumed, sideColumn })
     this.lastPanelWidth = zone.width
     this.lastPanelHeight = zone.height

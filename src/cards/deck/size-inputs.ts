@@ -1,14 +1,10 @@
 import { log } from '../../base/log'
 import type { Cardholder } from '../holder/cardholder'
+import type { Size } from '../layout/rects'
 import type { SizeInputs } from './card-size'
 import { getRatio } from './decks'
 import { isNarrow, pointerFine } from './media'
 import type { CardTable } from './table'
-
-export interface Zone {
-  width: number
-  height: number
-}
 
 export const handsOf = (table: CardTable): Cardholder[] => [...table.allCardHolders].filter(holder => holder.isHand)
 
@@ -24,7 +20,7 @@ export class SizeReader {
   constructor(private readonly table: CardTable) {}
 
   /** A zone that the screen keyboard has pressed flat must not shrink the cards. */
-  accepts({ width, height }: Zone, hasSize: boolean): boolean {
+  accepts({ width, height }: Size, hasSize: boolean): boolean {
     const skip = (why: string) => {
       log(`Skipping card resize${why}`)
       return false
@@ -37,7 +33,7 @@ export class SizeReader {
     return true
   }
 
-  read(zone: Zone, deck: string, handCount: number): SizeInputs {
+  read(zone: Size, deck: string, handCount: number): SizeInputs {
     const { table } = this
     const { playArea, hooks, maxPlayers, isbridge, ispref, isdomino, newLayout } = table
     const hands = handsOf(table)

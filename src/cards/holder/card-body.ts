@@ -1,10 +1,6 @@
 import type { SeatPosition } from '../deck/table'
+import type { Size } from '../layout/rects'
 import type { HolderOptions } from './options'
-
-export interface Size {
-  width: number
-  height: number
-}
 
 /** All that the places of a holder's cards depend on. */
 export interface BodyQuery {

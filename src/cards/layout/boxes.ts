@@ -1,4 +1,5 @@
 import { clamp } from '../../base/numbers'
+import type { Point } from '../../table/drag/targets'
 import { type ByPosition, type Measures, POSITIONS, type Position } from './measures'
 import type { Rect, Size } from './rects'
 import { middleX, middleY, overlap, rectAt } from './rects'
@@ -59,11 +60,6 @@ function checkTopReserve({ seats: { top: seat } }: Measures, air: number): numbe
   const inPanel = !seat.isInHand && !seat.isBlank && seat.plate ? seat.plate.bottom : 0
   const needed = inPanel > 0 ? inPanel : seat.sitinHeight
   return needed > 0 ? needed + 4 + air : 0
-}
-
-export interface Point {
-  x: number
-  y: number
 }
 
 /** A seat's message lies on its plate, and inside the panel. */

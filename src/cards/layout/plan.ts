@@ -1,5 +1,6 @@
+import type { Point } from '../../table/drag/targets'
 import { type Arrow, placeArrows } from './arrows'
-import { type Point, placeMessages, planReserves, type Reserves } from './boxes'
+import { placeMessages, planReserves, type Reserves } from './boxes'
 import { type CentredButtons, checkCornerFan, cornerRoom, type Fan, placeCenteredButtons } from './corners'
 import {
   checkSideReserve,

@@ -5,10 +5,11 @@ import { construct, makeVisible } from '../../runtime/kit/elements'
 import { layoutPass, layoutStats } from '../../runtime/layout/layout'
 import type { Game } from '../../table/game'
 import { packOf } from '../deck/pack'
+import type { Rect } from '../holder/rects'
 import type { Poker } from './poker'
 import { MOST_SEATS, type PokerRoutes } from './records'
 import type { SeatBox } from './seat-box'
-import { hasSeatedModel, planSeating, type Rect, type Seating, type SeatPlace } from './seating'
+import { hasSeatedModel, planSeating, type Seating, type SeatPlace } from './seating'
 
 declare module '../../table/watcher' {
   interface TableEvents {

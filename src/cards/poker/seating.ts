@@ -1,13 +1,8 @@
 /** Where the table and its seats stand. A model "BST" has B seats below, S at each side and T above. */
 
-export type Edge = 'bottom' | 'left' | 'top' | 'right'
+import type { Rect } from '../holder/rects'
 
-export interface Rect {
-  left: number
-  top: number
-  width: number
-  height: number
-}
+export type Edge = 'bottom' | 'left' | 'top' | 'right'
 
 /** The point of the table's edge at which a seat stands. */
 export interface SeatPlace {

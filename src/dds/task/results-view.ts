@@ -59,7 +59,7 @@ export class ResultsView {
     holder.replaceChildren(bar, this.table)
     holder._task = this
     holder.onclick = ({ target }) => this.progressClick(target as HTMLElement)
-    task.onredraw = () => this.draw()
+    task.onRedraw = () => this.draw()
     this.draw()
   }
 

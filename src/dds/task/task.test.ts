@@ -83,7 +83,7 @@ test('silent runners are ended by the user at once, and by the time limit, in wh
 test('redraws keep 200 ms apart, save the last', async () => {
   const { task, clock, post } = start()
   const times: number[] = []
-  task.onredraw = () => times.push(task.elapsed)
+  task.onRedraw = () => times.push(task.elapsed)
   post(0, 1)
   await clock.advance(50)
   post(1, 1)

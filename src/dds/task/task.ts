@@ -43,7 +43,7 @@ export class Task {
   /** A runner has died, or has never started. */
   hasFailed = false
   /** Called at most five times a second, and once more at the end. */
-  onredraw: (() => void) | undefined
+  onRedraw: (() => void) | undefined
   /** Each with the deals that it has told. */
   private readonly workers = new Map<SolverWorker, Set<string>>()
   private readonly scope = new Scope()
@@ -173,7 +173,7 @@ export class Task {
     this.cancelRedraw?.()
     this.cancelRedraw = undefined
     this.lastRedraw = clock.now()
-    this.onredraw?.()
+    this.onRedraw?.()
   }
 
   private checkRepeats(text: string, worker: SolverWorker): void {

@@ -1,3 +1,5 @@
+import { decoded } from '../../base/text'
+
 /** What a viewer opens with. */
 export interface ViewerParameters {
   /** "event" goes to the event viewer, all else to the deal viewer. */
@@ -17,12 +19,8 @@ export function extractUrl(given: string): string {
 
 /** Apps hand a link on encoded once, twice or not at all. */
 export function ultimateDecode(text: string): string {
-  try {
-    const decoded = decodeURIComponent(text)
-    return decoded === text ? text : ultimateDecode(decoded)
-  } catch {
-    return text
-  }
+  const once = decoded(text)
+  return once === text ? text : ultimateDecode(once)
 }
 
 export function readHandviewerLink(link: string): ViewerParameters | undefined {

@@ -154,7 +154,7 @@ export class Subscriptions {
 
   private include(topic: string): void {
     this.gateIncludes = true
-    this.freshen(topic)
+    this.emptyIfStale(topic)
     this.ended.back(topic)
     this.included.add(topic)
     this.enter(topic)
@@ -167,7 +167,7 @@ export class Subscriptions {
       this.settle(topic)
       return
     }
-    this.freshen(topic)
+    this.emptyIfStale(topic)
     this.tools.timing.topicConfirmed(topic)
     if (this.ended.back(topic)) this.mirror.empty(topic)
     this.enter(topic)
@@ -234,7 +234,7 @@ export class Subscriptions {
     this.askedAgain.delete(topic)
   }
 
-  private freshen(topic: string): void {
+  private emptyIfStale(topic: string): void {
     for (const each of [topic, ...this.mirror.partsOf(topic)]) if (this.stale.delete(each)) this.mirror.empty(each)
   }
 }

@@ -107,13 +107,13 @@ class Reader {
   private escaped(): string {
     const character = this.text[this.at++]
     if (character === undefined) throw new SyntaxError('unterminated string')
-    if (character === 'x') return this.coded(2)
-    if (character === 'u') return this.coded(4)
+    if (character === 'x') return this.hexEscape(2)
+    if (character === 'u') return this.hexEscape(4)
     if (character === '\r') this.took('\n')
     return ESCAPES[character] ?? character
   }
 
-  private coded(digits: number): string {
+  private hexEscape(digits: number): string {
     const code = this.text.slice(this.at, this.at + digits)
     if (code.length < digits || /[^\da-fA-F]/.test(code)) throw new SyntaxError('bad escape')
     this.at += digits
