@@ -1,7 +1,7 @@
 import type { Random } from '../../src/base/clock'
 import { countBones, isDouble, openEnd, orient, type TailBones, writeTails } from '../../src/boardgames/domino/bones'
 import { flagOf } from '../../src/gate/read'
-import type { HostedGame, Referee, Step, Told } from './referee'
+import type { HostedGame, Records, Referee, Step, Told } from './referee'
 
 interface Rules {
   seats: number
@@ -117,6 +117,26 @@ function play(state: State, bones: readonly { bone: string; tail: number }[]): S
   return proceed(step.state, step.events)
 }
 
+function records(state: State, seat?: number): Records {
+  const { hands, boneyard, turn, isDealOver, rules } = state
+  if (seat === undefined) {
+    const shown = hands.map((hand, at) => [`${at}_cardhand`, isDealOver ? dotted(hand, rules.size) : `?${hand.length}`])
+    return {
+      ...Object.fromEntries(shown),
+      pack: boneyard.length > 0 ? `,?${boneyard.length}` : '',
+      dominotails: writeTails(state.tails),
+      score: state.score.join(),
+      arrows: isDealOver ? '' : String(turn),
+    }
+  }
+  const offered = seat === turn && !isDealOver ? choices(state) : []
+  const cards = offered.map(({ bone, tails }) => `${bone}:${tails.join('+')}`).join()
+  return {
+    [`${seat}_cardhand`]: dotted(hands[seat]!, rules.size),
+    move: cards && { on: { plno: seat, cards }, doubles: doublesOf(state).length },
+  }
+}
+
 /** `setup`: the first hands and the points to reach, "35,46 00,56 / 5". */
 const refereeOf = (rules: Rules): Referee<State> => ({
   start(seats, random, { round, setup }) {
@@ -159,28 +179,7 @@ const refereeOf = (rules: Rules): Referee<State> => ({
     ])
   },
 
-  records(state, seat) {
-    const { hands, boneyard, turn, isDealOver } = state
-    if (seat === undefined) {
-      const shown = hands.map((hand, at) => [
-        `${at}_cardhand`,
-        isDealOver ? dotted(hand, rules.size) : `?${hand.length}`,
-      ])
-      return {
-        ...Object.fromEntries(shown),
-        pack: boneyard.length > 0 ? `,?${boneyard.length}` : '',
-        dominotails: writeTails(state.tails),
-        score: state.score.join(),
-        arrows: isDealOver ? '' : String(turn),
-      }
-    }
-    const offered = seat === turn && !isDealOver ? choices(state) : []
-    const cards = offered.map(({ bone, tails }) => `${bone}:${tails.join('+')}`).join()
-    return {
-      [`${seat}_cardhand`]: dotted(hands[seat]!, rules.size),
-      move: cards && { on: { plno: seat, cards }, doubles: doublesOf(state).length },
-    }
-  },
+  records,
 
   outcome: state => ({ winners: winnersOf(state) }),
 

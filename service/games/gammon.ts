@@ -1,4 +1,5 @@
 import type { Random } from '../../src/base/clock'
+import { sum } from '../../src/base/numbers'
 import { courseOf, distance } from '../../src/boardgames/gammon/geometry'
 import { GammonLogic } from '../../src/boardgames/gammon/logic'
 import { type Colour, letterOf, other, parsePos, startPosition, writePos } from '../../src/boardgames/gammon/position'
@@ -70,62 +71,105 @@ const rollOf = (random: Random) =>
     .sort((a, b) => b - a)
     .join('')
 
-/** `setup` is a position, perhaps followed by a blank and white's first roll. */
-function refereeOf({ bgtype, rules, hasCube, hasDraw }: Variant): Referee<State> {
-  const isShort = bgtype.includes('short')
+const isShort = ({ bgtype }: Variant) => bgtype.includes('short')
 
-  /** The turn after these steps; undefined when they are not legal. */
-  function replay({ pos, turn, dices }: State, id: string): GammonLogic | undefined {
-    const logic = new GammonLogic(rules)
-    logic.start(pos, turn, dices)
-    for (const [, from, to] of id.matchAll(/(\d+)-(\d+)/g)) {
-      const step = logic.singles().find(single => single.from === Number(from) && single.to === Number(to))
-      if (!step || !logic.play(step.from, step.to, [step.die])) return undefined
+/** The turn after these steps; undefined when they are not legal. */
+function replay(variant: Variant, { pos, turn, dices }: State, id: string): GammonLogic | undefined {
+  const logic = new GammonLogic(variant.rules)
+  logic.start(pos, turn, dices)
+  for (const [, from, to] of id.matchAll(/(\d+)-(\d+)/g)) {
+    const step = logic.singles().find(single => single.from === Number(from) && single.to === Number(to))
+    if (!step || !logic.play(step.from, step.to, [step.die])) return undefined
+  }
+  return logic.path === id ? logic : undefined
+}
+
+function pipsOf(variant: Variant, cells: readonly (readonly Colour[])[], colour: Colour): number {
+  const course = courseOf(isShort(variant), colour)
+  const ways = cells.map((stack, cell) =>
+    cell === course.off ? 0 : stack.filter(own => own === colour).length * distance(course, cell, course.off),
+  )
+  return sum(ways)
+}
+
+/** Hits and points are good, lone checkers bad, checkers that are off best. */
+function worth(variant: Variant, { cells, wn }: GammonLogic): number {
+  const held = cells.slice(0, 24).filter(stack => stack.at(-1) === wn)
+  const lone = isShort(variant) ? held.filter(stack => stack.length === 1).length : 0
+  return (
+    pipsOf(variant, cells, other(wn)) +
+    3 * held.length -
+    6 * lone +
+    20 * cells[courseOf(isShort(variant), wn).off]!.length
+  )
+}
+
+const mayDouble = (variant: Variant, state: State) =>
+  variant.hasCube && state.cube < 64 && (state.owner ?? state.turn) === state.turn
+const fresh = (state: State): Step<State> => ({ state, isFresh: true })
+
+function rolled(variant: Variant, state: State, dices: string): State {
+  const next = { ...state, dices, current: '' }
+  return { ...next, mtree: letterOf(state.turn) + dices + writeTree(replay(variant, next, '')!) }
+}
+
+function endTurn(variant: Variant, state: State): State {
+  const { cells } = replay(variant, state, state.current)!
+  const next = { ...state, pos: writePos(cells), turn: other(state.turn), dices: '', mtree: '', current: '' }
+  const done = ([0, 1] as const).filter(colour => pipsOf(variant, cells, colour) === 0)
+  if (done.length === 0 || (variant.hasDraw && state.turn === state.first)) return next
+  return { ...next, winners: done.length === 1 ? done : [] }
+}
+
+function moveRecords(variant: Variant, state: State) {
+  const { bgtype, rules } = variant
+  const { turn: plno, dices, pos, mtree } = state
+  if (state.winners || state.isDoubling) return { move: '', openmove: '' }
+  if (!dices) return { move: { plno, waitdrop: 1 }, openmove: '' }
+  const move = { plno, dices, pos, bgtype, nocube: 'afterdice' }
+  const all = dices[0] === dices[1] ? dices + dices : dices
+  // Each edition takes the form that it reads.
+  return { move: { ...move, mtree }, openmove: { ...move, rules, all, fromhead: 0 } }
+}
+
+function privateRecords({ isDoubling, turn, cube }: State, seat: number) {
+  return isDoubling && seat !== turn ? { inquiry: { code: 'double', cube: cube * 2 } } : {}
+}
+
+function publicRecords(variant: Variant, state: State) {
+  const { pos, turn, dices, cube, owner, isDoubling } = state
+  const cells = parsePos(pos)
+  return {
+    bgpos: pos,
+    bgpips: `${pipsOf(variant, cells, 0)} ${pipsOf(variant, cells, 1)}`,
+    bgfirstmove: state.first,
+    bgdices: dices && letterOf(turn) + dices,
+    bgcurrent: state.current,
+    ...(variant.hasCube && { cube: isDoubling ? `${cube * 2}:${turn}:?` : `${cube}:${owner ?? -1}` }),
+    ...moveRecords(variant, state),
+  }
+}
+
+function robotMove(variant: Variant, state: State, random: Random): string {
+  if (state.isDoubling) return 'dialog agree'
+  const cells = parsePos(state.pos)
+  const isFarAhead = pipsOf(variant, cells, other(state.turn)) - pipsOf(variant, cells, state.turn) > 40
+  if (!state.dices) return mayDouble(variant, state) && isFarAhead ? 'cube' : 'dropit'
+  if (replay(variant, state, state.current)!.complete) return 'domove'
+  const tries = Array.from({ length: 8 }, () => {
+    const logic = replay(variant, state, '')!
+    while (!logic.complete) {
+      const { from, to, die } = pick(random, logic.singles())
+      logic.play(from, to, [die])
     }
-    return logic.path === id ? logic : undefined
-  }
+    return logic
+  })
+  return `movenode ${tries.sort((one, another) => worth(variant, another) - worth(variant, one))[0]!.path}`
+}
 
-  function pipsOf(cells: readonly (readonly Colour[])[], colour: Colour): number {
-    const course = courseOf(isShort, colour)
-    const ways = cells.map((stack, cell) =>
-      cell === course.off ? 0 : stack.filter(own => own === colour).length * distance(course, cell, course.off),
-    )
-    return ways.reduce((sum, way) => sum + way)
-  }
-
-  /** Hits and points are good, lone checkers bad, checkers that are off best. */
-  function worth({ cells, wn }: GammonLogic): number {
-    const held = cells.slice(0, 24).filter(stack => stack.at(-1) === wn)
-    const lone = isShort ? held.filter(stack => stack.length === 1).length : 0
-    return pipsOf(cells, other(wn)) + 3 * held.length - 6 * lone + 20 * cells[courseOf(isShort, wn).off]!.length
-  }
-
-  const mayDouble = (state: State) => hasCube && state.cube < 64 && (state.owner ?? state.turn) === state.turn
-  const fresh = (state: State): Step<State> => ({ state, isFresh: true })
-
-  function rolled(state: State, dices: string): State {
-    const next = { ...state, dices, current: '' }
-    return { ...next, mtree: letterOf(state.turn) + dices + writeTree(replay(next, '')!) }
-  }
-
-  function endTurn(state: State): State {
-    const { cells } = replay(state, state.current)!
-    const next = { ...state, pos: writePos(cells), turn: other(state.turn), dices: '', mtree: '', current: '' }
-    const done = ([0, 1] as const).filter(colour => pipsOf(cells, colour) === 0)
-    if (done.length === 0 || (hasDraw && state.turn === state.first)) return next
-    return { ...next, winners: done.length === 1 ? done : [] }
-  }
-
-  function moveRecords(state: State) {
-    const { turn: plno, dices, pos, mtree } = state
-    if (state.winners || state.isDoubling) return { move: '', openmove: '' }
-    if (!dices) return { move: { plno, waitdrop: 1 }, openmove: '' }
-    const move = { plno, dices, pos, bgtype, nocube: 'afterdice' }
-    const all = dices[0] === dices[1] ? dices + dices : dices
-    // Each edition takes the form that it reads.
-    return { move: { ...move, mtree }, openmove: { ...move, rules, all, fromhead: 0 } }
-  }
-
+/** `setup` is a position, perhaps followed by a blank and white's first roll. */
+function refereeOf(variant: Variant): Referee<State> {
+  const { bgtype } = variant
   return {
     verbs: ['cube'],
     // A step is no new question.
@@ -137,29 +181,31 @@ function refereeOf({ bgtype, rules, hasCube, hasDraw }: Variant): Referee<State>
       const turn = setup ? 0 : pick<Colour>(random, [0, 1])
       const state = { pos: pos || startPosition(bgtype), turn, first: turn, dices: '', mtree: '', current: '', cube: 1 }
       let roll = dices ?? rollOf(random)
-      while (!dices && isShort && roll[0] === roll[1]) roll = rollOf(random)
-      return { state: rolled(state, roll) }
+      while (!dices && isShort(variant) && roll[0] === roll[1]) roll = rollOf(random)
+      return { state: rolled(variant, state, roll) }
     },
 
     legal(state, seat) {
       if (state.winners || (seat === state.turn) === !!state.isDoubling) return []
       if (state.isDoubling) return ['dialog agree', 'dialog resign']
-      if (!state.dices) return ['dropit', 'dropit notree', ...(mayDouble(state) ? ['cube'] : [])]
-      const logic = replay(state, state.current)!
+      if (!state.dices) return ['dropit', 'dropit notree', ...(mayDouble(variant, state) ? ['cube'] : [])]
+      const logic = replay(variant, state, state.current)!
       const before = state.current && `${state.current}-`
       return logic.complete ? ['domove'] : logic.singles().map(({ from, to }) => `movenode ${before}${from}-${to}`)
     },
 
     allows(state, seat, move) {
       if (move === 'notree') return true
-      return seat === state.turn && !!state.dices && move.startsWith('movenode') && !!replay(state, move.slice(9))
+      return (
+        seat === state.turn && !!state.dices && move.startsWith('movenode') && !!replay(variant, state, move.slice(9))
+      )
     },
 
     apply(state, seat, move, random) {
       if (move === 'notree') return { state }
       if (move.startsWith('movenode')) return { state: { ...state, current: move.slice(9) } }
-      if (move.startsWith('dropit')) return fresh(rolled(state, rollOf(random)))
-      if (move === 'domove') return fresh(endTurn(state))
+      if (move.startsWith('dropit')) return fresh(rolled(variant, state, rollOf(random)))
+      if (move === 'domove') return fresh(endTurn(variant, state))
       if (move === 'cube') return fresh({ ...state, isDoubling: true })
       const answer =
         move === 'dialog agree'
@@ -168,42 +214,11 @@ function refereeOf({ bgtype, rules, hasCube, hasDraw }: Variant): Referee<State>
       return fresh({ ...state, isDoubling: false, ...answer })
     },
 
-    records(state, seat) {
-      const { pos, turn, dices, cube, owner, isDoubling } = state
-      if (seat !== undefined) {
-        const inquiry = { code: 'double', cube: cube * 2 }
-        return isDoubling && seat !== turn ? { inquiry } : {}
-      }
-      const cells = parsePos(pos)
-      return {
-        bgpos: pos,
-        bgpips: `${pipsOf(cells, 0)} ${pipsOf(cells, 1)}`,
-        bgfirstmove: state.first,
-        bgdices: dices && letterOf(turn) + dices,
-        bgcurrent: state.current,
-        ...(hasCube && { cube: isDoubling ? `${cube * 2}:${turn}:?` : `${cube}:${owner ?? -1}` }),
-        ...moveRecords(state),
-      }
-    },
+    records: (state, seat) => (seat === undefined ? publicRecords(variant, state) : privateRecords(state, seat)),
 
     outcome: ({ winners = [], hasDropped }) => ({ winners, ...(hasDropped && { reason: '{Gammon_dropped}' }) }),
 
-    robot(state, _, random) {
-      if (state.isDoubling) return 'dialog agree'
-      const cells = parsePos(state.pos)
-      const isFarAhead = pipsOf(cells, other(state.turn)) - pipsOf(cells, state.turn) > 40
-      if (!state.dices) return mayDouble(state) && isFarAhead ? 'cube' : 'dropit'
-      if (replay(state, state.current)!.complete) return 'domove'
-      const tries = Array.from({ length: 8 }, () => {
-        const logic = replay(state, '')!
-        while (!logic.complete) {
-          const { from, to, die } = pick(random, logic.singles())
-          logic.play(from, to, [die])
-        }
-        return logic
-      })
-      return `movenode ${tries.sort((one, another) => worth(another) - worth(one))[0]!.path}`
-    },
+    robot: (state, _, random) => robotMove(variant, state, random),
   }
 }
 

@@ -145,6 +145,35 @@ function offer(state: State): Records {
   return { fold: 1, callcheck: call || '{Poker_check}', ...(mayRaise && { raise: min, ...raising }) }
 }
 
+function publicRecords(state: State): Records {
+  const { seats, board, phase, holes } = state
+  const pot = bank(state) - sum(seats.map(({ bet }) => bet))
+  const hands = seats.map(({ cards }, seat) => [
+    `${seat}_cardhand`,
+    isShowdown(state) || cards.length === 0 ? cards.join('') : `?${holes}`,
+  ])
+  return {
+    poker: { phase: phase === 'street' && isShowdown(state) ? 'allins' : phase },
+    pokerstate: phase === 'shown' ? 'pausedeal' : phase,
+    dealerbutton: state.button,
+    indeal:
+      phase === 'shown'
+        ? mask(state, ({ cards, stack }) => cards.length * stack > 0)
+        : mask(state, ({ cards }) => cards.length > 0),
+    outs: mask(state, ({ sitsOut }) => sitsOut),
+    cash: seats.map(({ stack }) => stack).join(),
+    bets: seats
+      .map(({ bet, stack, action }) => (bet ? `${action || 'blind'}${stack ? '' : ' All-In'} ${bet}` : ''))
+      .join(),
+    pot: pot ? { bank: pot } : '',
+    flops: board.length > 0 ? [board.join('')] : '',
+    ...Object.fromEntries(hands),
+    combines: state.combines.join(),
+    deallog: state.log.join('<br>'),
+    dealproto: state.dealproto,
+  }
+}
+
 function privateRecords(state: State, at: number): Records {
   const seat = state.seats[at]!
   const letters = [
@@ -217,35 +246,7 @@ const referee = (holes: number): Referee<State> => ({
     for (const seat of state.seats) Object.assign(seat, { cards: [], paid: 0 })
     return { state: { ...state, phase: 'collect', board: [], combines: [] }, pause: 900 }
   },
-  records(state, at) {
-    if (at !== undefined) return privateRecords(state, at)
-    const { seats, board, phase } = state
-    const pot = bank(state) - sum(seats.map(({ bet }) => bet))
-    const hands = seats.map(({ cards }, seat) => [
-      `${seat}_cardhand`,
-      isShowdown(state) || cards.length === 0 ? cards.join('') : `?${holes}`,
-    ])
-    return {
-      poker: { phase: phase === 'street' && isShowdown(state) ? 'allins' : phase },
-      pokerstate: phase === 'shown' ? 'pausedeal' : phase,
-      dealerbutton: state.button,
-      indeal:
-        phase === 'shown'
-          ? mask(state, ({ cards, stack }) => cards.length * stack > 0)
-          : mask(state, ({ cards }) => cards.length > 0),
-      outs: mask(state, ({ sitsOut }) => sitsOut),
-      cash: seats.map(({ stack }) => stack).join(),
-      bets: seats
-        .map(({ bet, stack, action }) => (bet ? `${action || 'blind'}${stack ? '' : ' All-In'} ${bet}` : ''))
-        .join(),
-      pot: pot ? { bank: pot } : '',
-      flops: board.length > 0 ? [board.join('')] : '',
-      ...Object.fromEntries(hands),
-      combines: state.combines.join(),
-      deallog: state.log.join('<br>'),
-      dealproto: state.dealproto,
-    }
-  },
+  records: (state, at) => (at === undefined ? publicRecords(state) : privateRecords(state, at)),
   robot(state, _, random) {
     const { call, mayRaise, ofPot } = choices(state)
     const lot = random()
