@@ -58,6 +58,7 @@ const ICONS: Record<string, string> = {
   nophoto: PERSON,
   pixel: '<path d="M0 0"/>',
   kobrl: `<g transform="rotate(45 32 32)"><rect x="13" y="13" width="17" height="17" rx="4" fill="${GREEN}"/><rect x="34" y="13" width="17" height="17" rx="4" fill="${ORANGE}"/><rect x="13" y="34" width="17" height="17" rx="4" fill="${GREEN}"/><rect x="34" y="34" width="17" height="17" rx="4" fill="${GREEN}"/></g>`,
+  gaspo: `<rect x="8" y="8" width="48" height="48" rx="14" fill="${GREEN}"/><path fill="none" stroke="${PAPER}" stroke-width="6" stroke-linecap="round" stroke-linejoin="round" d="M22 22h20L22 42h9"/><circle cx="42" cy="42" r="4.500" fill="${ORANGE}"/>`,
   owl: animal(
     '#d9e3f0',
     '<path fill="#7b5b43" d="M14 14l12 8H14zM50 14l-12 8h12z"/>',

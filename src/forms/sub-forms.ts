@@ -71,11 +71,11 @@ export function fillSmartTimer(value: unknown): EditField {
 
 /** Time for each deal, and a reserve for the game: "2 addon 3". */
 export function fillReservTimer(): EditField {
-  const minutes = (count: number) => [String(count), `${count}m`]
+  const minutes = (count: number) => [String(count), `${count}{min}`]
   return {
     __title: '{Time}',
     __onchange: composing(part => reservTimerText(part('deal'), part('reserv'))),
-    deal: [minutes(1), ['1m30s', '1.5m'], minutes(2), minutes(3)],
+    deal: [minutes(1), ['1m30s', '1½{min}'], minutes(2), minutes(3)],
     reserv: { title: '{Reserve}', options: [3, 4, 5].map(minutes) },
   }
 }

@@ -50,7 +50,7 @@ export class Channels {
     const { chat } = this.panel
     if (!chat?.addChannel) return
     chat.addPrivateChannel?.('_me.message', 'Private')
-    chat.addGroupChannel?.('marker_*', id => slot('roomTitleOf')?.(id) || `Room ${id}`)
+    chat.addGroupChannel?.('marker_*', id => slot('roomTitleOf')?.(id) || `{Room} ${id}`)
     const wanted = new Set(this.byPattern ? [] : [...this.clubs].map(club => `team_${club}.message`))
     for (const key of this.added) if (!wanted.has(key)) chat.removeChannel?.(key)
     if (this.byPattern) chat.addGroupChannel?.(ALL_CLUBS, titleOfClub)
@@ -91,4 +91,8 @@ export class Channels {
   }
 }
 
-const titleOfClub = (club: string): string => User.setTeam(club)?.getShowName || club
+/** A line may come before its club's name. */
+function titleOfClub(club: string): string {
+  const name = User.setTeam(club)?.getShowName
+  return name && name !== club ? name : '{Club}'
+}

@@ -53,9 +53,9 @@ const PREF_TYPES = [
   ['rostov', '{Rostov}'],
 ]
 const PREF_TIMES = [
-  ['1m addon 3m', '1m + 3m'],
-  ['1m addon 5m', '1m + 5m'],
-  ['2m addon 5m', '2m + 5m'],
+  ['1m addon 3m', '1{min} + 3{min}'],
+  ['1m addon 5m', '1{min} + 5{min}'],
+  ['2m addon 5m', '2{min} + 5{min}'],
 ]
 const NAMED_TIMES = [
   ['3m addon 5m', '{Standard} (3+5)'],
