@@ -14,7 +14,7 @@ const comeToRest = (page: Page) =>
 /** What a person sees or hears read aloud that was meant for the program: "{Key}", "undefined", "NaN". */
 const rawTexts = (page: Page): Promise<string[]> =>
   page.evaluate(() => {
-    const raw = /\{[\w.:-]+\}|\b(?:undefined|NaN|null|Infinity|Invalid Date)\b|\[object /
+    const raw = /\{[\w.:-]+(?:,[^{}]*)?\}|\b(?:undefined|NaN|null|Infinity|Invalid Date)\b|\[object /
     const shown = [...document.body.querySelectorAll('*')].filter(each =>
       (each.closest('select') ?? each).checkVisibility({ visibilityProperty: true }),
     )

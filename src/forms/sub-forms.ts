@@ -22,7 +22,7 @@ export interface ClockText {
 const DELAY_SIGNS: Readonly<Record<string, string>> = { simple: '♻️', bronstein: '🤓' }
 
 function smartTimerText(main: unknown, add: unknown, delay: unknown, hourglass: unknown): ClockText {
-  let [value, summary] = [`${main}`, `${main} {min}`]
+  let [value, summary] = [`${main}`, `${main}{min}`]
   if (Number(add) > 0) {
     value = summary = `${main}+${add}`
     if (delay !== 'fischer') {
@@ -34,7 +34,7 @@ function smartTimerText(main: unknown, add: unknown, delay: unknown, hourglass: 
 }
 
 function reservTimerText(deal: unknown, reserv: unknown): ClockText {
-  if (!(Number(reserv) > 0)) return { value: `${deal}`, summary: `${deal} {min}` }
+  if (!(Number(reserv) > 0)) return { value: `${deal}`, summary: `${deal}{min}` }
   return { value: `${deal} addon ${reserv}`, summary: `${deal}+${reserv}` }
 }
 
@@ -55,9 +55,9 @@ export function fillSmartTimer(value: unknown): EditField {
     __title: '{Time}',
     __onchange: composing(part => smartTimerText(part('main') || 2, part('add'), part('delay'), part('hourglass'))),
     main: { title: '{Minutes}', min: 1, max: 30, default: Number(main) || 2 },
-    add: { title: '+{move} (s)', min: 0, max: 30, default: Number(add) || 0 },
+    add: { title: '{Secondspermove}', min: 0, max: 30, default: Number(add) || 0 },
     delay: {
-      title: '⏲️',
+      title: '{Type}',
       options: [
         ['fischer', '{Fisher}'],
         ['simple', '♻️ {Simpledelay}'],
@@ -65,7 +65,7 @@ export function fillSmartTimer(value: unknown): EditField {
       ],
       default: words.find(word => word !== 'hourglass') ?? 'fischer',
     },
-    hourglass: { title: '⌛{Hourglass}', default: words.includes('hourglass') },
+    hourglass: { title: '{Hourglass}', default: words.includes('hourglass') },
   }
 }
 

@@ -104,7 +104,8 @@ export class Draft {
   caption(phrase: string | undefined): string {
     const ofCode = !this.game.includes('-') && gamePath(this.game).includes('-') && phraseToken(this.game)
     const name = readText(this.reply.gamename) || ofCode || phrase || getGamePhrase(this.family)
-    return /[{\s]|[^\0-\x7f]/.test(name) ? name : `{${name.replace(/[a-z]/i, letter => letter.toUpperCase())}}`
+    const text = /[{\s]|[^\0-\x7f]/.test(name) ? name : `{${name}}`
+    return text.replace(/^\{_?[a-z]/, start => start.toUpperCase())
   }
 
   /** The reply with what was entered, from which the other editor goes on. */

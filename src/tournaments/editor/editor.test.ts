@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { readPhraseTables } from '../../../scripts/phrase-tables'
 import { gameParams, isEditable, isListed } from './fields'
 import { calcPrice, canChangePaymodel, explanationOf, paymodelStr, readPayModel, upgradesOf } from './pay-models'
 import { approxtimeStr, groupValues, holds, successText } from './request'
@@ -85,6 +86,12 @@ test('models are marked, explained and changed', () => {
   expect(explanationOf(model({ id: 'x', clubpays: true, each: 5, maxcrells: 90 }))).toBe(
     '{Biginfo_tournament_paymodel_clubpays_eachmax,90,5,}',
   )
+  const { phrases } = readPhraseTables()
+  for (const payer of [{}, { clubpays: true }, { onepays: true }])
+    for (const amounts of [{}, { each: 5 }, { maxcrells: 90 }, { each: 5, maxcrells: 90 }]) {
+      const [key] = /\w+/.exec(explanationOf(model({ id: 'x', ...payer, ...amounts })))!
+      expect(phrases.ru[key.toLowerCase()], key).toBeDefined()
+    }
   const allowed = ['demo', 'each1000', 'freegtd1m'].map(id => model({ id }))
   expect(upgradesOf(allowed[0]!, allowed).map(({ id }) => id)).toEqual(['each1000'])
   const offers = [['subscription', 'freegtd1m'], ['subscription', 'each1000'], ['each1000']]
@@ -116,5 +123,5 @@ test('values go to their groups', () => {
 
 test('durations in words', () => {
   expect([undefined, 5400, 3600, 1800].map(approxtimeStr)).toEqual(['🕒', '🕒 1h 30m', '🕒 1h', '🕒 30m'])
-  expect([undefined, 90].map(successText)).toEqual(['{Success}', '{Success}. {Startsin} 1 {hour_num:1} 30 {min}'])
+  expect([undefined, 90].map(successText)).toEqual(['{Success}', '{Success}. {Startsin} 1 {hour_num:1} 30{min}'])
 })

@@ -295,7 +295,7 @@ export const SHARED = {
       ['goulash', '{goulash}'],
     ],
   },
-  'access.fixfio': { __title: '{Lastname}', type: 'checkbox' },
+  'access.fixfio': { __title: '{Fullnamesonly}', type: 'checkbox' },
   'access.gender': {
     __title: '{Gender}',
     options: [

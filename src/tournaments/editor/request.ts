@@ -53,5 +53,5 @@ export function successText(minutes: number | undefined): string {
   if (minutes === undefined || minutes < 0) return '{Success}'
   const span =
     minutes > 60 ? `${Math.floor(minutes / 60)} {hour_num:${Math.floor(minutes / 60)}} ${minutes % 60}` : minutes
-  return `{Success}. {Startsin} ${span} {min}`
+  return `{Success}. {Startsin} ${span}{min}`
 }
