@@ -132,6 +132,37 @@ test('a test build of the bridge app: native sign-in, keyboard, version strip an
   await page.locator('#bugreport').waitFor()
 })
 
+test("the app's own toast, screenshot, banner and back button serve where it has them", async () => {
+  const pixel = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8BQDwAEhQGAhKmMIQAAAABJRU5ErkJggg=='
+  const page = await visit('ludrano', '/', context =>
+    beInPhoneApp(context, {
+      AdMob: { initialize: {}, showBanner: {}, hideBanner: {} },
+      App: { getInfo: { id: 'example.app', name: 'App', version: '1.2', build: '9' }, exitApp: {} },
+      Filesystem: { readFile: { data: pixel }, deleteFile: {} },
+      Screenshot: { take: { path: 'shot.png' } },
+      Toast: { show: {} },
+    }),
+  )
+  const calls = () => page.evaluate(() => (window as unknown as { phone: FakePhone }).phone.calls.map(([name]) => name))
+  await page.locator('ozu-tableitem').first().waitFor()
+  await expect.poll(calls).toContain('AdMob.showBanner')
+  await ask(page, `phone.tell('bannerAdImpression', {})`)
+  await page.keyboard.press('F10')
+  await page.locator('#bugreport textarea').fill('The cards are upside down')
+  const uploaded = page.waitForRequest(/magicstorage\/upload/)
+  await page.locator('#bugreport').getByRole('button', { name: 'Send' }).click()
+  await uploaded
+  await ask(page, `Bus.fire('intent', 'no link at all')`)
+  await expect.poll(calls).toEqual(expect.arrayContaining(['AdMob.hideBanner', 'Filesystem.deleteFile', 'Toast.show']))
+  await page.locator('#playbutton button').click()
+  await page.locator('#selectplay[open]').waitFor()
+  await ask(page, `phone.tell('backButton', {})`)
+  await page.locator('#selectplay[open]').waitFor({ state: 'hidden' })
+  expect(await calls()).not.toContain('App.exitApp')
+  await ask(page, `phone.tell('backButton', {})`)
+  await expect.poll(calls).toContain('App.exitApp')
+})
+
 test('an anonymous player whose provider knows them already ends up in their account, and can leave it', async () => {
   const page = await visit('ozvena', '/play')
   await page.locator('ozu-tableitem').first().waitFor()

@@ -1,3 +1,4 @@
+import { messageOf } from '../base/failure'
 import { log } from '../base/log'
 import { bridge } from '../base/phone-app'
 import { slot } from '../base/slots'
@@ -51,7 +52,7 @@ function onDeviceReady(): void {
   phone.onDeepLink?.(openDeepLink)
   document.addEventListener('pause', onPause)
   document.addEventListener('resume', onResume)
-  if (phone.banner) void startBanner(phone.banner)
+  if (phone.banner) startBanner(phone.banner).catch(failure => log(`admob: ${messageOf(failure)}`))
   slot('firstAuth')?.()
 }
 

@@ -58,6 +58,8 @@ export interface SocialResult {
 
 /** The app's plugins by their names, as far as the client calls them. */
 interface Plugins {
+  AdMob: Telling<{ bannerAdImpression: unknown }> &
+    Record<'initialize' | 'showBanner' | 'hideBanner', () => Promise<void>>
   App: Telling<{ appUrlOpen: { url: string }; appStateChange: { isActive: boolean }; backButton: unknown }> & {
     getInfo(): Promise<AppInfo>
     exitApp(): Promise<void>
@@ -66,13 +68,20 @@ interface Plugins {
   CapacitorShake: Telling<{ shake: unknown }>
   CapacitorUpdater: Updater
   Device: { getInfo(): Promise<Omit<PhoneDevice, 'uuid'>>; getId(): Promise<{ identifier: string }> }
-  Haptics: { impact(how: { style: string }): Promise<void> }
+  Dialog: { alert(what: { title: string; message: string }): Promise<void> }
+  Filesystem: {
+    /** `data` is Base64. */
+    readFile(file: { path: string }): Promise<{ data: string }>
+    deleteFile(file: { path: string }): Promise<void>
+  }
+  Haptics: { impact(how: { style: string }): Promise<void>; notification(how: { type: string }): Promise<void> }
   Keyboard: Telling<{
     keyboardWillShow: unknown
     keyboardDidShow: { keyboardHeight: number }
     keyboardDidHide: unknown
   }>
   PushNotifications: PushPlugin
+  Screenshot: { take(): Promise<{ path: string }> }
   SendIntent: { checkSendIntentReceived(): Promise<object | undefined> }
   Share: { share(what: { text: string; url: string; dialogTitle: string }): Promise<unknown> }
   SocialLogin: {
@@ -80,6 +89,7 @@ interface Plugins {
     login(wish: { provider: string; options: object }): Promise<{ result: SocialResult }>
   }
   SplashScreen: { show(): Promise<void>; hide(): Promise<void> }
+  Toast: { show(what: { text: string; duration: 'short' | 'long'; position: 'bottom' }): Promise<void> }
 }
 
 const registered: Partial<Plugins> = {}
@@ -89,6 +99,10 @@ export function plugin<K extends keyof Plugins>(name: K): Plugins[K] | undefined
   if (Capacitor.isPluginAvailable(name)) registered[name] ??= registerPlugin<Plugins[K]>(name)
   return registered[name]
 }
+
+/** The names of all plugins that the app carries. */
+export const pluginNames = (): string[] =>
+  (Capacitor as { PluginHeaders?: { name: string }[] }).PluginHeaders?.map(({ name }) => name) ?? []
 
 export const platform = (): string => Capacitor.getPlatform()
 

@@ -12,8 +12,9 @@ import { _bigSpinner } from '../../runtime/waiting'
 import type { Provider } from '../hosted/return'
 import { readDeepLink } from '../links/read'
 import { describeApp, followUpdates } from './app'
+import { nativeExtras } from './extras'
 import { nativeAuth } from './native-auth'
-import { nativeHttp, platform, plugin } from './plugins'
+import { nativeHttp, platform, plugin, pluginNames } from './plugins'
 import { startPush } from './push-live'
 import { followFontScale, followKeyboard } from './screen'
 
@@ -57,7 +58,8 @@ async function makeBridge(): Promise<PhoneBridge> {
     getText,
     hideSplash: () => void plugin('SplashScreen')?.hide().catch(logFailure),
     exitApp: () => void app?.exitApp(),
-    impact: strength => void plugin('Haptics')?.impact({ style: strength.toUpperCase() }).catch(logFailure),
+    plugins: pluginNames(),
+    ...nativeExtras(logFailure),
     ...(browser && {
       openBrowser: open,
       openSystemBrowser: address => (/^https?:/i.test(address) ? open(address) : location.assign(address)),

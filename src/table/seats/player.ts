@@ -349,7 +349,6 @@ export class Player extends SeatElements {
     this.badges.set('reward', value)
   }
 
-  /** "1510", or with a rank before it: "3:1510". */
   /** Only what the seat's own text says of it. */
   resetRating(): void {
     const rating = this.anon?.rating ?? 0
@@ -357,6 +356,7 @@ export class Player extends SeatElements {
     this.elrating.textContent = rating ? String(rating) : ''
   }
 
+  /** "1510", or with a rank before it: "3:1510". */
   setRating(gameId: string, value: string): void {
     if (this.occupant.kind === 'free') return
     const rating = value.slice(value.indexOf(':') + 1)

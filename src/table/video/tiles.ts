@@ -126,7 +126,8 @@ export class Tiles {
     const on = !room.client.isSending(kind)
     await room.setMyStream(kind, on)
     if (kind !== 'audio') return
-    bridge()?.impact?.(on ? 'medium' : 'light')
+    if (on) bridge()?.notifySuccess?.()
+    else bridge()?.impact?.('light')
     this.stopSpeechWatch?.()
     const microphone = room.client.publication(tile.identity, 'audio')
     if (!microphone?.isMuted || !microphone.capture) return
