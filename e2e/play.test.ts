@@ -30,6 +30,31 @@ test('a new visitor goes from "Play" to a seat, through a lost connection', asyn
   await expect.poll(() => page.locator('dialog[open]').count()).toBe(0)
 })
 
+test('"Play again" gives a return game against a robot, and a new table in a queue', async () => {
+  const resignAndAskAgain = async (page: Page) => {
+    await page.getByRole('button', { name: 'Resign' }).click()
+    await page.getByRole('button', { name: 'Yes' }).click()
+    await page.locator('.postgamebrief').getByRole('button', { name: 'Play again' }).click()
+  }
+  await house.service({ hurry: true, queueSeconds: 0 })
+  const alone = await openSelector('chess')
+  await alone.locator('.reger', { hasText: 'With a robot' }).click()
+  await resignAndAskAgain(alone)
+  await alone.locator('.boardarea.inverted .fig[draggable_old]').first().waitFor()
+
+  const page = await openSelector('chess')
+  await page.locator('.reger', { hasText: 'Rapid' }).click()
+  await page.locator('.mainboard').waitFor()
+  await house.service({ queueSeconds: 600 })
+  await resignAndAskAgain(page)
+  const first = page.url()
+  await page.locator('.postgamebrief').getByRole('button', { name: 'Cancel' }).click()
+  await house.service({ queueSeconds: 0 })
+  await page.locator('.postgamebrief').getByRole('button', { name: 'Play again' }).click()
+  await page.locator('.playarea:visible .fig[draggable_old]').first().waitFor()
+  await expect.poll(() => page.url()).not.toBe(first)
+})
+
 test('a table is made with its settings, stands among my games, and is offered again', async () => {
   const page = await openSelector('chess')
   const pickChess = async () => {

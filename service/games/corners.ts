@@ -1,7 +1,7 @@
 import { ugolkiPreview } from '../../src/lobby/play/previews'
 import { pick } from '../world/random'
 import { type Color, colorOf, moveList, otherColor, seatOfColor, shifted, withFigure } from './board'
-import type { HostedGame, Referee } from './referee'
+import { nameOf, type HostedGame, type Referee } from './referee'
 
 interface State {
   position: string
@@ -73,6 +73,7 @@ function refereeOf(start: string, isDiagonal: boolean): Referee<State> {
       winners: COLORS.filter(color => wayLeft(position, color) < wayLeft(position, otherColor(color))).map(color =>
         seatOfColor(color, whiteSeat),
       ),
+      ...(!COLORS.some(color => isHome(position, color)) && { reason: '{Game_movelimit}' }),
     }),
     robot(state, seat, random) {
       const moves = movesOf(state, seat)
@@ -97,7 +98,7 @@ function gameOf(id: string, standing = '3x4'): HostedGame {
     isHidden: true,
     time: { total: 600, addon: 5 },
     resignBy: 'resign',
-    standing: { title: '{Ugolki}', conventions: `{_${id.toLowerCase()}}; 10 + 5` },
+    standing: { conventions: `${nameOf(id)}; 10 + 5` },
     withSettings: settings => gameOf(id, settings.standing),
   }
 }

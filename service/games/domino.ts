@@ -1,7 +1,7 @@
 import type { Random } from '../../src/base/clock'
 import { countBones, isDouble, openEnd, orient, type TailBones, writeTails } from '../../src/boardgames/domino/bones'
 import { flagOf } from '../../src/gate/read'
-import type { HostedGame, Records, Referee, Step, Told } from './referee'
+import { nameOf, type HostedGame, type Referee, type Step, type Told } from './referee'
 
 interface Rules {
   seats: number
@@ -181,7 +181,10 @@ const refereeOf = (rules: Rules): Referee<State> => ({
 
   records,
 
-  outcome: state => ({ winners: winnersOf(state) }),
+  outcome: state => ({
+    winners: winnersOf(state),
+    ...((rules.isPairs || rules.seats === 2) && { details: { total: { score: state.score.slice(0, 2) } } }),
+  }),
 
   /** The heaviest bone goes first. */
   robot(state) {
@@ -205,6 +208,7 @@ function gameOf(name: string, id: string, rules: Rules): HostedGame {
     record: { id, chainid: isMuggins ? 'domino-5' : 'domino-classic', ...(isPairs && { pairs: 1 }) },
     referee: refereeOf(rules),
     moveTime: 60,
+    standing: { conventions: `${nameOf(id)}; {upto} ${rules.goal}` },
     isHidden: isMuggins,
     withSettings: ({ mp, dominosize, glen, twodoubles }) =>
       gameOf(name, id, {

@@ -1,6 +1,6 @@
 import { DRAUGHTS_10 } from '../../src/lobby/play/previews'
 import { arranged, type Color, colorOf, moveList, otherColor, seatOfColor, shifted, withFigure } from './board'
-import type { HostedGame, Referee } from './referee'
+import { nameOf, type HostedGame, type Referee } from './referee'
 
 interface Rules {
   /** The longest capture is a duty, and a man that only passes the last row stays a man. */
@@ -150,7 +150,7 @@ const gameOf = (name: string, id: string, chain: string, rules: Rules, start = D
   time: { total: 600, addon: 5 },
   resignBy: 'resign',
   hasDraws: true,
-  standing: { conventions: `{_${id.toLowerCase()}}; 10 + 5` },
+  standing: { conventions: `${nameOf(id)}; 10 + 5` },
 })
 
 export const draughts = gameOf('draughts', 'DRAUGHTS', 'russian', {})

@@ -6,7 +6,7 @@ import { type Colour, letterOf, other, parsePos, startPosition, writePos } from 
 import { CELL_LETTERS } from '../../src/boardgames/gammon/server-tree'
 import { flagOf } from '../../src/gate/read'
 import { between, pick } from '../world/random'
-import type { HostedGame, Referee, Step } from './referee'
+import { nameOf, type HostedGame, type Referee, type Step } from './referee'
 
 interface State {
   pos: string
@@ -231,6 +231,7 @@ function gameOf(name: string, id: string, variant: Variant, isHidden = false): H
     referee: refereeOf(variant),
     time: { total: 900, addon: 1 },
     resignBy: 'giveup',
+    standing: { conventions: `${nameOf(id)}; 15 + 1` },
     isHidden,
     withSettings: settings =>
       gameOf(name, id, {

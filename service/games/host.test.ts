@@ -63,6 +63,18 @@ it('seats a guest, tells the moves to their seat alone, and keeps the position f
   expect(follow(guest()).last('move')).toContain('"color":"w"')
 })
 
+it('closes the move of a resigned backgammon game, and leaves that of the next one open', async () => {
+  const { clock, host, follow } = openTable({ game: 'backgammon', seats: [ANNA, 'robot'] })
+  const anna = follow(ANNA)
+  await clock.advance(1200)
+  expect(anna.last('move')).toContain('plno')
+  host.running!.resign(0)
+  expect(anna.last('move')).not.toContain('plno')
+  anna.say('dialog', 'start')
+  await clock.advance(1200)
+  expect(anna.last('move')).toContain('plno')
+})
+
 it('ends a game by a draw, by the clock and by leaving, and plays again when both want to', async () => {
   const { clock, host, outcomes, follow } = openTable({ game: 'chess', seats: [ANNA], hurry: true })
   const [anna, other] = [follow(ANNA), follow(guest())]

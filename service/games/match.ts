@@ -3,6 +3,7 @@ import { Scope } from '../../src/base/scope'
 import { between } from '../world/random'
 import { type HostedGame, type Opening, type Outcome, type Records, robotMove, type Step } from './referee'
 import { SeatClocks } from './seat-clocks'
+import { QUESTIONS } from './stage'
 
 /** What a match needs of its table. */
 export interface MatchTable {
@@ -108,9 +109,12 @@ export class Match {
   /** What everybody sees; with a seat, what that seat alone sees. */
   records(seat?: number): Records {
     const { referee, resignBy, hasDraws } = this.game
-    const own = referee.records(this.state, seat)
+    const told = referee.records(this.state, seat)
+    // Closed where they were asked: a seat's empty `move` would cancel the next game's public one.
+    const closed = this.outcome ? QUESTIONS.filter(name => name in told) : []
+    const own: Records = { ...told, ...Object.fromEntries(closed.map(name => [name, ''])) }
     if (seat !== undefined) {
-      if (this.outcome) return { ...own, move: '', dialog: '', inquiry: '', openmove: '', bidbox: '' }
+      if (this.outcome) return own
       const mayOffer = this.waiting.includes(seat) && this.drawOfferer === undefined
       const draw = this.drawOfferer === 1 - seat ? 'accept' : mayOffer ? 1 : ''
       return { ...own, ...(resignBy === 'resign' && { resign: 1 }), ...(hasDraws && { draw }) }
@@ -154,7 +158,7 @@ export class Match {
     this.stop()
     this.outcome = outcome
     this.clocks.run([])
-    this.table.changed({})
+    this.table.changed({ isFresh: true })
   }
 
   private seatsWhere(isMeant: (seat: number) => boolean): number[] {

@@ -101,3 +101,6 @@ export interface HostedGame {
 
 export const robotMove = <State>(referee: Referee<State>, state: State, seat: number, random: Random): string =>
   referee.robot?.(state, seat, random) ?? pick(random, referee.legal(state, seat))
+
+/** The phrase that names a game of this id: "RENJU" gives "{_Renju}". */
+export const nameOf = (id: string): string => `{_${id[0]}${id.slice(1).toLowerCase()}}`

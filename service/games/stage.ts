@@ -2,7 +2,7 @@ import type { Topics } from '../topics'
 import type { Records, Told } from './referee'
 
 /** Records that ask a seat for something. The client closes the question when it answers, so a next one is told even if it reads the same. */
-const QUESTIONS = ['move', 'dialog', 'inquiry', 'bidbox', 'openmove', 'draw']
+export const QUESTIONS = ['move', 'dialog', 'inquiry', 'bidbox', 'openmove', 'draw']
 
 interface Manner {
   quiet?: readonly string[] | undefined

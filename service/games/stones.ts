@@ -1,7 +1,7 @@
 import type { GameCode } from '../world/games'
 import { pick } from '../world/random'
 import { arranged, type Color, colorOf, otherColor, seatOfColor, shifted, withFigure } from './board'
-import type { HostedGame, Records, Referee } from './referee'
+import { nameOf, type HostedGame, type Records, type Referee } from './referee'
 
 interface State {
   position: string
@@ -196,7 +196,8 @@ function stonesReferee(rules: Rules): Referee<State> {
     outcome(state) {
       const points = pointsBySeat(state)
       const winners = [0, 1].filter(seat => points[seat]! > points[1 - seat]!)
-      return { winners, ...(!rules.isDecided && { reason: points.sort((a, b) => b - a).join(' : ') }) }
+      const reason = `⚫ ${points[1 - state.whiteSeat]} ⚪ ${points[state.whiteSeat]}`
+      return { winners, ...(!rules.isDecided && { reason }) }
     },
     robot(state, _seat, random) {
       const liked = freeCells(state).map(cell => ({ cell, worthForRobot: rules.worthForRobot(state, cell) }))
@@ -220,7 +221,7 @@ const stonesGame = (name: string, code: GameCode, rules: Rules, record: Records)
   referee: stonesReferee(rules),
   time: { total: 900, addon: 5 },
   resignBy: 'resign',
-  standing: { conventions: `{_${String(record.id).toLowerCase()}}; 15 + 5` },
+  standing: { conventions: `${nameOf(String(record.id))}; 15 + 5` },
 })
 
 export const STONE_GAMES: readonly HostedGame[] = [

@@ -1,5 +1,6 @@
 import type { Account } from '../../accounts'
-import { type Area, type Commands, type Controls, NOT_FOUND } from '../../area'
+import { type Area, type Commands, type Controls, type Fields, NOT_FOUND, NOT_MINE } from '../../area'
+import type { Host } from '../../games/host'
 import type { Service } from '../../service'
 import { GAMES } from '../../world/games'
 import { Tables } from '../tables'
@@ -27,14 +28,9 @@ export class Queues implements Area {
   constructor(private readonly service: Service) {}
 
   readonly commands: Commands = {
-    reg: ({ reger, on }, uid) => {
-      const queue = QUEUES.find(({ id }) => id === reger)
-      if (!queue || queue.definition.accessloot) return NOT_FOUND
-      if (queue.definition.instant) return { ok: true, jump: this.makeTable(queue, [uid]).item }
-      if (on === '0') this.leave(queue, uid)
-      else this.join(queue, uid)
-      return { ok: true, count: String(this.count(queue)) }
-    },
+    reg: (fields, uid) => this.register(fields, uid),
+    // "Play again" at a table that a queue has made.
+    register: (fields, uid) => (fields.reger ? this.register(fields, uid) : NOT_MINE),
     getregeroptions: () => ({
       'rating#{Rating}': [
         ['any', '{Any}'],
@@ -63,6 +59,27 @@ export class Queues implements Area {
   welcome({ uid }: Account): void {
     this.publishRegers(uid)
     this.publishGames(uid)
+  }
+
+  private register({ reger, on }: Fields, uid: string): object {
+    const queue = QUEUES.find(({ id }) => id === reger)
+    if (!queue || queue.definition.accessloot) return NOT_FOUND
+    if (queue.definition.instant) {
+      // Robots always agree to a return game.
+      const host = this.finishedAt(queue, uid).find(({ table }) => table.isFull)
+      host?.answer(host.table.seatOf(uid), 'start')
+      return { ok: true, jump: (host?.table ?? this.makeTable(queue, [uid])).item }
+    }
+    if (on === '0') this.leave(queue, uid)
+    else this.join(queue, uid)
+    return { ok: true, count: String(this.count(queue)) }
+  }
+
+  /** The queue's tables at which the person still sits after a game. */
+  private finishedAt({ id }: QueueOffer, uid: string): Host[] {
+    return [...this.service.world.tables.values()]
+      .filter(table => table.extra.reger === id && !table.isPlaying && table.seatOf(uid) >= 0)
+      .flatMap(table => this.service.area(Tables).hostOf(table.id) ?? [])
   }
 
   private join(queue: QueueOffer, uid: string): void {
@@ -102,6 +119,7 @@ export class Queues implements Area {
   /** Whoever gets a seat waits nowhere else. */
   private fill(queue: QueueOffer, { waiting }: Round): void {
     const people = [...waiting]
+    for (const uid of people) for (const host of this.finishedAt(queue, uid)) host.stand(host.table.seatOf(uid))
     const { id } = this.makeTable(queue, people)
     for (const uid of people) {
       this.sent.set(uid, (this.sent.get(uid) ?? new Set<number>()).add(id))

@@ -41,7 +41,7 @@ export class Controls implements Routes<typeof BOARD_RECORDS> {
 
   route_resign(mayResign: boolean): void {
     this.setAction('.resign', mayResign)
-    if (!mayResign) this.find('.draw').classList.remove('known')
+    if (!mayResign) for (const button of this.holder.children) button.classList.remove('known')
   }
 
   route_draw(action: string): void {
@@ -53,7 +53,7 @@ export class Controls implements Routes<typeof BOARD_RECORDS> {
   offer(offer: Offer | undefined): void {
     const { surface, isOfType } = this.board
     setContent(this.find('.pass'), surface.type === 's' ? '✅' : '{Pass}')
-    this.setAction('.pass', !!offer?.pass && isOfType('go', 'ugolki'))
+    this.showInTurn('.pass', !!offer?.pass && isOfType('go', 'ugolki'))
     setContent(this.find('.revers'), `${offer?.canrevers === 'w' ? '⚪' : '⚫'} {Revers}`)
     this.setAction('.revers', !!offer?.canrevers)
     // The other side's offer stands until it is answered or withdrawn, whoever is to move.
@@ -61,12 +61,16 @@ export class Controls implements Routes<typeof BOARD_RECORDS> {
   }
 
   private showDraw(action: string): void {
-    const button = this.find('.draw') as HTMLButtonElement
-    button.disabled = !action
-    // Between the user's turns it keeps its place, so that nothing jumps with every move.
-    if (action) button.classList.add('known')
-    this.setAction('.draw', !!action)
+    this.showInTurn('.draw', !!action)
     this.setAction('.drawoffer', action === 'accept')
+  }
+
+  /** Between the user's turns the button keeps its place, so that nothing jumps with every move. */
+  private showInTurn(selector: string, isOn: boolean): void {
+    const button = this.find(selector) as HTMLButtonElement
+    button.disabled = !isOn
+    if (isOn) button.classList.add('known')
+    this.setAction(selector, isOn)
   }
 
   private async resign(): Promise<void> {

@@ -39,6 +39,13 @@ async function open(sides = 2) {
   return { table, domino, shownTargets, moves, hand }
 }
 
+it('leaves no back with the player who went out', async () => {
+  const { table, domino } = await open()
+  await table.feed({ '1_cardhand': '1' })
+  await table.feed({ '1_cardhand': '......' })
+  expect(domino.holders.hand(1)!.count).toBe(0)
+})
+
 it('lays my bone at once, knows its echo, and offers the next targets', async () => {
   const { table, domino, shownTargets, moves, hand } = await open()
   domino.tails.target(1).holder.click()

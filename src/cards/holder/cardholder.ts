@@ -178,6 +178,7 @@ export class Cardholder {
   isEqual(hand: string | undefined): boolean {
     if (!hand) return this.count === 0
     if (isClosedCount(hand)) return !this.isOpened() && this.countClosed === Number(hand)
+    if (this.countClosed > 0) return false
     const cards = this.resolve(hand)
     return cards.length === this.list.entries.length && this.list.entries.every(entry => cards.includes(entry))
   }

@@ -1,4 +1,7 @@
+import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
+import { session } from '../../gate/session'
+import { setContent } from '../../lang/phrases'
 import { hide, makeVisible } from '../../runtime/kit/elements'
 import type { Game } from '../game'
 import { loadOptional } from '../optional'
@@ -24,6 +27,7 @@ export class Postgame implements Routes<typeof RECORDS> {
       this.isDismissed = true
       this.check()
     })
+    this.game.scope.add(Bus.on('regerschanged', () => this.check()))
   }
 
   get canPlayMore(): boolean {
@@ -55,11 +59,21 @@ export class Postgame implements Routes<typeof RECORDS> {
     const thanks = say.mySay === 'TFG'
     void makeVisible(brief, isShown)
     if (isShown || (isReplaced && phase.isfinished)) void hide(areas.elbigstate)
-    void makeVisible(brief.querySelector('.playmore')!, this.canPlayMore && !thanks)
+    this.showPlayMore(this.canPlayMore && !thanks)
     void makeVisible(brief.querySelector('.say')!, thanks)
     // The table's own buttons step back while the sheet has the same, and return when it is closed.
     areas.dialog.classList.toggle('nodisplay', isShown && this.canPlayMore && dialogs.currentDialog !== undefined)
     areas.buttons.say.hidden = isShown && thanks
+  }
+
+  /** At a queue's table the button joins the queue, and a second press leaves it. */
+  private showPlayMore(on: boolean): void {
+    const button = this.game.areas.postGameBrief.querySelector<HTMLElement>('.playmore')!
+    const isQueued = session.isReged(this.game.info.gameInfo.reger)
+    void makeVisible(button, on)
+    if (isQueued === button.classList.contains('primary'))
+      setContent(button, isQueued ? '⏳ {Cancel}' : '{Playagain}')
+    button.classList.toggle('primary', !isQueued)
   }
 
   private async draw(): Promise<void> {
