@@ -26,6 +26,7 @@ const frame = () => markup`<div class="playarea peektitle" data-noheader="1">
         title="{Tablemenu}" aria-label="{Tablemenu}">${icon('more')}</button>
     </div>
     <div class="playzone">
+      <div class="tableloading chip">{Loading}…</div>
       <div class="table_phase bid display_none"></div>
       <div class="postgamebrief sheet display_none">
         <button class="control close" data-action="hideparent" aria-label="{Close}">${icon('close')}</button>
