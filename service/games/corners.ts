@@ -1,7 +1,7 @@
 import { ugolkiPreview } from '../../src/lobby/play/previews'
 import { pick } from '../world/random'
 import { type Color, colorOf, moveList, otherColor, seatOfColor, shifted, withFigure } from './board'
-import { nameOf, type HostedGame, type Referee } from './referee'
+import { type HostedGame, nameOf, type Referee } from './referee'
 
 interface State {
   position: string

@@ -1,7 +1,7 @@
 import type { Random } from '../../src/base/clock'
 import { countBones, isDouble, openEnd, orient, type TailBones, writeTails } from '../../src/boardgames/domino/bones'
 import { flagOf } from '../../src/gate/read'
-import { nameOf, type HostedGame, type Referee, type Step, type Told } from './referee'
+import { type HostedGame, nameOf, type Records, type Referee, type Step, type Told } from './referee'
 
 interface Rules {
   seats: number
@@ -183,7 +183,9 @@ const refereeOf = (rules: Rules): Referee<State> => ({
 
   outcome: state => ({
     winners: winnersOf(state),
-    ...((rules.isPairs || rules.seats === 2) && { details: { total: { score: state.score.slice(0, 2) } } }),
+    ...(rules.isPairs || rules.seats === 2
+      ? { details: { total: { score: state.score.slice(0, 2) } } }
+      : { points: state.score }),
   }),
 
   /** The heaviest bone goes first. */

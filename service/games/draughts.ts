@@ -1,6 +1,6 @@
 import { DRAUGHTS_10 } from '../../src/lobby/play/previews'
 import { arranged, type Color, colorOf, moveList, otherColor, seatOfColor, shifted, withFigure } from './board'
-import { nameOf, type HostedGame, type Referee } from './referee'
+import { type HostedGame, nameOf, type Referee } from './referee'
 
 interface Rules {
   /** The longest capture is a duty, and a man that only passes the last row stays a man. */

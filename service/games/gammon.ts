@@ -6,7 +6,7 @@ import { type Colour, letterOf, other, parsePos, startPosition, writePos } from 
 import { CELL_LETTERS } from '../../src/boardgames/gammon/server-tree'
 import { flagOf } from '../../src/gate/read'
 import { between, pick } from '../world/random'
-import { nameOf, type HostedGame, type Referee, type Step } from './referee'
+import { type HostedGame, nameOf, type Referee, type Step } from './referee'
 
 interface State {
   pos: string

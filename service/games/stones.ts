@@ -1,7 +1,7 @@
 import type { GameCode } from '../world/games'
 import { pick } from '../world/random'
 import { arranged, type Color, colorOf, otherColor, seatOfColor, shifted, withFigure } from './board'
-import { nameOf, type HostedGame, type Records, type Referee } from './referee'
+import { type HostedGame, nameOf, type Records, type Referee } from './referee'
 
 interface State {
   position: string

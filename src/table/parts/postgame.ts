@@ -71,8 +71,7 @@ export class Postgame implements Routes<typeof RECORDS> {
     const button = this.game.areas.postGameBrief.querySelector<HTMLElement>('.playmore')!
     const isQueued = session.isReged(this.game.info.gameInfo.reger)
     void makeVisible(button, on)
-    if (isQueued === button.classList.contains('primary'))
-      setContent(button, isQueued ? '⏳ {Cancel}' : '{Playagain}')
+    if (isQueued === button.classList.contains('primary')) setContent(button, isQueued ? '⏳ {Cancel}' : '{Playagain}')
     button.classList.toggle('primary', !isQueued)
   }
 
