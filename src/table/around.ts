@@ -36,6 +36,4 @@ export interface Around {
   /** Whether the person sends pictures or sound to a video room that the user has not joined. */
   mediaOf?(uid: string): 'video' | 'audio' | undefined
   mediaMenu?(): MarkupPart
-  /** A seat's bubble shows a new bid. */
-  checkBidExplain?(seat: number): void
 }

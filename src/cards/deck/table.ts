@@ -33,7 +33,6 @@ export interface CardHooks {
   scheduleAudit?(): void
   reportLayoutExtra?(text: string, kind: string): void
   handEdgeChanged?(holder: Cardholder): void
-  updateInnerRect?(): void
   sideShiftNow?(): void
 }
 

@@ -81,7 +81,6 @@ export class Placement {
     const rect = { left, top, width, height }
     if (!left && !top) return rect
     this.boundingRect = withEdges(rect)
-    this.owner.table.hooks.updateInnerRect?.()
     const { movedTo } = this
     return movedTo ? movedOnto(rect, movedTo.getBoundingClientRect(), movedTo.dataset.position) : rect
   }

@@ -279,9 +279,7 @@ export class Seats implements Routes {
   }
 
   route_bids(bids: readonly string[]): void {
-    for (const player of this.upTo(bids.length)) {
-      if (player.setBid(bids[player.place] ?? '') && player.bid) this.game.around.checkBidExplain?.(player.place)
-    }
+    for (const player of this.upTo(bids.length)) player.setBid(bids[player.place] ?? '')
   }
 
   /** A record by seat may come before the one that makes the seats. */
