@@ -34,6 +34,7 @@ function fitFont(element: HTMLElement): void {
   const style = getComputedStyle(element)
   const size = Number.parseFloat(style.fontSize) || 10
   const smallest = Number.parseFloat(style.getPropertyValue('--fit-min')) || 6
-  const fitting = Math.floor((size * clientWidth * 10) / scrollWidth) / 10
+  // Both widths are rounded, and half a pixel too much would bring an ellipsis.
+  const fitting = Math.floor((size * clientWidth * 10) / (scrollWidth + 1)) / 10
   element.style.fontSize = `${Math.max(smallest, fitting)}px`
 }
