@@ -28,6 +28,10 @@ test.each([
   const page = await visit(edition)
   await page.locator('ozu-tableitem').first().waitFor()
   expect(await ask(page, 'coreParams.id')).toBe(id)
+  // From its first room there is no way back, and its mark is a picture that the service has.
+  await page.locator('ozu-header .back').waitFor({ state: 'hidden' })
+  const mark = page.locator('ozu-header .headtitle img')
+  await expect.poll(() => mark.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0)
 })
 
 test('the bridge edition goes by paths, searches people and follows a live table', async () => {

@@ -1,9 +1,12 @@
+import { env } from '../base/env'
 import { log } from '../base/log'
+import { markup } from '../base/markup'
 import { media } from '../base/read-env'
 import { modules } from '../base/registry'
 import { fillSlot } from '../base/slots'
 import { User } from '../core/users/user'
 import { construct } from '../runtime/kit/construct'
+import { html } from '../runtime/kit/elements'
 import type { Page } from '../runtime/shell/page'
 import type { Sheets } from '../runtime/shell/sheets'
 import type { Shell } from '../runtime/shell/shell'
@@ -29,6 +32,10 @@ declare module '../base/slots' {
     etherStatus(text: string): StatusLine | undefined
   }
 }
+
+/** Over the chat where it is a phone's page: its name, and the place that tells of a lost connection. */
+const CHAT_HEAD = markup`<div class="pagehead flexline"><h1>{Chat}</h1>
+  <span class="track_disconnected display_none"><span class="track_disconnected_text"></span></span></div>`
 
 let made: Rightpanel | undefined
 
@@ -175,6 +182,8 @@ export class Rightpanel implements PanelFrame {
     if (this.peoplePage || !this.shell.tabbar) return
     this.peoplePage = this.makePhonePage('people')
     this.chatPage = this.makePhonePage('chat')
+    // The page router has one header over all pages.
+    if (!env.ROUTING) this.chatPage.append(html(CHAT_HEAD)!)
   }
 
   private makePhonePage(name: 'people' | 'chat'): Page {

@@ -1,5 +1,6 @@
 import { env } from '../../base/env'
 import { checkMS } from '../../base/time'
+import { homeRoom } from '../../core/places/routes'
 import { numberOf, recordOf, textOf } from '../../gate/read'
 import { dayString } from '../../runtime/badges/days'
 import { timerHHMM } from '../../runtime/kit/times'
@@ -46,6 +47,8 @@ export function plannedTime({ plantime, notime, gamephrase }: TitleRecord, now =
 }
 
 /** Whether the place is where the site begins: nothing lies behind it. */
-export function isRootTitle({ location, title }: TitleRecord, root = env.domainData?.root): boolean {
+export function isRootTitle({ location, title, itemid }: TitleRecord, root = env.domainData?.root): boolean {
+  // An edition may begin in any room, and the way back from that one would lead to itself.
+  if (root === undefined && itemid === homeRoom()) return true
   return (!location && !title) || location === 'home' || (root !== undefined && location === root)
 }
