@@ -175,6 +175,11 @@ async function writeFromTabBar(): Promise<void> {
   await page.keyboard.type('Thank you')
   await page.keyboard.press('Enter')
   await page.locator('.mymsg_chat .message_text', { hasText: 'Thank you' }).waitFor()
+  // The back step leaves the chat's tab, not the place behind it.
+  await press(page.locator('#mobiletabbar [data-goto=chat]'))
+  await look('all chats', page.locator('.mobilepage .chat_input'))
+  await goBack()
+  await input.waitFor()
   await press(page.locator('#mobiletabbar [data-goto=room]'))
   await reach('Ludrano')
 }

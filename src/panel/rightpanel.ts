@@ -105,6 +105,7 @@ export class Rightpanel implements PanelFrame {
     this.placeParts()
     fillSlot('pushEther', line => this.pushEther(line))
     fillSlot('etherStatus', text => this.etherStatus(text))
+    if (!env.ROUTING) fillSlot('leaveTabPage', () => this.leavePhonePage())
   }
 
   get visible(): boolean {
@@ -212,7 +213,14 @@ export class Rightpanel implements PanelFrame {
     if (chat.parentElement === peoplePage || chat.parentElement === chatPage) moveNode(holder, chat)
     this.chatPlace.check()
     // Whoever turns the phone would look at a page that has just lost everything to the panel.
-    if (this.isPhonePage(this.page) && this.lastPlace?.isConnected) this.stack.act(this.lastPlace)
+    this.leavePhonePage()
+  }
+
+  private leavePhonePage(): boolean {
+    if (!this.isPhonePage(this.page)) return false
+    if (!this.lastPlace?.isConnected) return this.shell.goto('room')
+    this.stack.act(this.lastPlace)
+    return true
   }
 
   private isPhonePage(page: Page | undefined): boolean {

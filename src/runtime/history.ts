@@ -18,6 +18,8 @@ declare module '../base/slots' {
   interface Slots {
     /** Goes to a place of the client without loading the page; the rooms answer. */
     goLocation(place: string): void
+    /** Returns from the page of a phone's tab to the room or table behind it; false when no such page is in front. */
+    leaveTabPage(): boolean
   }
 }
 declare module '../base/bus' {
@@ -110,8 +112,12 @@ export function goBack(): boolean {
   return true
 }
 
-/** Closes a menu, else the top window. One that waits for an answer keeps the step: the page behind must not change. */
-const closeTopmost = (): boolean => closeDropDown() || !!closeTopBigwindow() || getTopBigWindow(true) === false
+/**
+ * Closes a menu, else the top window, else a tab's page. A window that waits for an answer keeps the step: the page
+ * behind must not change.
+ */
+const closeTopmost = (): boolean =>
+  closeDropDown() || !!closeTopBigwindow() || getTopBigWindow(true) === false || !!slot('leaveTabPage')?.()
 
 /** Lets the browser's back step reach the client instead of leaving the page. */
 export function startHistory(): void {

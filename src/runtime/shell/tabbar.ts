@@ -142,7 +142,7 @@ export class Tabbar {
 
   private followLocation(): void {
     const tab = this.locationTab()
-    if (this.active === 'game' || this.active === tab) return
+    if (this.active === 'game' || this.active === 'chat' || this.active === tab) return
     this.active = tab
     this.refresh()
   }
