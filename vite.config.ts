@@ -4,6 +4,7 @@ import { defineConfig, type Plugin } from 'vite'
 import { builtinHashes } from './scripts/builtin-hashes'
 import { cardArt } from './scripts/card-art/plugin'
 import { firstScreenChunk } from './scripts/first-screen'
+import { fontLicence } from './scripts/font-licence'
 import { phrases } from './scripts/phrases'
 import { startPage } from './scripts/start-page'
 import { localService } from './service/plugin'
@@ -33,7 +34,14 @@ export default defineConfig({
       ...(deployment.videoStandIn && { '#video-stand-in': resolve('service/video/peer-room.ts') }),
     },
   },
-  plugins: [phrases(), cardArt(), startPage({ deployment, version }), builtinHashes(), localService()] as Plugin[],
+  plugins: [
+    phrases(),
+    cardArt(),
+    startPage({ deployment, version }),
+    fontLicence(),
+    builtinHashes(),
+    localService(),
+  ] as Plugin[],
   server: { allowedHosts: ['.localhost'] },
   preview: { allowedHosts: ['.localhost'] },
   build: {
