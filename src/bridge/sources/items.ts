@@ -58,6 +58,7 @@ export function prepareUnit(unit: Row): ItemRecord {
   return {
     ...common,
     name: textOf(unit.name) || title,
+    group: unit.kind === 'path' && !unit.name ? title.split(' · ')[0] : undefined,
     picture: textOf(unit.picture) || orgPicture(unit.org),
     undername: subtitle(size, written(unit.names), written(unit.scoring), hit, goesOn),
   }

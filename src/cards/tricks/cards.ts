@@ -1,4 +1,5 @@
 import type { Clock } from '../../base/clock'
+import { env } from '../../base/env'
 import type { Scope } from '../../base/scope'
 import { construct } from '../../runtime/kit/construct'
 import { track } from '../../runtime/settings'
@@ -230,6 +231,11 @@ export class Cards implements CardRoutes, KindHooks {
     game.kibitz.checkKibiAll()
     game.areas.playZone.append(panel)
     game.areas.playArea.classList.add('cardgamearea')
+    if (env.LOCALTEST) {
+      // A developer may turn the table also from a seat.
+      delete game.areas.navi.rotate.dataset.visibleifplayer
+      game.areas.navi.rotate.classList.add('visible')
+    }
     for (const hand of holders.cardHolder) hand.onclick = event => input.handCardClick(event)
     holders.trickLast.onclick = event => {
       markHandled(event)

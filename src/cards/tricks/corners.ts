@@ -11,7 +11,7 @@ import type { CardRoutes } from './records'
 const COMPASS = { inSidePanel: 96, inBar: 48 }
 const INTRODUCTION = 3000
 
-type View = Pick<Cards, 'game' | 'table' | 'clock' | 'panel' | 'sidePanel' | 'counters' | 'layout'>
+type View = Pick<Cards, 'game' | 'table' | 'clock' | 'panel' | 'holders' | 'sidePanel' | 'counters' | 'layout'>
 
 /** What stands in the upper corners of the table when it has no better place: score, contract, trump, compass. */
 export class Corners implements CardRoutes {
@@ -63,6 +63,8 @@ export class Corners implements CardRoutes {
     const { game, table, sidePanel } = this.view
     const { contractBlock, scoreBadge, activityIcons } = game.areas
     const isServed = game.areas.panelServed && !sidePanel.isShown
+    const top = this.view.holders.at('top')
+    this.cornerBox.classList.toggle('cornerwide', !top?.isOpened() && !top?.showsBacks)
     this.lend(contractBlock, this.isCompact && this.cornerBox)
     scoreBadge.classList.toggle('minefirst', table.positionOf(Math.max(0, game.seats.myPlace)) === 'top')
     if (!table.isbridge) this.placeScoreBadge()

@@ -50,12 +50,21 @@ export function makeEntry(id: string, item: ItemRecord, view: UsersviewOptions, 
             text: value,
           }),
         )!
+  if (isPlain && item.group) markGroup(card, item.group)
   markCard(card, id, user?.itemid ?? item.itemid ?? id)
   const marks = { noinfo: noinfo && 1, closeselect: closes && id, openlocalbrowser: pageOf(item), kind: item.kind }
   for (const [name, mark] of Object.entries({ ...marks, ...list.dataset })) if (mark) card.dataset[name] = String(mark)
   card.role = view.multiselect ? 'checkbox' : 'button'
   if (list.showvalue === 'balance') showBalanceOn(card, balanceOf(item) ?? 0)
   return { id, card, item, user, order: undefined, wanted: true }
+}
+
+function markGroup(card: HTMLElement, group: string): void {
+  const line = card.querySelector('.username')
+  if (!line?.textContent.startsWith(group)) return
+  const mark = construct('span.namegroup')
+  mark.textContent = group
+  line.replaceChildren(mark, line.textContent.slice(group.length))
 }
 
 /** A path of the client's own host, or a web address. */

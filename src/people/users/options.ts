@@ -8,6 +8,8 @@ export interface ItemRecord {
   /** Shown as written; `title` may hold phrases. */
   name?: string | undefined
   title?: string | undefined
+  /** The first words of `name` that tell its family; they stand out. */
+  group?: string | undefined
   fio?: string | undefined
   picture?: string | undefined
   undername?: Content
