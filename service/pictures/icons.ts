@@ -17,7 +17,7 @@ export function drawEmblem(id: string): string {
   const corners = [8, 56].flatMap(x =>
     [8, 56].map(y => `<path ${mark} opacity=".2" transform="translate(${x} ${y})"/>`),
   )
-  return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 64 64"><path fill="${pick([DEEP, '#284b8f', '#7a2e3a', '#5b3f86'], 2)}" d="M0 0h64v64H0z"/>${corners.join('')}<path ${mark} transform="translate(32 22)scale(1.500)"/></svg>`
+  return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 64 64"><path fill="${pick([DEEP, '#284b8f', '#7a2e3a', '#5b3f86'], 2)}" d="M0 0h64v64H0z"/>${corners.join('')}<path ${mark} transform="translate(32 24)scale(1.600)"/></svg>`
 }
 
 const GREEN = '#17806a'

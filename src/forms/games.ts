@@ -122,8 +122,8 @@ export function selectgameset({
       isChecked && markup` checked`
     }${disabled?.includes(id) && markup` disabled`}>${emoji} {${capitalize(phrase)}}</label>`
   })
-  const content = markup`<div class="checklist">${lines}</div><div class="buttons"><button type="button" class="default" data-closeselect="ok">Ok</button></div>`
-  const window = makeBigWindow({ repeatid: 'selectgameset', title: '{Games}' }, content)
+  const content = markup`<div class="checklist">${lines}</div><div class="buttons"><button type="button" class="default" data-closeselect="ok">{OK}</button></div>`
+  const window = makeBigWindow({ repeatid: 'selectgameset', title: '{Gameset}' }, content)
   void ask(window).then(action => {
     if (action !== 'ok') return
     const checked = [...window.querySelectorAll<HTMLInputElement>('label:not([hidden]) > :checked')]

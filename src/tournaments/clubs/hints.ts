@@ -68,7 +68,7 @@ function managerHints(club: User): (HintRecord | false)[] {
       ...daily,
       id: 'biginfo_democlubinfo',
       type: 'big',
-      title: '{Demo} {club}',
+      title: '{Democlub}',
       biginfo: '{Biginfo_democlub}',
     },
     !isStoredId(club.picture ?? '') && {
