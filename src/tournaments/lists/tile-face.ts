@@ -10,7 +10,6 @@ const SAME_PHASE: Readonly<Record<string, string>> = {
   draft: 'wait',
   announced: 'wait',
   playing: 'play',
-  pause: 'play',
   finished: 'done',
   cancelled: 'done',
 }
