@@ -133,6 +133,7 @@ test('a replay that comes to the front again has its link for an address', async
   await page.waitForURL(/\/bridge$/)
   await page.evaluate("kobrVgame.find('proto').show()")
   await page.waitForURL(/\/\?game=chess&p=e2-e4$/)
+  await expect.poll(() => page.title()).toBe('Game record · Ludrano')
 })
 
 test('in a window Space plays and pauses the replay, also after a click on a button; closing stops it', async () => {
