@@ -99,7 +99,8 @@ test.each([
 test('Greek preferans is found in the belote hall, and its score book fills when the game begins', async () => {
   const page = await house.visit('/')
   await page.locator('.roomdoor', { hasText: 'Belote' }).click()
-  await page.getByText('Greek preferans').click()
+  // A table that has filled up stands beside the one that took its place.
+  await page.locator('ozu-tableitem', { hasText: 'Free seat' }).getByText('Greek preferans').first().click()
   await page.getByRole('button', { name: 'Sit down' }).click()
   await page.locator('.kitapi_icon').waitFor()
   await page.locator('.kitapi .mine').waitFor()
