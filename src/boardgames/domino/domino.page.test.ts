@@ -140,3 +140,17 @@ it('freezes backs that keep changing their size, until the next deal', async () 
   await table.feed({ event: 'newdeal' })
   expect([turned(true), turned(false)]).toEqual([0, 1])
 })
+
+it('dims a bone that comes into the hand after the offer has opened', async () => {
+  const { table, domino } = await open()
+  await table.feed({ '0_cardhand': '1...5.6..' })
+  const dimmed = domino.holders.hand(0)!.cards.filter(bone => bone.matches('.unplayable'))
+  expect(dimmed.map(bone => bone.str)).toEqual(['01'])
+})
+
+it('draws the chain with the deck of bones while the record of the game is damaged', async () => {
+  const { table, domino } = await open()
+  const { deck } = domino.holders.hand(0)!.cards[0]!
+  await table.feed({ game: { id: 'X', type: 7, sides: 2 }, dominotails: '564.' })
+  expect(domino.tails.items[0]!.map(({ holder }) => holder.dataset.domino_deck)).toEqual([deck, deck])
+})

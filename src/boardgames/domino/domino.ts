@@ -1,5 +1,6 @@
 import { env } from '../../base/env'
 import type { Card } from '../../cards/deck/card'
+import { deckChoice } from '../../cards/deck/choice'
 import { Cards, ready as cardsReady } from '../../cards/tricks/cards'
 import { cssInject } from '../../runtime/styles'
 import type { Draginfo } from '../../table/drag/draginfo'
@@ -16,7 +17,7 @@ export const ready = (): Promise<unknown> => Promise.all([cardsReady(), cssInjec
 
 /** A card table whose cards are bones, and whose middle is the chain. */
 export default class Domino extends Cards {
-  readonly tails: Tails = new Tails(() => this.holders.cards.myDeck)
+  readonly tails: Tails = new Tails(() => deckChoice().deck.domino)
   readonly chain: Chain = new Chain(this)
   readonly backs: Backs = new Backs(this)
   readonly effects: Effects = new Effects(this)

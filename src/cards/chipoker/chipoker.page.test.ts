@@ -74,3 +74,14 @@ it.each([
   }
   await expect.poll(countRows, { timeout: 10_000 }).toBe(rows)
 })
+
+it('keeps its own deck through a damaged record of the game, and takes the box away with the offer', async () => {
+  const t = await makeTable({ uid: '103', records: { game: GAME, players: '101:Ann,103:Me' } })
+  const { moveBox } = new Chipoker(t.game).areas[1]!
+  await t.feed({ game: { ...GAME, type: 7 } })
+  await t.feed({ move: { on: { hand: 1, cards: 'sa,hk', keep: 1 } } }, 1)
+  expect(moveBox.cards.map(card => card.deck)).toEqual(['backcolor', 'backcolor'])
+  await t.feed({ chiomove: '' })
+  await t.feed({ move: '' }, 1)
+  expect([moveBox.count, moveBox.holder.matches('.visible')]).toEqual([0, false])
+})

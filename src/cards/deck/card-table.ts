@@ -50,7 +50,8 @@ class GameView implements CardTable {
     return topPanel instanceof HTMLElement ? topPanel : undefined
   }
   get type() {
-    return this.game.info.gameInfo.type ?? ''
+    // A card keeps the deck that it was made for, so here a passing fault of the record must not count.
+    return this.game.module === 'chipoker' ? 'chio' : (this.game.info.gameInfo.type ?? '')
   }
   get isbridge() {
     return this.game.info.isbridge

@@ -2,6 +2,7 @@ import { env } from '../../base/env'
 import { setContent } from '../../lang/phrases'
 import { construct, makeVisible } from '../../runtime/kit/elements'
 import type { TableEvent } from '../../table/records'
+import type { Card } from '../deck/card'
 import { Cardholder } from '../holder/cardholder'
 import type { Poker } from './poker'
 import type { PokerRoutes } from './records'
@@ -19,6 +20,8 @@ export class Centre implements PokerRoutes {
   private readonly potAmount = construct('b.money')
   private tableLogo: HTMLImageElement | undefined
   private pokerState = ''
+  /** The common cards as the service has told them, by row. */
+  private told: readonly (readonly Card[])[] = []
 
   constructor(private readonly poker: Pick<Poker, 'game' | 'table' | 'money' | 'seats'>) {
     this.flop = [0, 1].map(
@@ -45,12 +48,14 @@ export class Centre implements PokerRoutes {
 
   route_flops(flops: readonly string[]): void {
     this.flop.forEach((flop, index) => flop.setStr(flops[index] ?? ''))
+    this.noteCards()
     this.setCount(flops.filter(Boolean).length)
   }
 
   route_addflops(flops: readonly string[]): void {
     if (flops.length === 0) return
     flops.forEach((cards, index) => this.flop[index]!.add(cards))
+    this.noteCards()
     this.setCount(flops.length)
     this.streetEnded()
   }
@@ -91,6 +96,18 @@ export class Centre implements PokerRoutes {
 
   checkFlops(): void {
     for (const flop of this.flop) flop.sizeControl('pokerlayout')
+  }
+
+  /** After a lost connection a hand of the last deal may hold common cards for a moment: they return when it lets go. */
+  handChanged(): void {
+    this.told.forEach((cards, index) => {
+      if (cards.some(({ owner }) => !owner)) this.flop[index]!.setStr(cards, true)
+    })
+    this.checkGamename()
+  }
+
+  private noteCards(): void {
+    this.told = this.flop.map(({ cards }) => [...cards])
   }
 
   private setCount(count: number): void {

@@ -124,3 +124,12 @@ it('replays a deal forwards and backwards', async () => {
     [undefined, '1000', 0],
   ])
 })
+
+it('gives the board its cards back when a hand of the last deal has held them for a moment', async () => {
+  const { t, poker } = await makePoker()
+  await t.feed({ '2_cardhand': '' })
+  await t.feed({ '2_cardhand': 'htd4' }, 2)
+  await t.feed({ flops: ['htd4sq'], '2_cardhand': '?2' })
+  await t.feed({ '2_cardhand': 'sask' }, 2)
+  expect(poker.centre.flop[0]!.cards.map(card => card.str)).toEqual(['ht', 'd4', 'sq'])
+})

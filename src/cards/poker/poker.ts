@@ -58,7 +58,7 @@ export class Poker implements KindHooks, PokerRoutes {
     this.layout = new PokerLayout(this)
     this.buyIn = new BuyIn(this)
     const { boxes } = this.seats
-    const gameCards = new Gamecards(game, boxes, () => this.centre.checkGamename())
+    const gameCards = new Gamecards(game, boxes, () => this.centre.handChanged())
     const log = new DealLog(this.money, () => this.replay.openLastDeal())
     const actions = new SeatActions(this, log.logHolder)
     const panels = [new PreActions(this), this.buyIn, new Betting(this), new DealerChoice(game)]

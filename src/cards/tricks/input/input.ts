@@ -27,6 +27,8 @@ type View = Pick<
   | 'onDrop'
 >
 
+const seatOf = (offer: Offer) => offer.plno ?? offer.entries.at(-1)?.seat
+
 /** Turns the service's offer of a move into cards that can be pressed and dragged, and sends what the user chose. */
 export class Input {
   readonly doDropButton = construct('button.fade.mybuttonplace.dodropbutton {Todropout}', () => this.sendSelection())
@@ -62,6 +64,11 @@ export class Input {
     this.forgetOffered()
     hide(this.doDropButton)
     this.doDropButton.disabled = true
+  }
+
+  /** A hand that waited for a card in flight changes after the offer has opened. */
+  watch_handchanged(seat: number): void {
+    if (this.onParams && seatOf(this.onParams) === seat) this.dimOthers(seat)
   }
 
   /** The user made the offered move on another device. */
@@ -162,7 +169,7 @@ export class Input {
     const { game, holders, trick, premove } = this.view
     const targets = this.offerCards(drag, offer)
     const groups = this.offerGroups(drag, offer)
-    const seat = offer.plno ?? offer.entries.at(-1)?.seat
+    const seat = seatOf(offer)
     const chosen = [...targets.keys()].find(card => card.dataset.premove === '1')
     for (const card of holders.hand(seat)?.cards ?? []) delete card.dataset.premove
     this.selected = []
