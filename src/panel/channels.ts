@@ -68,12 +68,12 @@ export class Channels {
     this.updateRoom()
   }
 
-  /** The room's chat is followed only while its page is in front. */
+  /** The room's chat is followed only while its page is in front, or behind a phone's tab. */
   updateRoom(): void {
-    const { chat, page } = this.panel
+    const { chat, place } = this.panel
     if (!chat?.addChannel) return
     const { key, title, page: roomPage } = this.room
-    const wanted = roomPage && roomPage === page ? key : undefined
+    const wanted = roomPage && roomPage === place ? key : undefined
     if (wanted === this.roomKey) return
     if (this.roomKey) chat.removeChannel?.(this.roomKey)
     this.roomKey = wanted

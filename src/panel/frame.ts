@@ -1,6 +1,7 @@
 import type { Page } from '../runtime/shell/page'
 import type { Shell } from '../runtime/shell/shell'
 import type { OzuTabs } from '../runtime/tabs/tabs'
+import type { PageChat } from './registration'
 
 declare module '../runtime/modules/loader' {
   interface LazyModules {
@@ -55,6 +56,10 @@ export interface PanelFrame {
   readonly chat: PanelChat
   /** The page in front. */
   readonly page: Page | undefined
+  /** Whose chat the panel's is: the page in front, or the room or table behind a phone's tab. */
+  readonly place: Page | undefined
+  /** To whom lines go where the place names nobody. */
+  readonly fallbackChat: PageChat | undefined
   /** The panel stands beside the pages. */
   readonly visible: boolean
   /** The panel's lists and chat are pages behind the tab bar. */

@@ -178,6 +178,19 @@ test('on phones lists and chat are pages behind the tab bar', async () => {
   expect(stack.current?.dataset.swipeid).toBe('room')
 })
 
+test('on its own page the chat keeps the room behind it, and always has somebody to write to', async () => {
+  const room = stack.current!
+  await browser.viewport(400, 800)
+  await expect.poll(() => stack.shell.tabbed).toBe(true)
+  const registration = panel.register(room, { chat: { recipient: 'room_9' } })
+  panel.setRoomChannel('room_9.chat', 'Home', room)
+  stack.shell.goto('chat')
+  expect(panel.chat.dataset.recipient).toBe('room_9')
+  expect(asked.filter(line => line.includes('room_9.chat'))).toEqual(['+room_9.chat'])
+  registration?.unregister()
+  expect(panel.chat.dataset.recipient).toBe('friends')
+})
+
 test('lines of the client itself go to the chat', () => {
   panel.pushEther({ text: 'Sent', system: true })
   expect(asked).toContain('Sent')

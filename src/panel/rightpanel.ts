@@ -17,7 +17,7 @@ import { ChatPlace } from './chat-place'
 import { type ChatLine, desc, type PanelChat, type PanelFrame, type StatusLine } from './frame'
 import { Groups } from './groups'
 import { Lookers } from './lookers'
-import type { PageOptions, Registration } from './registration'
+import type { PageChat, PageOptions, Registration } from './registration'
 import { Serving } from './serving'
 import { greet } from './welcome'
 
@@ -106,6 +106,15 @@ export class Rightpanel implements PanelFrame {
     fillSlot('pushEther', line => this.pushEther(line))
     fillSlot('etherStatus', text => this.etherStatus(text))
     if (!env.ROUTING) fillSlot('leaveTabPage', () => this.leavePhonePage())
+  }
+
+  get place(): Page | undefined {
+    return this.isPhonePage(this.page) ? this.lastPlace : this.page
+  }
+
+  /** On its own page the chat has no list beside it to choose from. */
+  get fallbackChat(): PageChat | undefined {
+    return this.isPhonePage(this.page) ? this.groups.asRecipient : undefined
   }
 
   get visible(): boolean {

@@ -67,7 +67,7 @@ export class Serving {
   serve(): void {
     const { panel } = this
     const active = this.of(panel.page)
-    this.pointChat(active)
+    this.pointChat(this.of(panel.place))
     this.beforeServing()
     const served = panel.visible ? active : undefined
     this.lendTabs(served?.tabs.length ? served : undefined)
@@ -87,10 +87,12 @@ export class Serving {
     panel.shell.holder.classList.toggle('ontable', served?.page.classList.contains('playarea') ?? false)
   }
 
-  private pointChat(active: Registration | undefined): void {
-    const { chat } = this.panel
+  private pointChat(place: Registration | undefined): void {
+    const { chat, fallbackChat } = this.panel
     if (!chat) return
-    const { recipient, kind, icon, key, title, filter } = active?.chat ?? {}
+    const { recipient, kind, icon, key, title, filter } = place?.chat?.recipient
+      ? place.chat
+      : { ...place?.chat, ...fallbackChat }
     const attributes = { recipient, recipientkind: kind, recipienticon: icon, channel: key, title }
     for (const [name, value] of Object.entries(attributes)) {
       if (value) chat.setAttribute(`data-${name}`, value)
