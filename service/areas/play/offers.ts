@@ -50,7 +50,7 @@ export function gameNamed(id: string): HostedGame | undefined {
   return game?.isShow ? undefined : game
 }
 
-type Row = [code: GameCode, hallid: string, title: string, more?: Record<string, unknown>, clock?: [number, number]]
+type Row = [game: GameCode | HostedGame | undefined, hallid: string, title: string, more?: Record<string, unknown>, clock?: [number, number]]
 
 const WITH_ROBOTS = { icon: 'withrobot', instant: 1, timecontrol: '{nowait}' }
 const ROWS: readonly Row[] = [
@@ -80,11 +80,13 @@ const ROWS: readonly Row[] = [
   ['H', 'chipoker', '{Pine}', { icon: 'pineapple' }],
   ['H', 'chipoker', '{Withrobot}', WITH_ROBOTS],
   ['RD', 'belot', '{Withrobots}', WITH_ROBOTS],
+  // Tables of one's own are for clubs only at poker: this is everybody's way to Omaha.
+  [findGame('omaha'), 'poker', '{Omaha} {withrobots}', WITH_ROBOTS],
 ]
 
 /** Only games with a referee have queues. Their numbers lie apart from those of tournaments. */
-export const QUEUES: readonly QueueOffer[] = ROWS.flatMap(([code, hallid, title, more, clock], at) => {
-  const game = playable(code)
+export const QUEUES: readonly QueueOffer[] = ROWS.flatMap(([named, hallid, title, more, clock], at) => {
+  const game = typeof named === 'string' ? playable(named) : named
   if (!game) return []
   const [minutes = 0, addon = 0] = clock ?? []
   return {

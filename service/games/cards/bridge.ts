@@ -129,7 +129,7 @@ function count(state: State, tricks: number, events: Told[] = []): Step<State> {
     ]!
     const result = tricks === level + 6 ? '=' : signed(tricks - level - 6)
     score = declarer % 2 === 0 ? points : -points
-    banner = `${level}${SUIT_SYMBOLS[strain] ?? '{NT}'}${'X'.repeat(doubling.length)} ${SEATS[declarer]} ${result} · ${signed(points)}`
+    banner = `${level}${SUIT_SYMBOLS[strain] ?? '{NT}'}${'X'.repeat(doubling.length)} ${SEATS[declarer]} ${result} · NS ${signed(score)}`
     lastdeal = { ...record, contract: declarer + contractCode(contract), declarer, result, score }
   }
   const next = { ...state, claim: undefined, result: { tricks, banner }, total: state.total + score, lastdeal }
