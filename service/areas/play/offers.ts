@@ -50,7 +50,13 @@ export function gameNamed(id: string): HostedGame | undefined {
   return game?.isShow ? undefined : game
 }
 
-type Row = [game: GameCode | HostedGame | undefined, hallid: string, title: string, more?: Record<string, unknown>, clock?: [number, number]]
+type Row = [
+  game: GameCode | HostedGame | undefined,
+  hallid: string,
+  title: string,
+  more?: Record<string, unknown>,
+  clock?: [number, number],
+]
 
 const WITH_ROBOTS = { icon: 'withrobot', instant: 1, timecontrol: '{nowait}' }
 const ROWS: readonly Row[] = [
