@@ -28,6 +28,7 @@ export default class Domino extends Cards {
     super(game)
     const { tails, play, effects, backs, field, chain } = this
     this.panel.prepend(tails.tailHolder)
+    game.areas.playArea.classList.add('dominoarea')
     // The card table has heard the records already, before these parts were made.
     game.attachObject({ records: DOMINO_RECORDS, parts: [play, effects, backs, field] }, 'domino')
     if (!env.DEBUG) return
