@@ -25,7 +25,7 @@ const button = (name: string, picture: IconName, text: string) =>
 
 const toggle = (name: string, picture: IconName, title: string) =>
   html(
-    markup`<button class="chip round display_none ${name}" title="${title}" aria-label="${title}">${icon(picture)}</button>`,
+    markup`<button class="chip round hidereplay display_none ${name}" title="${title}" aria-label="${title}">${icon(picture)}</button>`,
   )!
 
 /** Hops now and then, until it is cancelled. */

@@ -36,7 +36,7 @@ export class Tournament implements Routes {
     if (!tour) return
     petitionUrls.set('tour', `/tour/${tour.id}`)
     this.tourInfo ??= this.makeBadge(tour)
-    this.tourInfo.title = this.tourInfo.ariaLabel = localizePlain(tour.name)
+    this.tourInfo.title = localizePlain(tour.name)
     this.showPlace()
     this.route_tour(this.roundEnd)
     // Whether the user sits here may be told by the next record.

@@ -18,4 +18,7 @@ export function createBoardPlayers(game: Game, parent: Element): void {
     void show(player.elcolorbox)
   }
   view.checkboardplayerspos()
+  // The corner in which a greeting is offered at other tables is a plate's here.
+  game.areas.buttons.say.classList.add('fastbutton')
+  game.screen.placeFastButtons()
 }
