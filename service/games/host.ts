@@ -233,8 +233,10 @@ export class Host implements MatchTable {
     const { game } = table
     const manner = { quiet: game?.referee.quiet, isFresh: isFresh || !match, mover }
     const shown = match?.records() ?? { state: 'notstarted', ...game?.referee.preview?.(this.setup) }
+    // At each new finer state an operator asks what there is to do.
+    const finer = !!table.extra.operator && { strstate: shown.state }
     this.stage.show(
-      { ...game?.standing, ...this.agreed, ...shown, ...(this.lastgame && { lastgame: this.lastgame }) },
+      { ...game?.standing, ...this.agreed, ...finer, ...shown, ...(this.lastgame && { lastgame: this.lastgame }) },
       undefined,
       manner,
     )

@@ -88,7 +88,7 @@ const frame = () => markup`<div class="playarea peektitle" data-noheader="1">
     </div>
   </div>
   <div class="table_statusbar hidewhenminifyed">
-    <div class="little_box display_none"></div>
+    <div class="little_box display_none" tabindex="0"></div>
     <div class="statusline">
       <div class="statuscenter">
         <div class="contractblock clickable display_none">

@@ -112,6 +112,8 @@ export class Panels implements Routes<typeof RECORDS> {
     else {
       this.hideLittle(true)
       this.open = little
+      // The side panel leaves this mark on the icon of its last tab.
+      for (const icon of areas.littleIcons.children) icon.classList.remove('selected')
       little.icon?.classList.add('selected')
       void makeVisible(areas.littleBox, little.holder.parentElement === areas.littleBox)
     }

@@ -36,6 +36,13 @@ export const defaultFrame = ({ height }: Screen): Frame => ({ x: 5, y: height - 
 export const teacherCorner = ({ left, right, bottom, width }: Box): Frame =>
   width < NARROW_TABLE ? { x: left + 5, y: bottom - 85, size: 80 } : { x: right - 133, y: bottom - 133, size: 128 }
 
+/** Above the user's own cards where it would lie on them: the teacher at the table's left edge, a player at the right. */
+export function clearOfHand(frame: Frame, hand: Box | undefined, zone: Box, isTeacher: boolean): Frame {
+  if (!hand?.width || !meets(frame, hand)) return frame
+  const size = Math.min(frame.size, 80)
+  return { x: isTeacher ? zone.left + 5 : zone.right - size - 5, y: hand.top - size - 5, size }
+}
+
 export function inSlot(slot: Box, isBig: boolean): Frame {
   const side = Math.floor(Math.min(slot.width, slot.height)) - 4
   if (isBig) return { x: slot.left + (slot.width - side) / 2, y: slot.top + (slot.height - side) / 2, size: side }

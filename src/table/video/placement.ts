@@ -1,6 +1,7 @@
 import {
   besidePlate,
   besideSeat,
+  clearOfHand,
   defaultFrame,
   type Frame,
   inSlot,
@@ -95,7 +96,15 @@ export class Placement {
   }
 
   private seatFrame({ identity }: Tile, place: Place): Frame | undefined {
-    if (place === 'teacher') return teacherCorner(this.room.game.holder.getBoundingClientRect())
+    const { holder, areas } = this.room.game
+    const offHand = (frame: Frame) =>
+      clearOfHand(
+        keepInside(frame, restrictScreen()),
+        this.find('.cardholder_hand[data-position=bottom]')[0]?.getBoundingClientRect(),
+        areas.playZone.getBoundingClientRect(),
+        place === 'teacher',
+      )
+    if (place === 'teacher') return offHand(teacherCorner(holder.getBoundingClientRect()))
     const box = this.find(`.boardplayer [data-plno="${place}"]`)[0]?.closest<HTMLElement>('.boardplayer')
     if (box?.parentElement) {
       const [seat, zone] = [box.getBoundingClientRect(), box.parentElement.getBoundingClientRect()]
@@ -110,7 +119,7 @@ export class Placement {
     if (face?.width) return { x: face.left, y: face.top, size: face.width }
     // Narrow card tables show only the name.
     const plate = avatar?.closest('.play_box')?.getBoundingClientRect()
-    return plate?.width ? besidePlate(plate) : undefined
+    return plate?.width ? offHand(besidePlate(plate)) : undefined
   }
 
   private isInTheWay({ frame, identity }: Tile, obstacles: string): boolean {
