@@ -36,7 +36,7 @@ export class Tournament implements Routes {
     if (!tour) return
     petitionUrls.set('tour', `/tour/${tour.id}`)
     this.tourInfo ??= this.makeBadge(tour)
-    this.tourInfo.title = localizePlain(tour.name)
+    this.tourInfo.title = this.tourInfo.querySelector('.tourname')!.textContent = localizePlain(tour.name)
     this.showPlace()
     this.route_tour(this.roundEnd)
     // Whether the user sits here may be told by the next record.
@@ -59,7 +59,7 @@ export class Tournament implements Routes {
     this.badge = { key: keyOf(tour), scope }
     scope.add(Bus.on('tourplacingchanged', () => this.showPlace()))
     scope.add(wsGate.subscribe(`event_${tour.id}`, []).release)
-    const badge = markup`<button class="gametourinfo chip">${tour.match ? '⚔️' : '🛡️'}<span
+    const badge = markup`<button class="gametourinfo chip">${tour.match ? '⚔️' : '🛡️'}<span class="tourname"></span><span
       class="tourplace infobadge goodbad hideempty"></span><ozu-timer data-visibility="runningdown" data-stopwatch="1"></ozu-timer></button>`
     const element = html(badge, areas.littleIcons, () => this.tourInfoClick())!
     // The side panel hides the status bar, and the round's clock must stay in sight.
