@@ -134,7 +134,8 @@ export class Dialogs implements Routes<typeof RECORDS> {
     if (dialog?.code && dialog.code !== 'makecut') this.offer(dialog)
     else this.dialogHide()
     if (dialog?.code === 'makecut') this.makecut(dialog)
-    this.checkMyBubbleAndBid()
+    // After a lost connection the empty record comes while the old bidding box still shows.
+    if (dialog) this.checkMyBubbleAndBid()
     watcher.call('question')
   }
 

@@ -110,3 +110,11 @@ test('a watcher of a board looks from the free seat, keeps the view, and may tur
   game.externalAction('rotate')
   expect(below()).toBe(1)
 })
+
+test('an empty dialog leaves the user’s bid alone, although the box of before a lost connection still shows', async () => {
+  const { game, feed } = await makeTable({ uid: '1', records: { game: cards(4), players: '1,2,3,4' } })
+  vi.spyOn(game.extensions, 'isBidboxVisible', 'get').mockReturnValue(true)
+  await feed({ bids: '2,,,' })
+  await feed({ dialog: '' }, 0)
+  expect(game.seats.getPlayer(0)?.bid).toBe('2')
+})
