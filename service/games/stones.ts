@@ -196,7 +196,7 @@ function stonesReferee(rules: Rules): Referee<State> {
     outcome(state) {
       const points = pointsBySeat(state)
       const winners = [0, 1].filter(seat => points[seat]! > points[1 - seat]!)
-      const reason = `⚫ ${points[1 - state.whiteSeat]} ⚪ ${points[state.whiteSeat]}`
+      const reason = `⚫\uFE0F ${points[1 - state.whiteSeat]} ⚪\uFE0F ${points[state.whiteSeat]}`
       return { winners, ...(!rules.isDecided && { reason }) }
     },
     robot(state, _seat, random) {
