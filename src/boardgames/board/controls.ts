@@ -54,7 +54,7 @@ export class Controls implements Routes<typeof BOARD_RECORDS> {
     const { surface, isOfType } = this.board
     setContent(this.find('.pass'), surface.type === 's' ? '✅' : '{Pass}')
     this.showInTurn('.pass', !!offer?.pass && isOfType('go', 'ugolki'))
-    setContent(this.find('.revers'), `${offer?.canrevers === 'w' ? '⚪' : '⚫'} {Revers}`)
+    setContent(this.find('.revers'), `${offer?.canrevers === 'w' ? '⚪' : '⚫'}\uFE0F {Revers}`)
     this.setAction('.revers', !!offer?.canrevers)
     // The other side's offer stands until it is answered or withdrawn, whoever is to move.
     this.showDraw(offer || this.draw === 'accept' ? this.draw : '')
