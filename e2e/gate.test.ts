@@ -99,7 +99,7 @@ test('who is refused for a while is signed in again by itself', async () => {
 
 test('the reader hears that the network is gone, and that it is back', async () => {
   const page = await enter()
-  const notice = page.locator('.track_disconnected')
+  const notice = page.locator('.track_disconnected:visible')
   await page.context().setOffline(true)
   await house.service({ drop: true })
   await notice.getByText('No network').waitFor()
