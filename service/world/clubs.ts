@@ -9,9 +9,14 @@ export interface Club {
   currency: string
   /** Picture id. */
   emblem: string
+  /** The halls whose tables it offers, where its manager has chosen them. */
+  games?: string
   /** The end of its trial, in seconds. */
   trialEnd?: number
 }
+
+/** A manager cannot switch poker on: the operator grants it, here to every club. */
+export const CLUB_GAMES = 'bridge pref poker'
 
 /** Everybody may look around in it as its manager would. */
 export const DEMO_CLUB = 99
@@ -30,7 +35,7 @@ export const CLUBS: readonly Club[] = [
   { id: DEMO_CLUB, name: 'Demo', members: [5, 6, 21], admins: [5], currency: 'DEMO', emblem: 'c13'.padEnd(32, '0') },
 ]
 
-export function publishClub(topics: Topics, { id, name, members, currency }: Club): void {
+export function publishClub(topics: Topics, { id, name, members, currency, games = CLUB_GAMES }: Club): void {
   const topic = `team_${id}`
   topics.set(topic, 'full', {
     id: topic,
@@ -40,6 +45,7 @@ export function publishClub(topics: Topics, { id, name, members, currency }: Clu
     back: 'home',
     currsymbol: currency,
     game: 'bridge',
+    games,
     mayplay: 1,
   })
   topics.set(topic, 'members', members.length)

@@ -1,7 +1,7 @@
 import { type Answers, type Area, type Commands, DENIED, NOT_FOUND } from '../../area'
 import type { Question } from '../../question'
 import type { Service } from '../../service'
-import { type Club, DEMO_BALANCE, DEMO_CLUB, publishClub } from '../../world/clubs'
+import { type Club, CLUB_GAMES, DEMO_BALANCE, DEMO_CLUB, publishClub } from '../../world/clubs'
 import { Chats } from '../chats'
 import { Invitations } from '../invitations'
 
@@ -143,7 +143,10 @@ export class Clubs implements Area {
       noteditable: [],
       domain_data: { ip: '192.0.2.1', state: { emo: '⚪', text: '' } },
     })),
-    '/teamadmin_edit': this.forAdmins((club, { params }) => void Object.assign(this.booksOf(club).settings, params)),
+    '/teamadmin_edit': this.forAdmins((club, { params }) => {
+ const { games } = Object.assign(this.booksOf(club).settings, params)
+ return this.change(club, { games: String(games) })
+}),
   }
 
   /** An answer for members only; one that gives nothing is "ok". */
@@ -174,7 +177,7 @@ export class Clubs implements Area {
   }
 
   booksOf(club: Club): Books {
-    const settings = { games: 'bridge pref', 'accounts.maxlimit': 0 }
+    const settings = { games: CLUB_GAMES, 'accounts.maxlimit': 0 }
     const books = this.books.get(club.id) ?? {
       members: new Map(),
       crells: 25,

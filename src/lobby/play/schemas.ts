@@ -242,8 +242,8 @@ const BOARD_GAME: EditSchema = {
   mtype: GAME_OR_MATCH,
   time,
   mycolor: [
-    ['white', '⚪ {White}'],
-    ['black', '⚫ {Black}'],
+    ['white', '⚪\uFE0F {White}'],
+    ['black', '⚫\uFE0F {Black}'],
   ],
   swapcolor: true,
 }
