@@ -1,7 +1,7 @@
 import { type Answers, type Area, type Commands, DENIED, NOT_FOUND } from '../../area'
 import type { Question } from '../../question'
 import type { Service } from '../../service'
-import { type Club, CLUB_GAMES, DEMO_BALANCE, DEMO_CLUB, publishClub } from '../../world/clubs'
+import { CLUB_GAMES, type Club, DEMO_BALANCE, DEMO_CLUB, publishClub } from '../../world/clubs'
 import { Chats } from '../chats'
 import { Invitations } from '../invitations'
 
@@ -144,9 +144,9 @@ export class Clubs implements Area {
       domain_data: { ip: '192.0.2.1', state: { emo: '⚪', text: '' } },
     })),
     '/teamadmin_edit': this.forAdmins((club, { params }) => {
- const { games } = Object.assign(this.booksOf(club).settings, params)
- return this.change(club, { games: String(games) })
-}),
+      const { games } = Object.assign(this.booksOf(club).settings, params)
+      return this.change(club, { games: String(games) })
+    }),
   }
 
   /** An answer for members only; one that gives nothing is "ok". */

@@ -82,7 +82,9 @@ export class Teaching implements Routes<typeof RECORDS> {
     const hint = button.disabled
       ? `{Table_needplayers}: ${pending?.needplayers}`
       : (caption ?? (isPaused ? '{Continue}' : '{Pause}'))
-    button.title = button.ariaLabel = localizePlain(hint)
+    button.title = localizePlain(hint)
+    // Whoever speaks to the page calls the button by its caption.
+    button.ariaLabel = localizePlain(button.disabled && caption ? `${caption}. ${hint}` : hint)
     setContent(
       button,
       markup`${icon(waits ? 'play' : 'pause')}${caption && markup`<span class="tcaption">${caption}</span>`}`,
