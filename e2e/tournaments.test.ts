@@ -6,6 +6,12 @@ import { returningPeople } from './people'
 const [ANNA, BORIS] = ['17', '19']
 const house = houseOfTests()
 const visitAs = returningPeople(house)
+const visitOnPhone = returningPeople(house, {
+  viewport: { width: 390, height: 844 },
+  hasTouch: true,
+  isMobile: true,
+  reducedMotion: 'reduce',
+})
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
 const toast = (page: Page, text: string) => page.locator('.toast').getByText(text).waitFor()
@@ -145,6 +151,27 @@ test('a substitution stays when the service takes it, and goes back when it refu
   expect(await seated()).toBe(former)
   await reserve.dragTo(bar.locator('[data-place="1"]'), { steps: 8 })
   await page.locator(`.myteam [data-place="1"] [data-uin="${fresh}"]`).waitFor()
+})
+
+test('a finger drags a player of the reserve to a place', async () => {
+  await house.service({ tourRound: 81 })
+  const page = await visitOnPhone('anna', '/t/81')
+  await page.locator('.myteam .more').tap()
+  const bar = page.locator('dialog ozu-teambar')
+  const names = () => bar.locator('.player').allInnerTexts()
+  await expect.poll(names).toSatisfy((all: string[]) => all.length > 0 && all.every(name => name.trim()))
+  const reserve = bar.locator('.reserve .player[draggable=true]')
+  const fresh = await reserve.getAttribute('data-uin')
+  const screen = await page.context().newCDPSession(page)
+  for (const [type, spot] of [
+    ['touchStart', reserve],
+    ['touchMove', bar.locator('[data-place="2"]')],
+  ] as const) {
+    const { x, y, width, height } = (await spot.boundingBox())!
+    await screen.send('Input.dispatchTouchEvent', { type, touchPoints: [{ x: x + width / 2, y: y + height / 2 }] })
+  }
+  await screen.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+  await page.locator(`.myteam [data-place="2"] [data-uin="${fresh}"]`).waitFor()
 })
 
 test('a captain invites a player, who joins the team and is given a seat', async () => {

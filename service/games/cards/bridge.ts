@@ -303,7 +303,10 @@ const referee: Referee<State> = {
     return { state: { ...state, result: { ...state.result, banner: '' } } }
   },
   records: (state, seat) => (seat === undefined ? publicRecords(state) : seatRecords(state, seat)),
-  outcome: ({ total }) => ({ winners: total > 0 ? [0, 2] : total < 0 ? [1, 3] : [] }),
+  outcome: ({ total }) => ({
+    winners: total > 0 ? [0, 2] : total < 0 ? [1, 3] : [],
+    reason: `NS ${signed(total)} · EW ${signed(-total)}`,
+  }),
   robot(state) {
     if (state.claim) return `dialog ${state.claim.tricks <= playedOut(state.game!) ? 'accept' : 'decline'}`
     if (state.game) return robotCard(state.game)

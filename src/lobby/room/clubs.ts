@@ -3,7 +3,7 @@ import { log } from '../../base/log'
 import { toRoute } from '../../core/places/routes'
 import { core } from '../../core/state'
 import { User } from '../../core/users/user'
-import { setContent } from '../../lang/phrases'
+import { localizePlain, setContent } from '../../lang/phrases'
 import { fillPlayerHTML } from '../../runtime/badges/player'
 import { construct } from '../../runtime/kit/elements'
 import { follow } from './door'
@@ -48,7 +48,12 @@ export class Clubs {
     link.onclick = event => follow(event, () => this.open(room))
     const stylesize = `var(--clubsize, max(${SMALLEST}px, 10vmin))`
     const options = { size: SIZE, classes: 'column', textonpicture: true, noinfo: true, nozoom: true }
-    setContent(link, fillPlayerHTML(User.setTeam(id), { ...options, imgoptions: { stylesize } }))
+    const club = User.setTeam(id)
+    // Until its name has come, the link has no text.
+    const coming = User.whenloaded(room)
+    if (coming) link.ariaLabel = `${localizePlain('{Club}')} ${id}`
+    void coming?.then(() => club?.getShowName && link.removeAttribute('aria-label'))
+    setContent(link, fillPlayerHTML(club, { ...options, imgoptions: { stylesize } }))
     this.shown.set(id, link)
   }
 

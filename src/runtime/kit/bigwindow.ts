@@ -6,6 +6,7 @@ import { fillWindow, setBody, setTitle } from './card'
 import { collectParams } from './fields'
 import { watchSize } from './nearfull'
 import { type BigWindow, onWindowClosed, promiseShow, refusesEscape, showBigWindow, type WinBody } from './stack'
+import { swallowSecondClick } from './swallow'
 import { hide } from './visibility'
 
 export interface BigWindowOptions extends WinBody {
@@ -72,6 +73,7 @@ function create(options: BigWindowOptions): BigWindow {
   window.addEventListener('keydown', onKey)
   window.addEventListener('submit', event => event.preventDefault())
   window.addEventListener('click', onClick)
+  window.addEventListener('click', () => swallowSecondClick(window), { capture: true })
   watchSize(window)
   return window
 }

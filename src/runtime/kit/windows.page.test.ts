@@ -43,6 +43,19 @@ test('the last window shown is on top; closing it gives the one below its turn',
   told.mockRestore()
 })
 
+test.each([
+  ['closes its window presses nothing beneath', true, 1],
+  ['leaves its window open counts twice', false, 2],
+])('a double click that %s', async (_, closes, count) => {
+  const window = await open(makeBigWindow(markup`<button class="go">Go</button>`))
+  if (closes) window.onclick = () => void hide(window)
+  const heard = vi.fn()
+  document.addEventListener('click', heard, true)
+  await userEvent.dblClick(window.querySelector('.go')!)
+  document.removeEventListener('click', heard, true)
+  expect(heard).toHaveBeenCalledTimes(count)
+})
+
 test('showing an open window again brings it to the top without closing it', async () => {
   const [first, second] = [await open(makeBigWindow('One')), await open(makeBigWindow('Two'))]
   const hidden = vi.fn()

@@ -12,6 +12,7 @@ import { askOnce, showRefusal } from '../asking'
 import { coalesced } from '../drawing'
 import { commandLine } from '../topic/calls'
 import { wireId } from '../topic/records'
+import { allowDragging } from './dragging'
 import { inviteIntoTeam } from './inviting'
 import { explainEmptyPlace, explainProblem } from './problems'
 import { Roster } from './roster'
@@ -75,7 +76,7 @@ export class TeambarElement extends LiveComponent {
     scope.add(topic.release)
     scope.add(Bus.on('loggedout', close))
     scope.listen(this, 'click', ({ target }) => this.clicked(target as Element, view))
-    this.allowDragging(scope)
+    allowDragging(this, scope, (uin, place) => void this.move(uin, place))
     view.draw()
     return { release: () => scope.end() }
   }
@@ -107,47 +108,6 @@ export class TeambarElement extends LiveComponent {
     )
     window.onHide = () => window.remove()
     void window.show()
-  }
-
-  private allowDragging(scope: Scope): void {
-    let dragged: HTMLElement | null = null
-    let over: HTMLElement | null = null
-    const highlight = (place: HTMLElement | null) => {
-      over?.classList.remove('target')
-      over = place
-      over?.classList.add('target')
-    }
-    const end = () => {
-      dragged?.classList.remove('dragged')
-      dragged = null
-      highlight(null)
-    }
-    scope.listen<DragEvent>(this, 'dragstart', ({ target, dataTransfer }) => {
-      dragged = target instanceof Element ? target.closest<HTMLElement>('.player[draggable=true]') : null
-      dragged?.classList.add('dragged')
-      dataTransfer?.setData('text/plain', dragged?.dataset.uin ?? '')
-    })
-    for (const type of ['dragenter', 'dragover']) {
-      scope.listen<DragEvent>(this, type, event => {
-        highlight(dragged && (event.target as Element).closest<HTMLElement>('.place'))
-        if (over) event.preventDefault()
-      })
-    }
-    scope.listen<DragEvent>(
-      this,
-      'dragleave',
-      ({ relatedTarget }) => this.contains(relatedTarget as Node) || highlight(null),
-    )
-    scope.listen(this, 'dragend', end)
-    scope.listen(this, 'drop', event => {
-      const uin = dragged?.dataset.uin
-      // Not the highlighted place: a redraw under the pointer can take the highlight away.
-      const place = (event.target as Element).closest<HTMLElement>('.place')?.dataset.place
-      end()
-      if (!uin || !place) return
-      event.preventDefault()
-      void this.move(uin, Number(place))
-    })
   }
 
   private async move(uin: string, place: number): Promise<void> {
