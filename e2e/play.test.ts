@@ -31,6 +31,14 @@ test('a new visitor goes from "Play" to a seat, through a lost connection', asyn
   await expect.poll(() => page.locator('dialog[open]').count()).toBe(0)
 })
 
+test('go, of which no form makes a table, is reached through "Play"', async () => {
+  const page = await openSelector('board')
+  await page.locator('.reger', { hasText: 'Go with a robot' }).click()
+  await page.locator('.mainboard .cell.free').first().click()
+  await page.locator('.mainboard .fig').first().waitFor()
+  await page.locator('.tabletitle').getByText('Go', { exact: true }).waitFor()
+})
+
 test('"Play again" gives a return game against a robot, and a new table in a queue', async () => {
   const resignAndAskAgain = async (page: Page) => {
     await page.getByRole('button', { name: 'Resign' }).click()

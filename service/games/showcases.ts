@@ -91,8 +91,6 @@ export const SHOWCASES: Readonly<Record<number, Showcase>> = {
     },
     role: 'captain',
   },
-  // No form makes a table of go, and the hall's own are often full.
-  7014: { wish: { game: 'go', title: '{_Go}', seats: ['visitor', 'robot'] } },
   7020: {
     wish: { game: 'chess', title: 'Face to face', seats: ['visitor', 'visitor'], record: { media: { mode: 'all' } } },
   },

@@ -1,11 +1,10 @@
 import type { Area, Commands, Fields } from '../../area'
 import { refusal } from '../../area'
-import { nameOf } from '../../games/referee'
 import type { Service } from '../../service'
 import { GAMES } from '../../world/games'
 import { ROOMS } from '../../world/rooms'
 import { Tables } from '../tables'
-import { gameNamed, playable } from './offers'
+import { gameNamed, playable, variantTitle } from './offers'
 
 /** Settings as the client writes them: game=CHESS time='3+2' mtype=`G2`. */
 const readSettings = (data = ''): Fields =>
@@ -63,7 +62,7 @@ export class NewTables implements Area {
       settings,
       record: { ...(settings.goal === 'teaching' && { teacher: uid }), ...videoOf(settings) },
       flags: `k${VIDEO_FLAGS.get(settings['media.mode'] ?? '') ?? ''}`,
-      ...(NAMED_BY_VARIANT.includes(game.code) && { title: nameOf(String(game.record?.id)) }),
+      ...variantTitle(game),
       ...(room && { room }),
       ...(club && { club }),
       ...(minutes && { time: { total: Number(minutes) * 60, addon: Number(addon ?? 0) } }),
@@ -75,8 +74,6 @@ export class NewTables implements Area {
   }
 }
 
-/** Codes of the lobby that stand for quite different games. */
-const NAMED_BY_VARIANT = ['XD', 'XO', 'XX', 'G', 'D']
 const VIDEO_FLAGS = new Map(Object.entries({ optional: 'v', mandatory: 'V' }))
 const videoOf = ({ 'media.mode': video = 'off' }: Fields) => video !== 'off' && { media: { mode: 'all', video } }
 

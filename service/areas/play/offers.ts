@@ -1,5 +1,5 @@
 import { findGame, HOSTED_GAMES } from '../../games/all'
-import type { HostedGame } from '../../games/referee'
+import { type HostedGame, nameOf } from '../../games/referee'
 import type { GameCode } from '../../world/games'
 
 /** A quick-match queue: what the client is told of it, and what is played. */
@@ -50,6 +50,13 @@ export function gameNamed(id: string): HostedGame | undefined {
   return game?.isShow ? undefined : game
 }
 
+/** Codes of the lobby that stand for quite different games. */
+const NAMED_BY_VARIANT = ['XD', 'XO', 'XX', 'G', 'D']
+
+/** The title of a new table, where its code does not tell the game. */
+export const variantTitle = ({ code, record }: HostedGame): { title?: string } =>
+  NAMED_BY_VARIANT.includes(code) ? { title: nameOf(String(record?.id)) } : {}
+
 type Row = [
   game: GameCode | HostedGame | undefined,
   hallid: string,
@@ -88,6 +95,11 @@ const ROWS: readonly Row[] = [
   ['RD', 'belot', '{Withrobots}', WITH_ROBOTS],
   // Tables of one's own are for clubs only at poker: this is everybody's way to Omaha.
   [findGame('omaha'), 'poker', '{Omaha} {withrobots}', WITH_ROBOTS],
+  // No form makes a table of go: its queues are the way to it.
+  [findGame('go'), 'board', '{_Go}', { icon: 'board' }, [15, 5]],
+  [findGame('go'), 'board', '{_Go} {withrobot}', WITH_ROBOTS],
+  [findGame('renju'), 'board', '{Fiveinarow} {withrobot}', WITH_ROBOTS],
+  [findGame('reversi'), 'board', '{Othello} {withrobot}', WITH_ROBOTS],
 ]
 
 /** Only games with a referee have queues. Their numbers lie apart from those of tournaments. */

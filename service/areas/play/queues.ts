@@ -4,7 +4,7 @@ import type { Host } from '../../games/host'
 import type { Service } from '../../service'
 import { GAMES } from '../../world/games'
 import { Tables } from '../tables'
-import { QUEUES, type QueueOffer } from './offers'
+import { QUEUES, type QueueOffer, variantTitle } from './offers'
 
 /** A queue in which somebody waits. */
 interface Round {
@@ -131,7 +131,7 @@ export class Queues implements Area {
   private makeTable({ id, game, time }: QueueOffer, seats: string[]) {
     const host = this.service
       .area(Tables)
-      .make({ game: game.name, seats, record: { reger: id }, ...(time && { time }) })
+      .make({ game: game.name, seats, record: { reger: id }, ...variantTitle(game), ...(time && { time }) })
     host.seatRobots()
     for (const uid of seats) this.service.publishPlays(uid)
     return host.table

@@ -37,6 +37,17 @@ export class Sizing {
     scope.add(Bus.on('onresume', () => hands.all.forEach(hand => hand.sizeControl())))
   }
 
+  /** Tells the styles how tall the sheet before or after a game is, so that a board can make room for it. */
+  measureSheets(): void {
+    const { playZone, gameBrief, postGameBrief } = this.table.areas
+    const sheets = [gameBrief, postGameBrief]
+    const observer = new ResizeObserver(() =>
+      playZone.style.setProperty('--sheet-height', `${Math.max(...sheets.map(sheet => sheet.offsetHeight))}px`),
+    )
+    for (const sheet of sheets) observer.observe(sheet, { box: 'border-box' })
+    this.table.scope.add(() => observer.disconnect())
+  }
+
   addResizeListener(listener: ResizeListener): End {
     this.listeners.add(listener)
     if (this.resized) this.table.idle(() => this.listeners.has(listener) && listener())

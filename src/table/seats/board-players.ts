@@ -4,6 +4,7 @@ import type { Game } from '../game'
 /** Builds the players' boxes of a board game in `parent`, or fills them anew. The seat count must be set. */
 export function createBoardPlayers(game: Game, parent: Element): void {
   const { seats, view } = game
+  if (!view.boardPlayers) game.sizing.measureSheets()
   const boxes = (view.boardPlayers ??= [])
   for (let seat = seats.maxPlayers - 1; seat >= 0; seat--) {
     const player = seats.checkPlayer(seat)

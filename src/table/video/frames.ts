@@ -34,7 +34,12 @@ export const defaultFrame = ({ height }: Screen): Frame => ({ x: 5, y: height - 
 
 /** A corner of the table, for that of a wide window holds the chat's input. On a phone it keeps below the hand. */
 export const teacherCorner = ({ left, right, bottom, width }: Box): Frame =>
-  width < NARROW_TABLE ? { x: left + 5, y: bottom - 85, size: 80 } : { x: right - 133, y: bottom - 133, size: 128 }
+  width < NARROW_TABLE ? { x: left + 5, y: bottom - 77, size: 72 } : { x: right - 133, y: bottom - 133, size: 128 }
+
+/** Where the teacher goes when the buttons of a narrow table reach into the corner. */
+export const aboveBar = ({ left, top }: Box): Frame => ({ x: left + 5, y: top - LEAST_SIZE + 8, size: LEAST_SIZE })
+
+export const onFace = ({ left, top, width }: Box): Frame => ({ x: left, y: top, size: width })
 
 /** Above the user's own cards where it would lie on them: the teacher at the table's left edge, a player at the right. */
 export function clearOfHand(frame: Frame, hand: Box | undefined, zone: Box, isTeacher: boolean): Frame {

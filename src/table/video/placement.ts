@@ -1,4 +1,5 @@
 import {
+  aboveBar,
   besidePlate,
   besideSeat,
   clearOfHand,
@@ -8,6 +9,7 @@ import {
   keepInside,
   loadPositions,
   meets,
+  onFace,
   restrictScreen,
   savePositions,
   teacherCorner,
@@ -96,7 +98,7 @@ export class Placement {
   }
 
   private seatFrame({ identity }: Tile, place: Place): Frame | undefined {
-    const { holder, areas } = this.room.game
+    const { areas } = this.room.game
     const offHand = (frame: Frame) =>
       clearOfHand(
         keepInside(frame, restrictScreen()),
@@ -104,7 +106,7 @@ export class Placement {
         areas.playZone.getBoundingClientRect(),
         place === 'teacher',
       )
-    if (place === 'teacher') return offHand(teacherCorner(holder.getBoundingClientRect()))
+    if (place === 'teacher') return offHand(this.teacherFrame())
     const box = this.find(`.boardplayer [data-plno="${place}"]`)[0]?.closest<HTMLElement>('.boardplayer')
     if (box?.parentElement) {
       const [seat, zone] = [box.getBoundingClientRect(), box.parentElement.getBoundingClientRect()]
@@ -116,10 +118,19 @@ export class Placement {
     }
     const avatar = this.find('.play_avatar').find(({ dataset }) => dataset.uin === identity)
     const face = avatar?.getBoundingClientRect()
-    if (face?.width) return { x: face.left, y: face.top, size: face.width }
+    if (face?.width) return onFace(face)
     // Narrow card tables show only the name.
     const plate = avatar?.closest('.play_box')?.getBoundingClientRect()
     return plate?.width ? offHand(besidePlate(plate)) : undefined
+  }
+
+  /** The table's corner, unless buttons stand in it: then the teacher's face in the panel, or a place above them. */
+  private teacherFrame(): Frame {
+    const corner = teacherCorner(this.room.game.holder.getBoundingClientRect())
+    const isCovered = (selector: string) => this.find(selector).some(each => meets(corner, each.getBoundingClientRect()))
+    const face = this.find('.teacherface')[0]?.getBoundingClientRect()
+    if (face?.width && isCovered('.controlzone button, .teacherface, .statusline .chip')) return onFace(face)
+    return isCovered('.statusline .chip') ? aboveBar(this.find('.statusline')[0]!.getBoundingClientRect()) : corner
   }
 
   private isInTheWay({ frame, identity }: Tile, obstacles: string): boolean {

@@ -25,7 +25,9 @@ export class Tiles {
     this.placement = new Placement(room, this.tiles)
     const sizes = new ResizeObserver(() => this.updateLayout())
     for (const each of [game.holder, ...game.holder.querySelectorAll('.play_box')]) sizes.observe(each)
+    game.areas.playArea.classList.add('withvideo')
     const ends = [
+      () => game.areas.playArea.classList.remove('withvideo'),
       client.on('joined', () => this.updateLayout()),
       client.on('left', identity => this.remove(identity)),
       client.on('published', () => this.draw()),
