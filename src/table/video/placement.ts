@@ -127,7 +127,8 @@ export class Placement {
   /** The table's corner, unless buttons stand in it: then the teacher's face in the panel, or a place above them. */
   private teacherFrame(): Frame {
     const corner = teacherCorner(this.room.game.holder.getBoundingClientRect())
-    const isCovered = (selector: string) => this.find(selector).some(each => meets(corner, each.getBoundingClientRect()))
+    const isCovered = (selector: string) =>
+      this.find(selector).some(each => meets(corner, each.getBoundingClientRect()))
     const face = this.find('.teacherface')[0]?.getBoundingClientRect()
     if (face?.width && isCovered('.controlzone button, .teacherface, .statusline .chip')) return onFace(face)
     return isCovered('.statusline .chip') ? aboveBar(this.find('.statusline')[0]!.getBoundingClientRect()) : corner
