@@ -1,7 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { houseOfTests } from './house'
-import { returningPeople } from './people'
 
 const house = houseOfTests()
 
@@ -62,17 +61,6 @@ test('"Play again" gives a return game against a robot, and a new table in a que
   await page.locator('.postgamebrief').getByRole('button', { name: 'Play again' }).click()
   await page.locator('.playarea:visible .fig[draggable_old]').first().waitFor()
   await expect.poll(() => page.url()).not.toBe(first)
-})
-
-test('on a phone that came straight to a table, the Room tab leads to its room, and the Game tab back', async () => {
-  await house.service({ table: { id: 9100, game: 'chess', seats: ['visitor', 'robot'] } })
-  const visitAs = returningPeople(house, { viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true })
-  const page = await visitAs('anna', '/g/9100')
-  await page.locator('.playarea .mainboard').waitFor()
-  await page.locator('#mobiletabbar [data-goto=room]').tap()
-  await page.waitForURL('**/chess')
-  await page.locator('#mobiletabbar [data-goto=game]').tap()
-  await page.waitForURL('**/g/9100')
 })
 
 test('a table is made with its settings, stands among my games, and is offered again', async () => {

@@ -277,12 +277,6 @@ export class Game implements OpenGame {
     this.place.floatme()
   }
 
-  showRoom(): void {
-    // In this order: a lobby that comes to the front without a room sets out for home.
-    Bus.fire('bobup', { p: 'room', reason: 'room of the table' })
-    this.place.goRoom()
-  }
-
   externalAction(action: string, event?: Event): void {
     this.menu.externalAction(action, event)
   }

@@ -8,8 +8,6 @@ export interface TableOnPage {
   isTeacher?: boolean
   /** The table waits for the user's move. */
   waitAction?: boolean
-  /** Brings the table's room to the front; the table stays open. */
-  showRoom?(): void
   /** Carries out what a control names in `data-gameaction`. */
   externalAction?(action: string, event: Event): void
   /** Adds what a bug report should tell of the table. */

@@ -107,9 +107,7 @@ export class Tabbar {
     }
     const target = name === 'game' ? this.nextTable() : this.pageOf(name)
     log(`shell: tabbar -> ${name}${target ? '' : ' (no page yet)'}`)
-    // A visit that began at a table has shown no room yet.
-    if (name === 'room' && !target) this.lastGame?.gameObject?.showRoom?.()
-    else this.stack().act(target)
+    this.stack().act(target)
   }
 
   pageChanged(page: Page | undefined): void {
@@ -135,7 +133,6 @@ export class Tabbar {
   private leadsSomewhere(name: TabName): boolean {
     if (name === 'game') return this.nextTable() !== undefined
     if (name === 'people' && peopleIsMessages()) return !isGuest()
-    if (name === 'room' && !this.lastRoom) return this.lastGame?.isConnected ?? false
     return this.pageOf(name)?.isConnected ?? false
   }
 
