@@ -47,6 +47,15 @@ test('a private dialog that comes before the seats is shown when they come', asy
   expect([isVisible(t.game.areas.dialog), actions(t.game.areas.dialog)]).toEqual([true, ['take', 'leave']])
 })
 
+test('the arrow of who asks turns with the table', async () => {
+  const t = await table({}, { sides: 4 })
+  const caption = () => t.game.areas.inquiry.querySelector('.caption')!.textContent
+  await t.feed({ inquiry: { caption: 'Again?', offerer: 3 } })
+  await expect.poll(caption).toBe('↑ Again?')
+  t.game.view.setpov(2)
+  await expect.poll(caption).toBe('← Again?')
+})
+
 test("an inquiry's caption and the brief's texts stay text", async () => {
   const hostile = '<img src=x data-serveraction=leave>'
   const t = await table({

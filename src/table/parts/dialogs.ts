@@ -72,6 +72,8 @@ export class Dialogs implements Routes<typeof RECORDS> {
   /** For a seat that was not the user's when it came: who sits where may be told later. */
   private early: { seat: number; dialog: Dialog } | undefined
   private cutHolder: HTMLElement | undefined
+  /** What writes each panel's caption. */
+  private readonly captions = new Map<HTMLElement, () => void>()
 
   constructor(private readonly game: Game) {}
 
@@ -114,6 +116,11 @@ export class Dialogs implements Routes<typeof RECORDS> {
     if (!early || !game.roles.canHandle(early.seat)) return
     this.early = undefined
     this.showDialog(early.dialog)
+  }
+
+  /** A caption points at who asks, and the seats may have moved since. */
+  onafterlayout(): void {
+    for (const writeCaption of this.captions.values()) writeCaption()
   }
 
   /** While the user is asked, what their seat said before is in the way. */
@@ -165,7 +172,9 @@ export class Dialogs implements Routes<typeof RECORDS> {
     if (buttons.length !== known.size || buttons.some((button, at) => row.children[at] !== button)) {
       row.replaceChildren(...buttons)
     }
-    setContent(panel.querySelector('.caption')!, this.captionOf(set, offerer), { game })
+    const writeCaption = () => setContent(panel.querySelector('.caption')!, this.captionOf(set, offerer), { game })
+    writeCaption()
+    this.captions.set(panel, writeCaption)
     panel.dataset.textstyle = style
     if (type) panel.setAttribute('type', type)
     else panel.removeAttribute('type')
