@@ -46,6 +46,15 @@ it('leaves no back with the player who went out', async () => {
   expect(domino.holders.hand(1)!.count).toBe(0)
 })
 
+it('lets another hand show a bone that mine has lost while a drawn one was flying', async () => {
+  const { table, domino, hand } = await open()
+  domino.hands.holdHand(0, 1000)
+  await table.feed({ '0_cardhand': '....6..', '1_cardhand': '6' })
+  expect(hand()).toEqual(['35', '46'])
+  await table.feed({ '1_cardhand': '...5...' })
+  expect([hand(), domino.holders.hand(1)!.cards.map(card => card.str)]).toEqual([['46'], ['35']])
+})
+
 it('lays my bone at once, knows its echo, and offers the next targets', async () => {
   const { table, domino, shownTargets, moves, hand } = await open()
   domino.tails.target(1).holder.click()

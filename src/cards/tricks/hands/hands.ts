@@ -5,6 +5,7 @@ import { slot } from '../../../base/slots'
 import { readText } from '../../../gate/read'
 import type { TableEvent } from '../../../table/records'
 import type { RawRoute, RouteTable } from '../../../table/routes'
+import { isClosedCount } from '../../deck/code'
 import type { Cardholder } from '../../holder/cardholder'
 import type { Cards } from '../cards'
 import type { CardRoutes } from '../records'
@@ -98,6 +99,8 @@ export class Hands implements CardRoutes {
     }
     const value = this.memory.choose(update, game.seats.myPlace)
     if (value === undefined) return
+    // The user's hand gives no card away, so it must be up to date before another one opens.
+    if (value && !isClosedCount(value) && update.seat !== game.seats.myPlace) this.holds.end(game.seats.myPlace)
     if (!hand.isEqual(value)) this.setHand(update.seat, hand, value)
     plates.rehomeBoxes()
     game.hands.markNoCards()

@@ -48,6 +48,12 @@ export class HandHolds {
     if (oldest) this.apply(oldest)
   }
 
+  /** The hand waits no longer, whatever still flies. */
+  end(seat: number): void {
+    const hold = this.holds.get(seat)
+    if (hold) this.flush(seat, hold)
+  }
+
   /** The newest update of each view counts: a public "?13" must not drop the private hand that came before it. */
   private flush(seat: number, { queue, endTimer }: Hold): void {
     endTimer?.()
