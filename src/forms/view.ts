@@ -44,7 +44,7 @@ function sheetMarkup({ number, prefix, previous, title, info, fields }: Sheet, o
 /** No button: a label would take it for its control. */
 const infoMark = (info: string | undefined) =>
   info &&
-  markup`<span class="infomark control" role="button" tabindex="0" aria-label="{Information}" data-popupinfo="${encodeURIComponent(info)}">${icon('info')}</span>`
+  markup`<span class="infomark control" role="button" tabindex="0" aria-label="{Information}" data-popupinfo="${encodeURIComponent(info.toWellFormed())}">${icon('info')}</span>`
 
 function lineMarkup(field: Field): Markup {
   const { kind, name, label, description, sheet } = field

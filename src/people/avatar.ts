@@ -42,7 +42,7 @@ export function initialsAvatar({ id, getShowName }: Pick<User, 'id' | 'getShowNa
     '<text x="32" y="32" dy=".36em" fill="#fff" text-anchor="middle" font-weight="600" ' +
     'font-family="system-ui, -apple-system, Helvetica, Arial, sans-serif" ' +
     `font-size="${letters.length > 1 ? 26 : 30}">${text}</text></svg>`
-  return `data:image/svg+xml;utf8,${encodeURIComponent(svg)}`
+  return `data:image/svg+xml;utf8,${encodeURIComponent(svg.toWellFormed())}`
 }
 
 function colorOf(id: string): string {

@@ -39,7 +39,7 @@ export function donotify(game: Game, kind: string): void {
 }
 
 const iconOf = ({ info: { gameInfo } }: Game) =>
-  gameInfo.icon ? { icon: `${env.IMGPATH}/icons/128/${encodeURIComponent(gameInfo.icon)}` } : {}
+  gameInfo.icon ? { icon: `${env.IMGPATH}/icons/128/${encodeURIComponent(gameInfo.icon.toWellFormed())}` } : {}
 
 function create(title: string, options: NotificationOptions): Notification | undefined {
   try {

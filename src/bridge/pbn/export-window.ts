@@ -46,7 +46,7 @@ async function save(text: string): Promise<void> {
 
 function download(text: string): void {
   const link = document.createElement('a')
-  link.href = `data:text/plain;charset=utf-8,${encodeURIComponent(text)}`
+  link.href = `data:text/plain;charset=utf-8,${encodeURIComponent(text.toWellFormed())}`
   link.download = FILE_NAME
   link.click()
 }

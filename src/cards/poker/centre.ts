@@ -123,7 +123,7 @@ export class Centre implements PokerRoutes {
     const picture = this.poker.game.info.team?.picture
     if (picture) {
       this.tableLogo ??= construct('img.poker-logo.display_none[alt=]', this.table)
-      this.tableLogo.src = `${env.MAGICSTORAGE}/images/origin/${encodeURIComponent(picture)}`
+      this.tableLogo.src = `${env.MAGICSTORAGE}/images/origin/${encodeURIComponent(picture.toWellFormed())}`
       this.tableLogo.classList.toggle('playing', !BETWEEN_DEALS.includes(this.pokerState))
     }
     if (this.tableLogo) void makeVisible(this.tableLogo, picture)

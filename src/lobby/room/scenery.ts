@@ -65,8 +65,8 @@ export class Scenery {
     if (!picture) return
     const isPhoto = isStoredId(picture)
     const address = isPhoto
-      ? `${env.MAGICSTORAGE}/images/origin/${encodeURIComponent(picture)}`
-      : getHiresIcon(encodeURIComponent(picture), Math.min(innerWidth, innerHeight))
+      ? `${env.MAGICSTORAGE}/images/origin/${encodeURIComponent(picture.toWellFormed())}`
+      : getHiresIcon(encodeURIComponent(picture.toWellFormed()), Math.min(innerWidth, innerHeight))
     this.background.style.backgroundImage = `url("${address}")`
     this.background.classList.toggle('photo', isPhoto)
     this.background.style.filter = `var(--hallbg-${isPhoto ? 'photo' : 'icon'})`

@@ -68,6 +68,12 @@ test('a hall shows its rooms as doors, and follows them only while they are seen
   expect(view.viewRoom?.isFollowed).toBe(true)
 })
 
+test('a room opens although the name of its picture has half a character', async () => {
+  view.setViewRoom('room_49')
+  await tell(full('room_49', { title: 'Torn', background: 'a\ud83d' }))
+  expect(view.holder.querySelector<HTMLElement>('.background')?.style.backgroundImage).toContain('a%EF%BF%BD')
+})
+
 test('a room with a page of its own shows only that, and leaves the tables to the next room', async () => {
   view.setViewRoom('room_50')
   await tell(full('room_50', { title: 'Page', bgurl: '/pics/page.html' }))

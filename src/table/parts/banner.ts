@@ -69,7 +69,8 @@ export class Banner implements Routes {
     const names = places.flatMap(seat => seats.getUserName(seat) || []).join('; ')
     if (!names && !text && !protocol) return undefined
     const link =
-      protocol && markup` <a href="${env.CLIENTHOST}/protocol/${encodeURIComponent(protocol)}">{Protocol}</a>`
+      protocol &&
+      markup` <a href="${env.CLIENTHOST}/protocol/${encodeURIComponent(protocol.toWellFormed())}">{Protocol}</a>`
     return markup`${asWritten(names)}${names && text && ': '}${withDemo(text)}${link}`
   }
 

@@ -57,25 +57,33 @@ export class Contracts implements Routes {
   addWriter(writer: ContractWriter): void {
     this.writers.push(writer)
     this.draw()
+    // A game's writer is loaded late: the seats may have their plates already.
+    for (const { elbid, elstate } of this.game.seats.all) {
+      for (const plate of [elbid, elstate] as PlateElement[]) if (plate.code) this.write(plate, plate.code, false)
+    }
   }
 
   /** Whether the plate shows; an empty code hides it. */
   setContract(element: PlateElement | undefined, code: string | undefined, compact: Compact = false): boolean {
     if (!element) return false
-    const { game, writers } = this
     if (!code) {
       this.clear(element)
       return false
     }
     this.clearing.get(element)?.()
     this.clearing.delete(element)
+    this.write(element, code, compact)
+    void show(element)
+    return true
+  }
+
+  private write(element: PlateElement, code: string, compact: Compact): void {
+    const { game, writers } = this
     const { id, type } = game.info.gameInfo
     const plate = plateOf(code, { id, type, writers, hasPhrase: key => phrases.dictionary?.has(key) ?? false }, compact)
     element.code = code
     setContent(element.contentBody ?? element, plate.content, { game })
     mark(element, plate)
-    void show(element)
-    return true
   }
 
   private clear(element: PlateElement): void {

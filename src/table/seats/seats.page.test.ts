@@ -77,6 +77,18 @@ test('bubbles, states, bids and chat lines are text, and go in time', async () =
   expect([other!.elmsg.textContent, mine!.elbid.textContent]).toEqual(['again', ''])
 })
 
+test('a game’s own way to write bids, loaded late, reaches the plates that stand already', async () => {
+  const { game, feed } = await makeTable({ records: { game: cards(2), players: '1,2' } })
+  await feed({ bids: '7H,', plrstate1: '8S' })
+  game.contracts.addWriter(code => ({ html: `own ${code}` }))
+  const [first, second] = game.seats.players
+  expect([first!.elbid, second!.elstate, second!.elbid].map(plate => plate.textContent)).toEqual([
+    'own 7H',
+    'own 8S',
+    '',
+  ])
+})
+
 test.each([
   ['0', true],
   [0, false],

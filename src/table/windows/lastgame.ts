@@ -41,7 +41,8 @@ export function drawLastGame(game: Game, value: Fields): void {
     reason && markup`<i class="reason">${reason}</i>`,
     sides.length === 2 && markup`<div class="totalscore ${hasWon && 'won'}">${sides[own]}:${sides[1 - own]}</div>`,
     ratings(game, value, isPairs ? players : []),
-    protocol && markup`<a href="${env.CLIENTHOST}/protocol/${encodeURIComponent(protocol)}">{Protocol}</a>`,
+    protocol &&
+      markup`<a href="${env.CLIENTHOST}/protocol/${encodeURIComponent(protocol.toWellFormed())}">{Protocol}</a>`,
     !!value.grades &&
       markup`<div is="ozu-grades" class="grades" data-grades="${readText(all)}" data-value="${readText(chosen)}"></div>`,
   ]

@@ -34,7 +34,7 @@ function rewardText(reward: string): Markup | string {
 
 const missionIcon = (picture: string): Markup =>
   picture && !picture.includes('.')
-    ? markup`<img alt="" src="${env.IMGPATH}/icons/256/${encodeURIComponent(picture)}.png">`
+    ? markup`<img alt="" src="${env.IMGPATH}/icons/256/${encodeURIComponent(picture.toWellFormed())}.png">`
     : icon('rocket')
 
 function missionCard({ reward, name, targets, done, total, text }: Mission): Markup {

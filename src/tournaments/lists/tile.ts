@@ -105,7 +105,7 @@ export class TourItem extends HTMLElement implements ListItem {
     const image = new Image()
     image.alt = ''
     image.onload = () => this.picture === id && this.sign.replaceChildren(image)
-    image.src = getHiresIcon(encodeURIComponent(id), 256)
+    image.src = getHiresIcon(encodeURIComponent(id.toWellFormed()), 256)
   }
 }
 
