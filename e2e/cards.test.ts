@@ -56,6 +56,8 @@ test('a deck chosen at one table redraws the other too, whose auction is there o
   const { page, id } = await openTable(house, { game: 'bridge', seats, setup: DEAL })
   const turnTo = (table: number) => page.evaluate(item => kobrVgame.set(item, 'cards')?.show(), String(table))
   const auction = page.locator('ozu-tabs .auction_table:visible')
+  // A tab that comes after the panel has taken the table's others does not open by itself.
+  await page.getByRole('tab', { name: 'Auction' }).click()
   await auction.waitFor()
   await house.service({ table: { id: id + 500, game: 'durak', seats: ['visitor', 'robot', 'robot'] } })
   await turnTo(id + 500)
