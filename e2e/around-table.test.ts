@@ -70,14 +70,18 @@ test.each([false, true])('two players and a watcher talk at a table, with the ch
   ])
   await house.service({ table: { id, game: 'chess', seats: ['17', '19'], still: true } })
   await oksana.goto(`${house.address}/g/${id}`)
+  const inputOf = (page: Page) =>
+    page.locator(':is(#rightpanel [data-recipientkind=table], .table_chat) .chat_input:visible')
   const say = async (page: Page, text: string) => {
-    const input = page.locator(':is(#rightpanel [data-recipientkind=table], .table_chat) .chat_input:visible')
+    const input = inputOf(page)
     await input.fill(text)
     await input.press('Enter')
   }
   const talk = async (page: Page) =>
     (await page.locator('.message_text:visible').allTextContents()).filter(line => line.startsWith('table '))
   await boris.locator('.chat_icon:visible').waitFor()
+  // Nobody speaks before the watcher is there to hear it.
+  await inputOf(oksana).waitFor()
   await say(anna, 'table one')
   await say(oksana, 'table two')
   await boris.locator('.chat_icon[data-badge]:visible').click()
