@@ -43,12 +43,12 @@ export function cutBytes(value: unknown, max: number): string {
 
 const utf8Length = (code: number) => (code < 0x80 ? 1 : code < 0x800 ? 2 : code < 0x10000 ? 3 : 4)
 
+/** A URI component of any text: half a character, as a cut text may end with, would make the language's own throw. */
+export const encodeText = (text: string): string => encodeURIComponent(text.replace(/\p{Surrogate}/gu, '\uFFFD'))
+
 /** A URI component that also stands safely inside quotes and brackets. */
 export function fixedEncodeURIComponent(text: string): string {
-  return encodeURIComponent(text.toWellFormed()).replace(
-    /[!'()*]/g,
-    character => `%${character.charCodeAt(0).toString(16).toUpperCase()}`,
-  )
+  return encodeText(text).replace(/[!'()*]/g, character => `%${character.charCodeAt(0).toString(16).toUpperCase()}`)
 }
 
 /** A word and its JSON: 'cards {"a":1}' gives ["cards", {a: 1}]. What is no JSON stays text. */

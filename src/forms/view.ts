@@ -1,4 +1,5 @@
 import { asWritten, type Markup, markup } from '../base/markup'
+import { encodeText } from '../base/text'
 import { flagOf, listOf, numberOf, textOf } from '../gate/read'
 import { localizePlain } from '../lang/phrases'
 import { attributes, dataset } from '../runtime/attributes'
@@ -44,7 +45,7 @@ function sheetMarkup({ number, prefix, previous, title, info, fields }: Sheet, o
 /** No button: a label would take it for its control. */
 const infoMark = (info: string | undefined) =>
   info &&
-  markup`<span class="infomark control" role="button" tabindex="0" aria-label="{Information}" data-popupinfo="${encodeURIComponent(info.toWellFormed())}">${icon('info')}</span>`
+  markup`<span class="infomark control" role="button" tabindex="0" aria-label="{Information}" data-popupinfo="${encodeText(info)}">${icon('info')}</span>`
 
 function lineMarkup(field: Field): Markup {
   const { kind, name, label, description, sheet } = field

@@ -1,4 +1,4 @@
-import { hashOf } from '../base/text'
+import { encodeText, hashOf } from '../base/text'
 import type { User } from '../core/users/user'
 
 /** The sizes in which lists and tables show people, px. */
@@ -42,7 +42,7 @@ export function initialsAvatar({ id, getShowName }: Pick<User, 'id' | 'getShowNa
     '<text x="32" y="32" dy=".36em" fill="#fff" text-anchor="middle" font-weight="600" ' +
     'font-family="system-ui, -apple-system, Helvetica, Arial, sans-serif" ' +
     `font-size="${letters.length > 1 ? 26 : 30}">${text}</text></svg>`
-  return `data:image/svg+xml;utf8,${encodeURIComponent(svg.toWellFormed())}`
+  return `data:image/svg+xml;utf8,${encodeText(svg)}`
 }
 
 function colorOf(id: string): string {

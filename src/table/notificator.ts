@@ -1,6 +1,7 @@
 import { Bus } from '../base/bus'
 import { env } from '../base/env'
 import { log } from '../base/log'
+import { encodeText } from '../base/text'
 import { phrases } from '../lang/active'
 import { localizePlain } from '../lang/phrases'
 import type { Game } from './game'
@@ -39,7 +40,7 @@ export function donotify(game: Game, kind: string): void {
 }
 
 const iconOf = ({ info: { gameInfo } }: Game) =>
-  gameInfo.icon ? { icon: `${env.IMGPATH}/icons/128/${encodeURIComponent(gameInfo.icon.toWellFormed())}` } : {}
+  gameInfo.icon ? { icon: `${env.IMGPATH}/icons/128/${encodeText(gameInfo.icon)}` } : {}
 
 function create(title: string, options: NotificationOptions): Notification | undefined {
   try {

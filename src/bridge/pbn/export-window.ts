@@ -1,6 +1,7 @@
 import { messageOf } from '../../base/failure'
 import { log } from '../../base/log'
 import { markup } from '../../base/markup'
+import { encodeText } from '../../base/text'
 import { makeBigWindow, toast } from '../../runtime/kit/windows'
 import { cssInject } from '../../runtime/styles'
 
@@ -46,7 +47,7 @@ async function save(text: string): Promise<void> {
 
 function download(text: string): void {
   const link = document.createElement('a')
-  link.href = `data:text/plain;charset=utf-8,${encodeURIComponent(text.toWellFormed())}`
+  link.href = `data:text/plain;charset=utf-8,${encodeText(text)}`
   link.download = FILE_NAME
   link.click()
 }

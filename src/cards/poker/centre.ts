@@ -1,4 +1,5 @@
 import { env } from '../../base/env'
+import { encodeText } from '../../base/text'
 import { setContent } from '../../lang/phrases'
 import { construct, makeVisible } from '../../runtime/kit/elements'
 import type { TableEvent } from '../../table/records'
@@ -123,7 +124,7 @@ export class Centre implements PokerRoutes {
     const picture = this.poker.game.info.team?.picture
     if (picture) {
       this.tableLogo ??= construct('img.poker-logo.display_none[alt=]', this.table)
-      this.tableLogo.src = `${env.MAGICSTORAGE}/images/origin/${encodeURIComponent(picture.toWellFormed())}`
+      this.tableLogo.src = `${env.MAGICSTORAGE}/images/origin/${encodeText(picture)}`
       this.tableLogo.classList.toggle('playing', !BETWEEN_DEALS.includes(this.pokerState))
     }
     if (this.tableLogo) void makeVisible(this.tableLogo, picture)

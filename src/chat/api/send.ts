@@ -1,6 +1,6 @@
 import { messageOf } from '../../base/failure'
 import { log } from '../../base/log'
-import { cutBytes } from '../../base/text'
+import { cutBytes, encodeText } from '../../base/text'
 import { showResponse } from '../../core/commands/commands'
 import { recordOf, textOf } from '../../gate/read'
 import type { CallOptions } from '../../gate/types'
@@ -41,7 +41,7 @@ const bare = (text: string) => text.replace(/["'\s]/g, '')
 
 /** Says a line through the game service. Only a reply that says so counts as sent. */
 export async function sendChatCommand(gate: Caller, { recipient, text, seed, item }: ChatCommand): Promise<ChatResult> {
-  const data = encodeURIComponent(cutBytes(text, CHAT_MAX_BYTES).replace(/\p{Surrogate}/gu, '\uFFFD'))
+  const data = encodeText(cutBytes(text, CHAT_MAX_BYTES))
   const command = `type=chat recipient="${bare(recipient)}" seed='${seed ?? ''}' data="${data}"`
   try {
     const reply = await gate.call(`ludrano.DO ${command}${item ? ` item=${bare(item)}` : ''}`)

@@ -86,6 +86,8 @@ describe('finding records', () => {
     expect(User.set('61:@Dice')?.getPicture).toBe('dice')
     expect(User.set('62:@//other.host/x.png')?.getPicture).toBe('/svg/avatars/sign.svg#@')
     expect(User.set('5:Bot::r')).toMatchObject({ isrobot: true, getPicture: '/svg/icons/robot.svg' })
+    env.UIN = '17'
+    expect(User.set('17:Anna::r')?.isrobot).toBe(false)
     expect(User.set('8:Not [17]')).toMatchObject({ id: '8', name: 'Not [17]' })
     expect(User.set('9:{Home} & "Friends"')?.getShowName).toBe('{Home} & "Friends"')
   })

@@ -60,7 +60,8 @@ export class User extends UserRecord {
     const read = readUserText(text)
     const id = read && acceptId(read.id)
     if (!read || !id) return null
-    if (read.robot) book.robots.add(id)
+    // Whoever reads this page is no robot, whatever one damaged record says: the mark would stay until a reload.
+    if (read.robot && id !== env.UIN) book.robots.add(id)
     let user = book.get(id)
     if (!user?.name) {
       const name = read.name || options.showname || options.name

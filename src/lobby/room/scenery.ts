@@ -1,5 +1,6 @@
 import { env } from '../../base/env'
 import { log } from '../../base/log'
+import { encodeText } from '../../base/text'
 import { localizePlain } from '../../lang/phrases'
 import { construct } from '../../runtime/kit/elements'
 import { replaceFrame } from '../../runtime/kit/frames'
@@ -65,8 +66,8 @@ export class Scenery {
     if (!picture) return
     const isPhoto = isStoredId(picture)
     const address = isPhoto
-      ? `${env.MAGICSTORAGE}/images/origin/${encodeURIComponent(picture.toWellFormed())}`
-      : getHiresIcon(encodeURIComponent(picture.toWellFormed()), Math.min(innerWidth, innerHeight))
+      ? `${env.MAGICSTORAGE}/images/origin/${encodeText(picture)}`
+      : getHiresIcon(encodeText(picture), Math.min(innerWidth, innerHeight))
     this.background.style.backgroundImage = `url("${address}")`
     this.background.classList.toggle('photo', isPhoto)
     this.background.style.filter = `var(--hallbg-${isPhoto ? 'photo' : 'icon'})`

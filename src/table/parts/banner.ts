@@ -2,6 +2,7 @@ import { env } from '../../base/env'
 import { asWritten, type Markup, markup } from '../../base/markup'
 import { bridge } from '../../base/phone-app'
 import type { End } from '../../base/scope'
+import { encodeText } from '../../base/text'
 import { localizePlain, setContent } from '../../lang/phrases'
 import { withDemo } from '../../lobby/tables/titles'
 import { makeCool } from '../../runtime/celebrations'
@@ -68,9 +69,7 @@ export class Banner implements Routes {
     if (type === 'waiting' && places.length === 1 && places[0] === seats.myPlace) return undefined
     const names = places.flatMap(seat => seats.getUserName(seat) || []).join('; ')
     if (!names && !text && !protocol) return undefined
-    const link =
-      protocol &&
-      markup` <a href="${env.CLIENTHOST}/protocol/${encodeURIComponent(protocol.toWellFormed())}">{Protocol}</a>`
+    const link = protocol && markup` <a href="${env.CLIENTHOST}/protocol/${encodeText(protocol)}">{Protocol}</a>`
     return markup`${asWritten(names)}${names && text && ': '}${withDemo(text)}${link}`
   }
 

@@ -1,3 +1,4 @@
+import { encodeText } from '../../base/text'
 import type { Reply } from '../../core/commands/commands'
 import { wsGate } from '../../gate/ws-gate'
 import { askConfirm } from '../../runtime/kit/windows'
@@ -32,7 +33,7 @@ export class Commands {
   /** 'type=move item=31 data="12-28"' */
   mkserver(command: string, data?: CommandData): string {
     const text = dataText(data)
-    const dataPart = text && ` data="${encodeURIComponent(text.toWellFormed())}"`
+    const dataPart = text && ` data="${encodeText(text)}"`
     return `type=${command || 'move'} item=${this.table.item}${dataPart}`
   }
 

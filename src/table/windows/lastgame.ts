@@ -1,6 +1,8 @@
 /** What the sheet after a game tells: who won, the score, the new ratings. */
+
 import { env } from '../../base/env'
 import { type Markup, markup } from '../../base/markup'
+import { encodeText } from '../../base/text'
 import { flagOf, listOf, numberOf, readText, recordOf, textOf } from '../../gate/read'
 import { isMe } from '../../gate/session'
 import { setContent } from '../../lang/phrases'
@@ -41,8 +43,7 @@ export function drawLastGame(game: Game, value: Fields): void {
     reason && markup`<i class="reason">${reason}</i>`,
     sides.length === 2 && markup`<div class="totalscore ${hasWon && 'won'}">${sides[own]}:${sides[1 - own]}</div>`,
     ratings(game, value, isPairs ? players : []),
-    protocol &&
-      markup`<a href="${env.CLIENTHOST}/protocol/${encodeURIComponent(protocol.toWellFormed())}">{Protocol}</a>`,
+    protocol && markup`<a href="${env.CLIENTHOST}/protocol/${encodeText(protocol)}">{Protocol}</a>`,
     !!value.grades &&
       markup`<div is="ozu-grades" class="grades" data-grades="${readText(all)}" data-value="${readText(chosen)}"></div>`,
   ]

@@ -1,5 +1,6 @@
 import { env } from '../../base/env'
 import { type Markup, markup } from '../../base/markup'
+import { encodeText } from '../../base/text'
 import { flagOf, listOf, numberOf, readText, recordOf } from '../../gate/read'
 import { localizePlain, setContent } from '../../lang/phrases'
 import { icon } from '../../runtime/icons'
@@ -34,7 +35,7 @@ function rewardText(reward: string): Markup | string {
 
 const missionIcon = (picture: string): Markup =>
   picture && !picture.includes('.')
-    ? markup`<img alt="" src="${env.IMGPATH}/icons/256/${encodeURIComponent(picture.toWellFormed())}.png">`
+    ? markup`<img alt="" src="${env.IMGPATH}/icons/256/${encodeText(picture)}.png">`
     : icon('rocket')
 
 function missionCard({ reward, name, targets, done, total, text }: Mission): Markup {

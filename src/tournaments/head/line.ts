@@ -1,5 +1,6 @@
 import { env } from '../../base/env'
 import { markup } from '../../base/markup'
+import { encodeText } from '../../base/text'
 import { inlineContent } from '../../lang/clean-inline'
 import { CounterElement } from '../../lobby/counter'
 import { icon } from '../../runtime/icons'
@@ -95,8 +96,7 @@ export class HeadLine {
     const whole = inlineContent(state.shortinfo)
     const text = typeof whole === 'string' ? whole : plainOf(whole.html)
     if (!text) delete this.info.dataset.popupinfo
-    else
-      Object.assign(this.info.dataset, { title: state.full.name, popupinfo: encodeURIComponent(text.toWellFormed()) })
+    else Object.assign(this.info.dataset, { title: state.full.name, popupinfo: encodeText(text) })
   }
 }
 

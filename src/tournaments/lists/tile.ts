@@ -1,4 +1,5 @@
 import { markup } from '../../base/markup'
+import { encodeText } from '../../base/text'
 import type { RecordHandler, Subscription } from '../../gate/types'
 import { wsGate } from '../../gate/ws-gate'
 import type { ListItem } from '../../lobby/tables/list-item'
@@ -105,7 +106,7 @@ export class TourItem extends HTMLElement implements ListItem {
     const image = new Image()
     image.alt = ''
     image.onload = () => this.picture === id && this.sign.replaceChildren(image)
-    image.src = getHiresIcon(encodeURIComponent(id.toWellFormed()), 256)
+    image.src = getHiresIcon(encodeText(id), 256)
   }
 }
 
