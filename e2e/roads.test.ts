@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { houseOfTests } from './house'
 import { signedIn } from './people'
+import { openTable } from './tables'
 
 /* The general roads (links, replies, attributes of markup) reach the features that they name. */
 
@@ -72,4 +73,12 @@ test('a shared link that opens nothing leads home', async () => {
   const page = await house.visit(`/d${'a'.repeat(32)}`)
   await page.getByText('Could not open this link').waitFor()
   await page.locator('ozu-tableitem .title').first().waitFor()
+})
+
+test('whoever began at a running game of theirs goes to the place they ask for, not to the room of the game', async () => {
+  const { page } = await openTable(house, { game: 'chess', seats: ['visitor', 'robot'] })
+  await page.locator('.playarea .mainboard').waitFor()
+  await page.evaluate("goLocation('pref')")
+  await page.locator('ozu-header .username').getByText('Preferans', { exact: true }).waitFor()
+  expect(page.url()).toMatch(/\/pref$/)
 })

@@ -46,13 +46,18 @@ export class RoomRoad {
     void audience.then(({ myPages }) => (this.hasMyPages = myPages))
   }
 
+  /** A place was asked for and is not shown yet. */
+  get isUnderWay(): boolean {
+    return this.resolving !== undefined
+  }
+
   /** What was asked for before is no longer wanted. */
   forget(): void {
     this.turn++
     this.resolving = undefined
   }
 
-  /** Start and first showing ask for the same place: one answer serves both. */
+  /** Whoever asks again for the same place waits for the same answer. */
   go(location: string): Promise<void> {
     if (this.resolving?.location !== location) this.resolving = { location, done: this.resolve(location, ++this.turn) }
     return this.resolving.done

@@ -153,8 +153,10 @@ export class RoomView implements RoomListener {
     const start = this.startPlace ?? ''
     this.startPlace = undefined
     if (this.road.pages?.shown()) return
-    if (!this.viewRoom) void this.goroom(start)
-    else if (this.viewRoom.notfoundReason) this.lost(this.viewRoom)
+    if (!this.viewRoom) {
+      // Whoever began at a table may have asked for another place than the table's room.
+      if (!this.road.isUnderWay) void this.goroom(start)
+    } else if (this.viewRoom.notfoundReason) this.lost(this.viewRoom)
     else {
       this.setViewStyles()
       this.restoreSubscriptions()
