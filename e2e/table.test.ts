@@ -98,3 +98,19 @@ test('a move that is told while the kind still loads makes the table ask for its
   await house.service({ records: { table: id, seat: 1, set: { bigstate: 'Still heard' } } })
   await page.getByText('Still heard').waitFor()
 })
+
+test('a question and a banner that ended while the connection was lost do not stay', async () => {
+  const { page, id, set } = await openTable(house, { game: 'bridge', seats: ['visitor', 'robot'], still: true })
+  const shown = page.locator('.ingame.visible button, .bigstate.visible')
+  await page.locator('.playarea[sit="0"]').waitFor()
+  await set({ state: 'bidding', bigstate: 'Wait' })
+  await set({ dialog: 'whistpass' }, 0)
+  await expect.poll(() => shown.count()).toBe(3)
+  await house.service({
+    drop: true,
+    records: { table: id, seat: 0, set: { dialog: '' } },
+    set: { topic: `game_${id}`, record: 'bigstate', value: '' },
+  })
+  await expect.poll(() => shown.count()).toBe(0)
+  await page.locator('.playarea[sit="0"]').waitFor()
+})

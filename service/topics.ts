@@ -136,7 +136,9 @@ export class Topics {
   }
 
   private lines(topic: string): string[] {
-    return [...this.records(topic)].map(([record, content]) => {
+    // Whoever comes later hears nothing of an empty record.
+    const told = [...this.records(topic)].filter(([, content]) => content !== '')
+    return told.map(([record, content]) => {
       if (typeof content === 'string') return setLine(topic, record, content)
       if (content instanceof Map) return mapLine(topic, record, content)
       return `LIST ${topic}.${record} -seq=${content.seq} ${wireValue(content.items)}`

@@ -17,6 +17,7 @@ import { gameLoaders } from '../runtime/modules/game-modules'
 import { swiper } from '../runtime/shell/swiper'
 import { cssInject } from '../runtime/styles'
 import type { Game } from './game'
+import { HeldRecords } from './held-records'
 import type { KindModule } from './kind'
 import type { ReplayParams } from './parts/replay'
 import { forGate, type RouteTable } from './routes'
@@ -82,6 +83,7 @@ export class Vgame {
   private readonly routes = new Set<RouteTable>()
   private readonly signatures = new Set<string>()
   private readonly scope = new Scope()
+  private readonly heldRecords: HeldRecords
   private settle: (game: Game | undefined) => void = () => {}
 
   constructor(readonly options: VgameOptions) {
@@ -89,13 +91,22 @@ export class Vgame {
     this.item = /^(_|tv-)/.test(this.id) ? this.id : `game_${this.id}`
     this.clock = options.clock ?? systemClock
     this.whenReady = new Promise(resolve => (this.settle = resolve))
+    this.heldRecords = new HeldRecords({
+      clock: this.clock,
+      isTold: () => wsGate.connPhase.phase === 'online' && this.heldRecords.has('game'),
+      empty: (part, records) => this.takeOff(part, records),
+    })
     const known = registry.get(this.id)
     // biome-ignore lint/correctness/noConstructorReturn: there is one object for each item, whoever asks for it
     if (known) return known
     registry.set(this.id, this)
     this.setGame(options.game || options.type)
     if (this.isFedHere) return
-    if (!options.solo) leaveSoloPage()
+    if (!options.solo) {
+      leaveSoloPage()
+      this.scope.add(wsGate.on('open', () => this.heldRecords.awaitAnew()))
+      this.scope.add(() => this.heldRecords.end())
+    }
     void this.subscribe()
   }
 
@@ -217,7 +228,9 @@ export class Vgame {
   private async subscribe(): Promise<void> {
     if (this.item.startsWith('game_g') && !(await this.mayCome())) return
     if (this.DONE) return
-    this.sub = wsGate.subscribe(this.item, (value, record, { type }) => {
+    this.sub = wsGate.subscribe(this.item, (value, record, change) => {
+      const { type } = change
+      this.heldRecords.heard(change)
       if (type === 'send' && record && !this.game?.moduleType) this.noteMissed(record, value)
       if (type === 'done') this.topicEnded(value)
       else this.parser(value, record)
@@ -266,6 +279,11 @@ export class Vgame {
     if (input && !this.DONE) wsGate.setLocal(this.item, typeof input === 'string' ? readLines(input) : input)
   }
 
+  private takeOff(part: string, records: readonly string[]): void {
+    log(`vgame: ${this.item} no longer has ${part && `#${part} `}${records.join()}`)
+    wsGate.setLocal(part ? `${this.item}#${part}` : this.item, Object.fromEntries(records.map(name => [name, ''])))
+  }
+
   private noteMissed(record: string, value: unknown): void {
     if (this.missedEvents.push([record, value]) > MOST_MISSED) this.missedEvents.shift()
   }
@@ -285,6 +303,7 @@ export class Vgame {
       log('Game Denied. I play here. Wait 3sec and resubscribe...')
       this.sub?.release()
       this.sub = undefined
+      this.heldRecords.awaitAnew()
       this.scope.after(this.clock, DENIED_PAUSE, () => void (this.sub ?? this.subscribe()))
       return
     }

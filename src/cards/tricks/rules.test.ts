@@ -53,6 +53,8 @@ test('a conditional public hand gives way to the private one, an unconditional o
   ])
   expect([tell(0, 'hak', 's'), tell(0, 'da', 'kibi')]).toEqual(['hak', 'hak'])
   expect([tell(1, 'ca', 'kibi'), tell(1, '?1')]).toEqual(['ca', undefined])
+  // A watcher who may no longer see the hand follows what everybody is told.
+  expect([tell(1, '', 'kibi'), tell(1, '?2'), tell(1, 'ca', 'kibi')]).toEqual(['1', '2', 'ca'])
   memory.newDeal()
   expect(tell(1, '?13')).toBe('13')
 })

@@ -23,6 +23,7 @@ export class HandMemory {
       return cond && (this.seenHands.has(seat) || seat === mySeat) ? undefined : cards
     }
     if (cards) this.seenHands.add(seat)
+    else this.seenHands.delete(seat)
     const open = this.openHand.get(seat)
     return open && (!cards || !open.cond) ? open.cards : cards
   }

@@ -1,0 +1,73 @@
+import type { Clock } from '../base/clock'
+import type { End } from '../base/scope'
+import type { Change } from '../gate/types'
+
+const CHECK_MS = 1000
+
+export interface HeldRecordsView {
+  readonly clock: Clock
+  /** The service has sent all that it keeps for this user. */
+  isTold(): boolean
+  /** Takes records off the table. `part` names the private part of the topic that they stood in; '' is the public one. */
+  empty(part: string, records: readonly string[]): void
+}
+
+/**
+ * Knows which records of a table hold something. On a new connection the service may send only what there is now, and
+ * say nothing of what has gone meanwhile: an answered question, a banner, a hand that the user may no longer see.
+ */
+export class HeldRecords {
+  private readonly held = new Map<string, Set<string>>()
+  /** Those that have to come again, or are gone. */
+  private readonly awaited = new Map<string, Set<string>>()
+  private stopWaiting: End | undefined
+
+  constructor(private readonly view: HeldRecordsView) {}
+
+  has(record: string): boolean {
+    return this.held.get('')?.has(record) ?? false
+  }
+
+  heard({ type, minor, value, secret = '' }: Change): void {
+    if (type === 'send' || type === 'done') return
+    if (minor === null) {
+      this.awaitAnew(secret)
+      return
+    }
+    this.awaited.get(secret)?.delete(minor)
+    const names = this.held.get(secret) ?? new Set()
+    this.held.set(secret, names)
+    if (value === '' || value === null) names.delete(minor)
+    else names.add(minor)
+  }
+
+  /** What is held now, in one part of the topic or in all, counts only if it is told again. */
+  awaitAnew(only?: string): void {
+    for (const [part, names] of this.held) {
+      if (only !== undefined && part !== only) continue
+      this.awaited.set(part, new Set([...(this.awaited.get(part) ?? []), ...names]))
+      names.clear()
+    }
+    if (this.awaited.size > 0) this.wait(false)
+  }
+
+  end(): void {
+    this.stopWaiting?.()
+  }
+
+  /** The records come together, but a seat's own ones only after the sign-in. */
+  private wait(wasTold: boolean): void {
+    this.stopWaiting?.()
+    this.stopWaiting = this.view.clock.after(CHECK_MS, () => {
+      const isTold = this.view.isTold()
+      if (!wasTold || !isTold) this.wait(isTold)
+      else this.emptyAwaited()
+    })
+  }
+
+  private emptyAwaited(): void {
+    const gone = [...this.awaited]
+    this.awaited.clear()
+    for (const [part, names] of gone) if (names.size > 0) this.view.empty(part, [...names])
+  }
+}
