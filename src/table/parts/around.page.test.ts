@@ -40,6 +40,18 @@ test('a dialog is answered once, and comes back when the answer is refused', asy
   expect([isVisible(dialog), commands(t)]).toEqual([false, ['dialog pass', 'dialog whist']])
 })
 
+test("an answer to another player's question leaves the user's own choice open", async () => {
+  const t = await table({ dialog: 'whistpass' })
+  const { dialog, inquiry } = t.game.areas
+  await t.feed({ inquiry: { caption: 'Again?' } })
+  press(t, '[data-action=agree]')
+  await t.settle()
+  expect([isVisible(dialog), isVisible(inquiry), t.game.waitAction]).toEqual([true, false, true])
+  press(t, '[data-action=whist]')
+  await t.settle()
+  expect([isVisible(dialog), commands(t)]).toEqual([false, ['dialog agree', 'dialog whist']])
+})
+
 test('a private dialog that comes before the seats is shown when they come', async () => {
   const t = await makeTable({ uid: '12' })
   await t.feed({ dialog: 'take,leave' }, 1)
@@ -166,6 +178,10 @@ test('after a game the user thanks, then plays again; closing the brief gives th
   press(t, '.postgamebrief .close')
   await t.feed({ players: FOUR })
   expect([isVisible(brief), isVisible(dialog)]).toEqual([false, true])
+  // The next game ends just like this one.
+  await t.feed({ state: 'play' })
+  await t.feed({ state: 'finished' })
+  expect(isVisible(brief)).toBe(true)
 })
 
 test('free watching is asked for once, and paid watching offered by a button', async () => {

@@ -211,9 +211,12 @@ export class Dialogs implements Routes<typeof RECORDS> {
     const [hadDialog, hadInquiry] = [areas.dialog, areas.inquiry].map(each => each === panel || isVisible(each))
     for (const each of [areas.dialog, areas.inquiry]) void hide(each)
     turn.dropAction()
-    if (!isRefusal(await commands.send('dialog', action)) || this.game.DONE) return
-    if (hadDialog && dialog === this.currentDialog) this.showDialog(dialog)
-    if (hadInquiry && inquiry === this.inquiry) this.route_inquiry(inquiry)
+    const isRefused = isRefusal(await commands.send('dialog', action))
+    if (this.game.DONE) return
+    // The answer was to one of them. The other comes back, unless the service has taken it off meanwhile.
+    const isOpen = (asked: HTMLElement) => isRefused || asked !== panel
+    if (hadDialog && isOpen(areas.dialog) && dialog === this.currentDialog) this.showDialog(dialog)
+    if (hadInquiry && isOpen(areas.inquiry) && inquiry === this.inquiry) this.route_inquiry(inquiry)
   }
 
   private makecut(dialog: Dialog): void {

@@ -51,6 +51,11 @@ export class Postgame implements Routes<typeof RECORDS> {
     this.check()
   }
 
+  /** The next game may end just as this one did. */
+  route_state(): void {
+    if (this.game.phase.inprogress) this.isDismissed = false
+  }
+
   check(): void {
     const { areas, phase, info, dialogs, say } = this.game
     const { postGameBrief: brief } = areas
