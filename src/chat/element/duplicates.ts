@@ -17,6 +17,12 @@ function idsOf(entry: ChatEntry): string[] {
 
 export const hasIds = (entry: ChatEntry): boolean => idsOf(entry).length > 0
 
+/** Whether one of the lines has an id of the entry's. */
+export function isNamedAmong(entry: ChatEntry, lines: readonly { readonly entry: ChatEntry }[]): boolean {
+  const ids = new Set(idsOf(entry))
+  return ids.size > 0 && lines.some(line => idsOf(line.entry).some(id => ids.has(id)))
+}
+
 const textKey = (entry: ChatEntry, step = 0) => `${Math.round((entry.time ?? 0) / NEAR) + step}|${saidOf(entry)}`
 
 function duplicateKeys(entry: ChatEntry): string[] {

@@ -59,6 +59,13 @@ test('the list keeps 300 lines while the reader is at its end, and the place of 
   expect([texts().length, list.scrollTop]).toEqual([301, place])
 })
 
+test('a new connection repeats the lines of a busy chat, and none is shown twice', async () => {
+  const { chat, say, texts } = open()
+  for (let id = 1; id <= 200; id++) await say({ id, no: id, text: `line ${id}` })
+  wsGate.feed(`LIST ${chat.dataset.channel}.message -seq=1 [{"f":"18::Boris","id":1,"no":1,"text":"line 1"}]\n`)
+  expect(texts()).toHaveLength(200)
+})
+
 test('a reload brings back the lines of the last half hour, the draft and its recipient', async () => {
   const { chat, say } = open({ id: 'kept' })
   await say({ id: 1, text: 'stale', time: Date.now() / 1000 - 1900 })

@@ -5,7 +5,7 @@ import type { StatusLine } from '../../panel/frame'
 import { nowSeconds } from '../message'
 import { MessageList } from '../view/list'
 import { setBodyText, setData } from '../view/parts'
-import { hasIds, SeenKeys } from './duplicates'
+import { hasIds, isNamedAmong, SeenKeys } from './duplicates'
 import { type ChatEntry, hasContent } from './entry'
 import { History } from './history'
 import { type EntryLine, messageLine, noticeLine, setNotice, showDeleted } from './lines'
@@ -56,7 +56,8 @@ export class Feed {
     entry.time ??= nowSeconds()
     // A topic repeats its lines on every new connection, so those with ids are known again in any mode.
     if (Number(keep) || key || hasIds(entry)) {
-      const isSeen = this.seen.has(entry) || (isPast && this.isShown(entry))
+      // History may reach further back than the memory for duplicates.
+      const isSeen = this.seen.has(entry) || (isPast && isNamedAmong(entry, this.list.lines))
       this.seen.add(entry)
       if (isSeen) return false
     }
@@ -164,11 +165,6 @@ export class Feed {
   private placeOf(time: number, seq = Number.POSITIVE_INFINITY): number {
     const isBefore = (line: EntryLine) => line.time < time || (line.time === time && (line.entry.seq ?? 0) <= seq)
     return this.list.lines.findLastIndex(isBefore) + 1
-  }
-
-  /** History may reach further back than the memory for duplicates. */
-  private isShown({ id, seq }: ChatEntry): boolean {
-    return seq !== undefined && this.list.lines.some(({ entry }) => entry.seq === seq && entry.id === id)
   }
 
   private store(entry: ChatEntry): void {
