@@ -45,12 +45,12 @@ export function showFaults(form: HTMLFormElement, faults: Texts): void {
   }
 }
 
-/** To the field that is wrong, else to the first empty one. */
+/** To the field that is wrong, else to the first empty one, else to the first: Enter must reach the form. */
 export function focusField(form: HTMLFormElement): void {
-  const fields = [...form.querySelectorAll('input')]
+  const fields = [...form.querySelectorAll('input')].filter(field => !field.hidden)
   const wrong = fields.find(field => field.ariaInvalid === 'true')
   if (wrong) wrong.select()
   const isTyping = fields.some(field => field === document.activeElement)
-  const target = wrong ?? (isTyping ? undefined : fields.find(field => !field.value && !field.hidden))
+  const target = wrong ?? (isTyping ? undefined : (fields.find(field => !field.value) ?? fields[0]))
   target?.focus()
 }
