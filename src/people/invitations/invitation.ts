@@ -2,7 +2,7 @@ import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
 import { hide } from '../../runtime/kit/elements'
 import { makeCard, makeSnippet } from './cards'
-import { popup } from './popup'
+import { isPopupShown, popup } from './popup'
 import { type InvitationRecord, readInvitation } from './record'
 
 declare module '../../base/bus' {
@@ -83,6 +83,11 @@ export class Invitation {
     registry.set(this.id, this)
   }
 
+  /** Neither answered nor taken back. */
+  get isPending(): boolean {
+    return registry.get(this.id) === this
+  }
+
   get ismine(): boolean {
     return this.sender === env.UIN
   }
@@ -104,20 +109,18 @@ export class Invitation {
     registry.delete(this.id)
     this.holder?.remove()
     this.snippet?.remove()
-    const window = openPopup()
+    const window = document.querySelector<HTMLElement>('#invitationpopup[open]')
     if (window?.dataset.origin === this.id) void hide(window, 'gone')
     Bus.fire('checkmygame', undefined)
     Bus.fire('invitationschanged')
   }
 }
 
-const openPopup = () => document.querySelector<HTMLElement>('#invitationpopup[open]')
-
 function announce(): void {
   // The panel may have come later than the invitation.
   for (const invitation of Invitation.all) if (!invitation.ismine) invitation.holder ??= makeCard(invitation)
   Bus.fire('invitationschanged')
-  if (openPopup()) return
+  if (isPopupShown()) return
   void Invitation.all.find(({ fresh, accepted, full }) => fresh && !accepted && full.isfriend && !full.viewed)?.popup()
 }
 

@@ -1,4 +1,5 @@
 import { afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
 import { wsGate } from '../../gate/ws-gate'
 import { startActions } from '../../runtime/actions/start'
@@ -33,6 +34,19 @@ const find = <T extends HTMLElement>(selector: string) =>
   vi.waitUntil(() => document.querySelector<T>(selector), 10_000)
 const press = async (selector: string) => (await find(`dialog[open] ${selector}`)).click()
 const lastSent = (line: string) => vi.waitFor(() => expect(sent.at(-1)).toBe(line), 10_000)
+
+test('while the window of one is on its way, that of the next waits for its answer', async () => {
+  const invitation = (sender: number) => ({ id: `tourpair.57.${sender}.17`, isfriend: 1 })
+  Invitation.set(invitation(18))
+  await vi.waitUntil(() => Invitation.find('tourpair.57.18.17')?.fresh === false, 10_000)
+  Invitation.set(invitation(20))
+  await find('#invitationpopup[open]')
+  await new Promise(resolve => Bus.delay(resolve as () => void))
+  expect(Invitation.find('tourpair.57.20.17')?.fresh).toBe(true)
+  await press('[data-closeselect=accept]')
+  await lastSent('invite id=tourpair.57.18.17 viewed=1 action=accept fee=0')
+  expect(sent).toHaveLength(1)
+})
 
 test('of a burst, the first from a friend asks; a chosen fee goes back; a refusal leaves it open', async () => {
   const hostile = '<img src=x>{Yes}'

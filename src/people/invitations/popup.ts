@@ -14,10 +14,20 @@ import { type InvitationRecord, placeOf } from './record'
 
 const acceptText = (fee: unknown) => (fee ? `{Acceptandearn} 💰${fee}` : '{Accept}')
 
+let shown = 0
+
+/** The window is open, or waits for its looks. */
+export const isPopupShown = (): boolean => shown > 0
+
 /** The window of one invitation: to answer it, or to take one's own back. */
 export async function popup(invitation: Invitation): Promise<void> {
   const { id, full, ismine } = invitation
+  shown++
   await cssInject('invitations')
+  if (!invitation.isPending) {
+    shown--
+    return
+  }
   const title = full.data.name ? asWritten(full.data.name) : '{Message}'
   const window = makeBigWindow(
     { repeatid: 'invitationpopup', title, compact: true },
@@ -28,6 +38,7 @@ export async function popup(invitation: Invitation): Promise<void> {
   const choice = window.querySelector('select')
   if (choice) choice.onchange = () => setContent(window.querySelector('button.default')!, acceptText(choice.value))
   const action = await window.promiseShow()
+  shown--
   if (action === 'gone') return
   if (action === 'open') return goLocation(placeOf(full) ?? '')
   const fee = (choice ? choice.value : full.paycrells) || 0
