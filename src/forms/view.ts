@@ -87,7 +87,7 @@ const CONTROLS: Record<FieldKind, (field: Field) => Markup> = {
   checkbox: ({ name, value }) =>
     markup`<input type="checkbox" role="switch"${attributes({ name, checked: flagOf(value) })}>`,
   text: ({ name, placeholder, value, description }) =>
-    markup`<textarea${attributes({ name, placeholder, rows: numberOf(description.rows) ?? 3, maxlength: numberOf(description.__maxlength) })}>${asWritten(valueText(value))}</textarea>`,
+    markup`<textarea dir="auto"${attributes({ name, placeholder, rows: numberOf(description.rows) ?? 3, maxlength: numberOf(description.__maxlength) })}>${asWritten(valueText(value))}</textarea>`,
   url: field =>
     markup`<input type="url" pattern="https://.*"${attributes({ name: field.name, placeholder: field.placeholder ?? 'https://example.com', value: shownValue(field) })}>`,
   input: inputMarkup,

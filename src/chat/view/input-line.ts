@@ -22,7 +22,10 @@ export class InputLine {
   readonly element = construct('.inputfield')
   private readonly field = construct('.chat_field', this.element)
   readonly recipient = construct('button.recipient[type=button]', this.field)
-  readonly input = construct('input.chat_input.mytouch[name=message][autocomplete=off][enterkeyhint=send]', this.field)
+  readonly input = construct(
+    'input.chat_input.mytouch[name=message][dir=auto][autocomplete=off][enterkeyhint=send]',
+    this.field,
+  )
   readonly button = construct('button.chat_send.default[type=button]', this.element)
 
   constructor(private readonly owner: InputOwner) {
