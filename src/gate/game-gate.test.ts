@@ -106,6 +106,22 @@ test.each([
   expect([await sit, await out, commands()]).toEqual([{ ok: false, error: expect.any(String) }, null, []])
 })
 
+test('a page that wakes up on a dead line sends commands on the next one; what was lost before is told', async () => {
+  gate.subscribe('server', () => {})
+  await signIn()
+  const lost = gate.do('type=mute')
+  const { now } = page.clock
+  page.clock.now = () => now.call(page.clock) + 100_000
+  page.wake()
+  const invite = gate.do('type=invite')
+  await page.clock.advance(2000)
+  expect([await lost, shown]).toEqual([null, [{ error: '{Noanswertryagain}' }]])
+  await signIn()
+  expect(commands()).toEqual([expect.stringContaining('type=invite')])
+  page.socket.receive('REPLY 2 {"ok":true}')
+  expect(await invite).toEqual({ ok: true })
+})
+
 test("a remembered user's command waits for the sign-in, and one that is given up is told", async () => {
   fillSlot('gateConnect', () => {})
   gate.connect(URL_A)

@@ -24,6 +24,8 @@ export interface ShowOptions {
 /** A call that the service refused with words for the user. */
 const REFUSAL = /^REPLY error:\s*(\S.*)/is
 
+const GIVEN_UP = /^gate: (?:call timed out|not connected|connection lost|connected but not authenticated)/
+
 /** The user's own commands survive a lost connection, and are worth waiting for. */
 const OWN_COMMAND: CallOptions = { retry: true, timeoutMs: 60_000 }
 
@@ -86,7 +88,7 @@ export class GameGate extends Gate {
   async play(command: string, automatic = false, { quiet }: ShowOptions = {}): Promise<unknown> {
     if (!env.UIN || !command) return false
     const now = this.clock.now()
-    const state = automatic ? `interacted=${now - env.lastInteractTime}` : `focus=${this.focusLosses}`
+    const state = automatic ? `interacted=${Math.max(0, now - env.lastInteractTime)}` : `focus=${this.focusLosses}`
     if (!automatic) env.lastInteractTime = now
     const text = `${command} ${state}${bridge() ? ' app=1' : ''}`
     try {
@@ -133,5 +135,5 @@ function showRefusal(text: string, quiet: boolean | undefined): void {
 
 /** Tells the user of a command that found no service, or no answer. */
 export function showGivenUp(failure: string): void {
-  if (/^gate: (?:call timed out|not connected)/.test(failure)) slot('showResponse')?.({ error: '{Noanswertryagain}' })
+  if (GIVEN_UP.test(failure)) slot('showResponse')?.({ error: '{Noanswertryagain}' })
 }

@@ -72,7 +72,7 @@ const ALIVE_AFTER = 20_000
 
 /** Tells the service that the user is still here, unless a command did so within the last `ms`. */
 export function checkAlive(ms: number): void {
-  if (clock.now() >= lastDo + ms) void sendPlay('type=void', true, { quiet: true })
+  if (Math.abs(clock.now() - lastDo) >= ms) void sendPlay('type=void', true, { quiet: true })
 }
 
 export const registerInGame = (game: string): Promise<Reply | null> => sendCommand(`register g=${game}`)

@@ -161,7 +161,8 @@ export class UserBook {
   }
 
   private isStale({ id, name, avatarid, avt_postfix, picture, lastfetchtime = 0 }: StoredUser): boolean {
-    const age = this.now() - lastfetchtime
+    // A time in the future was written by a clock that has been put right since.
+    const age = Math.abs(this.now() - lastfetchtime)
     const isNameless = !name || name === id || String(name).startsWith('?')
     return age > FRESH && (isNameless || !(avatarid || avt_postfix || picture) || age > REFETCH_AFTER)
   }

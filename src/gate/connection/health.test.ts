@@ -21,6 +21,19 @@ test('the line is kept alive, measured, and told how long the user has been away
   expect(socket.news()).toEqual(['PING -idle=0'])
 })
 
+test("the service's time and a dead line are found out though the device's clock was put back", async () => {
+  const { gate, clock, socket, told } = makeOnline()
+  const sick = told('sick')
+  const serviceTime = clock.now.bind(clock)
+  socket.time = serviceTime
+  clock.now = () => serviceTime() - 3_600_000
+  await clock.advance(30_000)
+  expect(gate.clockOffset).toBe(3_600_000)
+  socket.time = undefined
+  await clock.advance(45_000)
+  expect(sick).toHaveLength(1)
+})
+
 type Made = ReturnType<typeof makeOnline>
 
 test.each<[name: string, trouble: (made: Made) => void, afterSeconds: number, reason: RegExp]>([
@@ -93,7 +106,7 @@ test('a sick address is left for another; reconnects that heal nothing come to a
 })
 
 test('a page that wakes up tests a silent socket, or leaves it', async () => {
-  const { page, clock, socket, notes } = makeOnline()
+  const { gate, page, clock, socket, notes } = makeOnline()
   await clock.advance(29_000)
   page.wake()
   expect(socket.news()).toEqual(['PING -idle=29000'])
@@ -102,7 +115,7 @@ test('a page that wakes up tests a silent socket, or leaves it', async () => {
   clock.now = () => now.call(clock) + 50_000
   page.wake()
   expect(notes.at(-1)).toBe('wake: keep-alive silent 79s — assuming a zombie socket')
-  expect(socket.readyState).toBe(2)
+  expect([socket.readyState, gate.connPhase.phase]).toEqual([2, 'sick'])
   await clock.advance(2000)
   expect(notes.some(note => note.endsWith('(4998)'))).toBe(true)
 })

@@ -10,8 +10,7 @@ import type { TargetList } from './targets'
 const LOGIN_LIMIT = 10_000
 const SUBSCRIBE_LIMIT = 20_000
 const PROBE_LIMIT = 10_000
-/** No judgement right after the opening. */
-const FIRST_MOMENTS = 3_000
+/** The first check comes as long after the opening. */
 const CHECK_EVERY = 5_000
 /** A forced reconnect that helped is not followed by another for so long. */
 const STORM_PAUSE = 60_000
@@ -96,8 +95,9 @@ export class Health {
     const now = this.tools.clock.now()
     if (this.probeSentAt !== 0) this.probeAnsweredAt = now
     this.tools.timing.mark('timeAt')
-    // The gate also tells its time unasked, right after the opening.
-    const askedAt = Math.max(this.probeSentAt, this.tools.wire.openedAt)
+    // The gate also tells its time unasked, right after the opening. Which was later cannot be told by the clock: it may
+    // have been put back since.
+    const askedAt = this.probeSentAt || this.tools.wire.openedAt
     if (askedAt === 0 || Number.isNaN(value) || isReplay) return
     this.clockOffset = value - (askedAt + now) / 2
     this.tools.journal.events.emit('clockoffset', this.clockOffset)
@@ -116,7 +116,7 @@ export class Health {
   /** The page was shown, focused, or has a network again. */
   wake(): void {
     const now = this.tools.clock.now()
-    if (now - this.lastWakeAt < 1000) return
+    if (Math.abs(now - this.lastWakeAt) < 1000) return
     this.lastWakeAt = now
     if (!this.tools.wire.connected) {
       this.connection.hurry()
@@ -124,7 +124,10 @@ export class Health {
     }
     const silence = now - this.lastTick
     if (silence > this.tickMs * 1.5) {
-      this.tools.journal.detail(`wake: keep-alive silent ${seconds(silence)}s — assuming a zombie socket`)
+      const reason = `keep-alive silent ${seconds(silence)}s`
+      this.tools.journal.detail(`wake: ${reason} — assuming a zombie socket`)
+      // From here on calls wait for the next connection.
+      this.tools.phases.set('sick', { reason })
       this.connection.close(ZOMBIE)
     } else if (silence > DOUBTFUL_SILENCE) {
       this.probe()
@@ -146,8 +149,7 @@ export class Health {
 
   private check(): void {
     const now = this.tools.clock.now()
-    if (!this.tools.wire.connected || this.tools.page.isHidden() || now - this.tools.wire.openedAt < FIRST_MOMENTS)
-      return
+    if (!this.tools.wire.connected || this.tools.page.isHidden()) return
     const reason = this.requestUnanswered(now) ?? this.callsUnanswered(now) ?? this.probeUnanswered(now)
     if (reason) this.forceReconnect(reason, now)
   }

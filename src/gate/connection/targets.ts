@@ -85,7 +85,7 @@ export class TargetList {
 
   areSpeedsFresh(ttl: number): boolean {
     const now = this.clock.now()
-    return this.targets.every(({ url }) => now - (this.speeds.get(url)?.ts ?? Number.NEGATIVE_INFINITY) < ttl)
+    return this.targets.every(({ url }) => Math.abs(now - (this.speeds.get(url)?.ts ?? Number.NEGATIVE_INFINITY)) < ttl)
   }
 
   recordSpeed(url: string, ms: number): void {

@@ -46,7 +46,7 @@ const inShell = () => (bridge() !== null || location.hostname === 'localhost') &
 export function storedMirror(): string | undefined {
   if (!inShell()) return undefined
   const held = stored.json('fastest_domain') as { domain?: string; ts?: number } | undefined
-  const fresh = held?.ts !== undefined && Date.now() - held.ts < DAY_MS
+  const fresh = held?.ts !== undefined && Math.abs(Date.now() - held.ts) < DAY_MS
   return fresh && held.domain && DOMAINS.mirrors.includes(held.domain) ? held.domain : undefined
 }
 
@@ -65,7 +65,7 @@ export async function checkFastDomain(): Promise<void> {
 export async function switchMirrorOnNetworkFail(): Promise<boolean> {
   if (!bridge() || env.isTauri || !DOMAINS.mirrors.includes(env.DOMAIN)) return false
   const target = DOMAINS.mirrors.find(domain => domain !== env.DOMAIN)
-  if (!target || Date.now() - (Number(stored.get('mirror_switch_ts')) || 0) < SWITCH_PAUSE) return false
+  if (!target || Math.abs(Date.now() - (Number(stored.get('mirror_switch_ts')) || 0)) < SWITCH_PAUSE) return false
   const answer = await probe(`${webAddress(`api.${target}`)}/`, 4000, 'cors')
   if (!answer?.ok) {
     log(`mirror: ${target} is not reachable either`)
