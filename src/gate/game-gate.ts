@@ -24,7 +24,9 @@ export interface ShowOptions {
 /** A call that the service refused with words for the user. */
 const REFUSAL = /^REPLY error:\s*(\S.*)/is
 
-const GIVEN_UP = /^gate: (?:call timed out|not connected|connection lost|connected but not authenticated)/
+/** No connection, no answer, or a gate that does not reach the game service itself. */
+const GIVEN_UP =
+  /^gate: (?:call timed out|not connected|connection lost|connected but not authenticated)|service is not connected/i
 
 /** The user's own commands survive a lost connection, and are worth waiting for. */
 const OWN_COMMAND: CallOptions = { retry: true, timeoutMs: 60_000 }

@@ -8,7 +8,7 @@ import { fillMine, followGateUser, forgetFormerUser } from '../me/owner'
 import { forgetPaysRequest, isClubPayer, isHallPayer, isPremium, paysKnown } from '../me/payments'
 import { readPays } from '../me/read'
 import { core } from '../state'
-import { lastOutageTime, sendCommand, startLiveness, succeeds } from './commands'
+import { lastOutageTime, sendCommand, sendUnasked, startLiveness, succeeds } from './commands'
 
 let clock: ManualClock
 let signIn: (event: AuthEvent) => void
@@ -48,6 +48,17 @@ describe('commands', () => {
     expect(await sendCommand('type=x', 'TOUR')).toBeNull()
     expect(call).toHaveBeenLastCalledWith('ludrano.TOUR type=x')
     expect(lastOutageTime()).toBe(clock.now())
+  })
+
+  test('the user hears of a command that found no service, and of none that the client sent by itself', async () => {
+    const shown = vi.fn()
+    fillSlot('showResponse', shown)
+    call.mockRejectedValue(new Error('service is not connected'))
+    await sendUnasked('type=login')
+    await sendCommand('type=getme', 'internal')
+    expect(shown).not.toHaveBeenCalled()
+    await sendCommand('type=mute data=5')
+    expect(shown).toHaveBeenCalledWith({ error: '{Noanswertryagain}' })
   })
 
   test('the service hears every 10 s that the user is there, unless a command told it', async () => {

@@ -23,13 +23,22 @@ export async function sendCommand(command: string, verb?: string): Promise<Reply
   return (await attempt(command, verb))?.reply ?? null
 }
 
+/** The same for what the client sends by itself: nobody waits for it, so that nobody is told when no answer comes. */
+export async function sendUnasked(command: string): Promise<Reply | null> {
+  return (await attempt(command, undefined, false))?.reply ?? null
+}
+
 /** Sends a command line and tells whether it was done; an empty reply says so too. */
 export async function succeeds(command: string): Promise<boolean> {
   const answer = await attempt(command)
   return answer !== undefined && !answer.reply?.error
 }
 
-async function attempt(command: string, verb?: string): Promise<{ reply: Reply | undefined } | undefined> {
+async function attempt(
+  command: string,
+  verb?: string,
+  isAwaited = verb !== 'internal',
+): Promise<{ reply: Reply | undefined } | undefined> {
   const quiet = verb === 'internal'
   const method = `ludrano.${quiet || !verb ? 'DO' : verb}`
   lastDo = clock.now()
@@ -40,7 +49,7 @@ async function attempt(command: string, verb?: string): Promise<{ reply: Reply |
     const message = messageOf(failure)
     log(`Core.do failed: ${method} ${command}. ${message}`)
     noteOutage(message)
-    if (!quiet) showGivenUp(message)
+    if (isAwaited) showGivenUp(message)
     return undefined
   }
 }

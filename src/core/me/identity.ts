@@ -6,7 +6,7 @@ import { numberOf, recordOf } from '../../gate/read'
 import { wsGate } from '../../gate/ws-gate'
 import { toast } from '../../runtime/kit/windows'
 import { loadModule } from '../../runtime/modules/loader'
-import { sendCommand } from '../commands/commands'
+import { sendUnasked } from '../commands/commands'
 import { core, type SignInReply } from '../state'
 import { User } from '../users/user'
 import { forgetFormerUser } from './owner'
@@ -35,7 +35,7 @@ export function setAuth(reply: SignInReply): void {
 
 function takeSignIn(reply: SignInReply): void {
   // A user who is only remembered has no connection to sign out of; the command would reach the new one's.
-  if (wsGate.uid && wsGate.uid !== reply.uid) void sendCommand('type=logout')
+  if (wsGate.uid && wsGate.uid !== reply.uid) void sendUnasked('type=logout')
   setAuth(reply)
   core.loginPending = Boolean(reply.token)
   if (!reply.token) {
@@ -48,7 +48,7 @@ function takeSignIn(reply: SignInReply): void {
 
 async function greetService(): Promise<void> {
   if (env.UIN && !(Number(env.UIN) < 0)) {
-    const reply = await sendCommand('type=login')
+    const reply = await sendUnasked('type=login')
     if (reply) Object.assign(env.myself, recordOf(reply.data ?? reply))
   }
   await loadModule('custom/invitations')

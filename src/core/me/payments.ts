@@ -3,7 +3,7 @@ import { env } from '../../base/env'
 import { log } from '../../base/log'
 import { slot } from '../../base/slots'
 import { isGuest } from '../../gate/session'
-import { lastOutageTime, sendCommand } from '../commands/commands'
+import { lastOutageTime, sendUnasked } from '../commands/commands'
 import { core } from '../state'
 import { isToldMine, signedInOnGate } from './owner'
 import { findPayable } from './read'
@@ -54,7 +54,7 @@ function assumePayer(): boolean {
 
 async function askForPays(asker: string): Promise<void> {
   log('pays: not received while logged in — payer fallback + getme; report in 3s unless delivered')
-  void sendCommand('type=getme')
+  void sendUnasked('type=getme')
   await new Promise<void>(resolve => clock.after(GRACE_MS, resolve))
   if (paysKnown()) log('pays: delivered within grace window, no report')
   else if (env.UIN !== asker || isGuest() || !signedInOnGate())

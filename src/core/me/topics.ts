@@ -6,7 +6,7 @@ import { mapOf, textOf } from '../../gate/read'
 import type { RecordHandler } from '../../gate/types'
 import { wsGate } from '../../gate/ws-gate'
 import { loadModule } from '../../runtime/modules/loader'
-import { sendCommand } from '../commands/commands'
+import { sendUnasked } from '../commands/commands'
 import type { GameItems } from '../game-items'
 import { core } from '../state'
 import { fillMine } from './owner'
@@ -37,7 +37,7 @@ export interface GameItemModule {
 const hearUserRecord: RecordHandler = (value, record, { secret }) => {
   if (secret !== undefined && secret !== env.UIN) return log(`Not me: ${secret}, Iam ${env.UIN}`)
   if (record === 'forcepetition') slot('bugReport')?.(textOf(value) ?? '')
-  else if (record === 'logout') void sendCommand('type=iamhere')
+  else if (record === 'logout') void sendUnasked('type=iamhere')
   else if (record && core.auth.info) {
     core.auth.info[record] = value
     Bus.delay('saveauthinfo')

@@ -2,14 +2,14 @@ import { systemClock } from '../../base/clock'
 import { session } from '../../gate/session'
 import { goLocation } from '../../runtime/history'
 import { toast } from '../../runtime/kit/windows'
-import { sendCommand } from '../commands/commands'
+import { sendUnasked } from '../commands/commands'
 import { core } from '../state'
 import { AutoJump } from './auto-jump'
 
 /** The page's one automatic jump. */
 export const autoJump = new AutoJump({
   clock: systemClock,
-  ask: request => sendCommand(request),
+  ask: request => sendUnasked(request),
   isBusy: () => Object.keys(core.plays).length > 0,
   isReged: event => session.isReged(event),
   isPlaced: event => Boolean(core.tourPlacing.get(event)),
