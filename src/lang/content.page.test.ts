@@ -34,12 +34,14 @@ test('texts set before their phrases are there are translated when they come', (
   setContent(box, markup`{hello}, <b>{name}</b><input placeholder="{find}..."><i title="{tip}">{{kept}}</i>`)
   const leaf = make()
   setContent(leaf, '{rich} & {late}')
+  const covered = () => [...(CSS.highlights.get('untranslated') ?? [])].map(String)
   expect([box.querySelector('b')?.className, leaf.className]).toEqual(['untranslated', 'untranslated'])
+  expect(covered()).toEqual(['{hello}, '])
 
   speak({ hello: 'Привет', name: 'имя', find: 'Искать', tip: 'Совет', rich: '<u>вот</u>' })
   expect(box.innerHTML).toBe('Привет, <b class="">имя</b><input placeholder="Искать..."><i title="Совет">{{kept}}</i>')
   expect(leaf.innerHTML).toBe('<u>вот</u> &amp; {late}')
-  expect(leaf.className).toBe('')
+  expect([leaf.className, covered()]).toEqual(['', []])
 
   const field = box.querySelector('input')!
   setContent(box, markup`<input placeholder="{nobody}">`)
@@ -48,6 +50,20 @@ test('texts set before their phrases are there are translated when they come', (
   speak({ late: 'позже' })
   expect([field.placeholder, renamed.placeholder]).toEqual(['Искать...', 'Анна'])
   expect(leaf.innerHTML).toBe('<u>вот</u> &amp; позже')
+})
+
+test("texts in the built-in language give way to the reader's own phrases, however late these come", () => {
+  phrases.isStopgap = true
+  const line = make()
+  setContent(line, markup`<img title="{yes}"><b>{yes}</b> {yes} & <i>{greets,A}</i>`)
+  const renamed = make()
+  setContent(renamed, '{yes}')
+  expect(line.innerHTML).toBe('<img title="да"><b>да</b> да &amp; <i>A тут</i>')
+  renamed.textContent = 'Анна'
+  phrases.isStopgap = false
+  speak({ yes: 'yes', greets: '$0 is here' })
+  expect(line.innerHTML).toBe('<img title="yes"><b>yes</b> yes &amp; <i>A is here</i>')
+  expect(renamed.textContent).toBe('Анна')
 })
 
 test('the first phrases also reach texts that were set past the engine', () => {

@@ -10,10 +10,20 @@ export type Content = string | number | Markup | null | undefined
 /** What waits for its phrases: a text node, or the attributes of an element that hold tokens. */
 interface Waiting {
   options: PhraseOptions
-  attributes?: { name: string; source: string; shown: string }[]
+  attributes?: (Shown & { name: string })[]
+  text?: Shown
+  cover?: Range | undefined
+}
+
+/** What stood there with its tokens, and what was made of it so far. */
+interface Shown {
+  source: string
+  shown: string
 }
 
 const WAITING_CLASS = 'untranslated'
+/** Covers texts that stand beside others in their element, which cannot carry the class for them. */
+let covers: Highlight | undefined
 
 const details = new WeakMap<Node, Waiting>()
 /** Held weakly: what left the page for good need not wait. */
@@ -27,14 +37,15 @@ export function setContent(element: Element, content: Content, options: PhraseOp
     return
   }
   put(element, htmlOf(content, options))
-  if (phrases.missed) wait(element instanceof HTMLTemplateElement ? element.content : element, options)
+  if (phrases.missed || phrases.isStopgap)
+    wait(element instanceof HTMLTemplateElement ? element.content : element, options)
 }
 
 /** Inserts translated content at one of the four standard positions. */
 export function insertContent(element: Element, position: InsertPosition, content: Content): void {
   element.insertAdjacentHTML(position, htmlOf(content, {}))
   const holder = position === 'beforebegin' || position === 'afterend' ? element.parentElement : element
-  if (phrases.missed && holder) wait(holder, {})
+  if ((phrases.missed || phrases.isStopgap) && holder) wait(holder, {})
 }
 
 /**
@@ -58,8 +69,8 @@ export function translatePage(): void {
 }
 
 /** Translates again what waits, after new phrases came. */
-export function retranslate(): void {
-  for (const reference of [...waiting]) {
+export function retranslate(nodes: Iterable<WeakRef<Node>> = waiting): void {
+  for (const reference of [...nodes]) {
     const node = reference.deref()
     const held = node && details.get(node)
     if (node && held && !translateAgain(node, held)) continue
@@ -71,6 +82,8 @@ export function retranslate(): void {
 const sourceOf = (content: Content) => (content instanceof Markup ? content.html : String(content ?? ''))
 
 function htmlOf(content: Content, options: PhraseOptions): string {
+  // What waits translates itself, and can do so again when the reader's own phrases come.
+  if (phrases.isStopgap) return content instanceof Markup ? content.html : escapeMarkup(sourceOf(content))
   return phrases.translate(sourceOf(content), content instanceof Markup ? 'markup' : 'text', options)
 }
 
@@ -86,20 +99,23 @@ function wait(
   isPhrase: (text: Node) => boolean = () => true,
 ): void {
   const walker = document.createTreeWalker(root, NodeFilter.SHOW_ELEMENT | NodeFilter.SHOW_TEXT)
+  const joined: WeakRef<Node>[] = []
   for (let node = walker.nextNode(); node; node = walker.nextNode()) {
     if (details.has(node)) continue
     if (node instanceof Element) {
       const attributes = attributesWithTokens(node)
-      if (attributes.length > 0) join(node, { options, attributes })
+      if (attributes.length > 0) joined.push(join(node, { options, attributes }))
     } else if (
       holdsToken(node.nodeValue ?? '') &&
       isPhrase(node) &&
       !/^(?:STYLE|SCRIPT)$/.test(node.parentElement?.tagName ?? '')
     ) {
-      join(node, { options })
-      if (loading) leafOf(node)?.classList.add(WAITING_CLASS)
+      const held = { options }
+      joined.push(join(node, held))
+      if (loading) showLoading(node, held, true)
     }
   }
+  if (phrases.isStopgap) retranslate(joined)
 }
 
 const attributesWithTokens = (element: Element) =>
@@ -108,20 +124,36 @@ const attributesWithTokens = (element: Element) =>
     return source.includes('{') ? [{ name, source, shown: source }] : []
   })
 
-function join(node: Node, held: Waiting): void {
+function join(node: Node, held: Waiting): WeakRef<Node> {
+  const reference = new WeakRef(node)
   details.set(node, held)
-  waiting.add(new WeakRef(node))
+  waiting.add(reference)
+  return reference
 }
 
 const holdsToken = (text: string) => text.includes('{') && !text.includes('{{')
 
+/** A text whose phrases are on their way shows as a grey bar. */
+function showLoading(text: Node, held: Waiting, isLoading: boolean): void {
+  const leaf = leafOf(text)
+  leaf?.classList.toggle(WAITING_CLASS, isLoading)
+  if (held.cover) covers?.delete(held.cover)
+  held.cover = undefined
+  if (leaf || !isLoading || typeof Highlight === 'undefined') return
+  if (!covers) CSS.highlights.set(WAITING_CLASS, (covers = new Highlight()))
+  held.cover = new Range()
+  held.cover.selectNodeContents(text)
+  covers.add(held.cover)
+}
+
 /** The element that holds nothing but this text. */
 const leafOf = (node: Node) => (node.parentElement?.childNodes.length === 1 ? node.parentElement : undefined)
 
-/** Whether nothing is missing any more. */
-function translateAgain(node: Node, { options, attributes }: Waiting): boolean {
+/** Whether nothing is missing any more, and nothing better can come. */
+function translateAgain(node: Node, held: Waiting): boolean {
+  const { options, attributes } = held
   if (node instanceof Element) {
-    let complete = true
+    let complete = !phrases.isStopgap
     for (const attribute of attributes ?? []) {
       // Whoever wrote something else there meanwhile is right.
       if (node.getAttribute(attribute.name) !== attribute.shown) continue
@@ -131,17 +163,19 @@ function translateAgain(node: Node, { options, attributes }: Waiting): boolean {
     }
     return complete
   }
-  const source = node.nodeValue ?? ''
+  const written = node.nodeValue ?? ''
+  const source = held.text?.shown === written ? held.text.source : written
   const html = phrases.translate(source, 'text', options)
   const { missed } = phrases
   const leaf = leafOf(node)
-  leaf?.classList.toggle(WAITING_CLASS, missed === 'loading')
-  if (html === escapeMarkup(source)) return !missed
+  showLoading(node, held, missed === 'loading')
+  if (html === escapeMarkup(source)) return !missed && !phrases.isStopgap
   const shown = document.createElement('span')
   shown.innerHTML = html
   if (!shown.firstElementChild) {
     node.nodeValue = shown.textContent
-    return !missed
+    held.text = { source, shown: node.nodeValue ?? '' }
+    return !missed && !phrases.isStopgap
   }
   if (leaf) leaf.replaceChildren(...shown.childNodes)
   else (node as Text).replaceWith(shown)

@@ -52,9 +52,14 @@ const CURRENCY_KEYS: readonly (readonly [string, string])[] = [
   ['notenoughcrells', 'notenoughcoins'],
 ]
 
+/** Keys that were found in another spelling: what they hold follows from the other entries. */
+const derived = new WeakMap<Dictionary, Set<string>>()
+
 /** Loads a dictionary file over what the map holds, each key also with its first letter in the other case. */
 export function fill(map: Dictionary, source: PhraseTexts | undefined): Dictionary {
   if (!source) return map
+  for (const key of derived.get(map) ?? []) map.delete(key)
+  derived.delete(map)
   const defined = new Set<string>()
   for (const [key, text] of Object.entries(source)) {
     if (typeof text !== 'string') continue
@@ -140,6 +145,7 @@ export function findPhrase(map: Dictionary, key: string): Entry | undefined {
   if (!entry) return undefined
   if (typeof entry === 'string') entry = inCaseOf(key, entry)
   map.set(key, entry)
+  derived.set(map, (derived.get(map) ?? new Set()).add(key))
   return entry
 }
 

@@ -89,6 +89,8 @@ export class PhraseEngine {
   dictionary: Dictionary | undefined
   /** The reader's language; undefined until one is chosen. */
   language: string | undefined
+  /** The dictionary holds only the built-in phrases; those of the reader's language may still arrive. */
+  isStopgap = false
   /** What the last translation lacked. */
   missed: Missed = false
 

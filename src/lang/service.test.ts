@@ -99,11 +99,22 @@ test('a slow host does not hold the page up; what comes late still takes effect'
   await clock.advance(1499)
   expect(engine.dictionary).toBeUndefined()
   await clock.advance(1)
-  expect(engine.translate('{yes}')).toBe('yeah')
+  expect(engine.translate('{yes} {YES}')).toBe('yeah YEAH')
   page.phrasesArrived.mockClear()
   await clock.advance(6000)
-  expect(engine.translate('{yes}')).toBe('yes')
+  expect(engine.translate('{yes} {YES}')).toBe('yes YES')
   expect(page.phrasesArrived).toHaveBeenCalled()
+})
+
+test('without a kept dictionary the built-in phrases stand in until the own ones come', async () => {
+  const { clock, engine, page, service, slow } = newPage(['en'], HOST)
+  slow.ms = 3000
+  void service.start(BUILT_IN)
+  await clock.advance(4000)
+  expect([engine.translate('{yes}'), engine.isStopgap]).toEqual(['да', true])
+  page.phrasesArrived.mockImplementation(() => expect(engine.isStopgap).toBe(false))
+  await clock.advance(2000)
+  expect([engine.translate('{yes}'), page.phrasesArrived.mock.calls.length > 0]).toEqual(['yes', true])
 })
 
 test('a kept dictionary that is still the current one is not fetched again', async () => {

@@ -172,7 +172,7 @@ export class PhraseService {
 
   /** Puts the language's own phrases over the built-in ones: the kept ones at once, fresh ones if they come soon. */
   private async addOwnPhrases(code: string, dictionary: Dictionary): Promise<void> {
-    const { clean, clock, files } = this.world
+    const { clean, clock, engine, files } = this.world
     // Fetched while the browser opens its store.
     void files.manifest()
     const kept = await files.cached(code)
@@ -180,8 +180,12 @@ export class PhraseService {
       fill(dictionary, clean(kept.dict))
       this.ownLong = longIndex(kept.long)
     }
-    const fresh = this.refresh(code, dictionary, kept)
+    let isLate = !kept
+    const fresh = this.refresh(code, dictionary, kept).then(() => {
+      isLate = false
+    })
     await Promise.race([fresh, sleep(kept ? WAIT_WITH_CACHE : WAIT_WITHOUT_CACHE, clock)])
+    engine.isStopgap = isLate
   }
 
   private async refresh(code: string, dictionary: Dictionary, kept: CachedDictionary | undefined): Promise<void> {
@@ -189,6 +193,7 @@ export class PhraseService {
     this.learn(await files.manifest())
     if (code === this.base) return
     const fresh = await files.newer(code, kept)
+    engine.isStopgap = false
     if (!fresh) return
     fill(dictionary, clean(fresh))
     if (engine.dictionary === dictionary) page.phrasesArrived()

@@ -118,10 +118,15 @@ function browserPlatform(): string | undefined {
   return userAgentData?.platform || platform || undefined
 }
 
+/** A line that went dead may keep a request for many minutes. Uploads take the time that they need. */
+const ANSWER_LIMIT = 60_000
+
 async function post(endpoint: string, request: object, form?: FormData): Promise<ApiReply | undefined> {
   const json = JSON.stringify(request)
   form?.set('json', json)
-  const content = form ? { body: form } : { body: json, headers: { 'Content-Type': 'application/json' } }
+  const content = form
+    ? { body: form }
+    : { body: json, headers: { 'Content-Type': 'application/json' }, signal: AbortSignal.timeout(ANSWER_LIMIT) }
   waiting++
   const answer = await fetch(env.APIURL + endpoint, { method: 'POST', mode: 'cors', ...content }).catch(() => undefined)
   dropWaitingSpinners('api')
