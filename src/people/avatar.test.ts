@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { env } from '../base/env'
-import { avatarStep, faceFor, initialsAvatar } from './avatar'
+import { initialsAvatar } from '../runtime/pictures/initials'
+import { avatarStep, faceFor } from './avatar'
 import { whereSubtitle } from './where'
 
 test.each([

@@ -7,6 +7,7 @@ import { type Content, localizeMarkup } from '../../lang/phrases'
 import { type AttributeValue, attributes, dataset } from '../attributes'
 import { personIcon } from '../pictures/addresses'
 import { fillMagicIMG, type MagicOptions, setMagic } from '../pictures/images'
+import { initialsAvatar } from '../pictures/initials'
 import { showBalance } from './amounts'
 import { dayString } from './days'
 
@@ -120,7 +121,9 @@ function nameOf(player: BadgePerson, { fullname, namefield, name }: PlayerOption
 
 function pictureBlock(player: BadgePerson, name: string | Markup, options: PlayerOptions): Markup {
   const { noinfo, countdownto } = options
-  const image = fillMagicIMG(pictureOf(player, name, options), {
+  const picture = pictureOf(player, name, options)
+  const image = fillMagicIMG(picture, {
+    drawn: initialsOf(player, picture),
     size: options.size ?? 48,
     type: options.type ?? 'avatar',
     origin: originOf(player),
@@ -143,6 +146,12 @@ function pictureOf(player: BadgePerson, name: string | Markup, options: PlayerOp
   if (picture && !(options.editable && picture.includes('sign.svg'))) return picture
   if (!name) return ''
   return options.textonpicture ? 'pixel' : 'nophoto'
+}
+
+/** Who has no photo looks the same here as in `ozu-person`. */
+function initialsOf({ id, getShowName }: BadgePerson, picture: string | undefined): string | undefined {
+  if (!id || !getShowName || !picture?.includes('sign.svg')) return undefined
+  return initialsAvatar({ id: String(id), getShowName })
 }
 
 function textBlock(player: BadgePerson, name: string | Markup, options: PlayerOptions): Markup {
@@ -198,5 +207,7 @@ export function setMagicUser(image: HTMLImageElement, given: BadgePerson | strin
   const isNumber = /^-?\d+$/.test(id)
   const picture = player?.getPicture ?? (isNumber ? id : undefined)
   setMagic(image, picture, player?.itemid)
+  const initials = player && initialsOf(player, picture)
+  if (initials) image.src = initials
   if (!picture && player && image.dataset.magictype === 'avatar' && !isNumber) image.src = personIcon()
 }

@@ -56,6 +56,8 @@ export interface MagicOptions {
   /** The owner, such as "user_17" or "team_12". */
   origin?: string | undefined
   editable?: 'yes' | 'always' | boolean | undefined
+  /** The address of a drawing that stands in for the picture. */
+  drawn?: string | undefined
   /** Name of the picture shown when there is none. */
   defimg?: string | undefined
   draggable?: boolean | undefined
@@ -85,9 +87,11 @@ export function fillMagicIMG(
   const picture = pictureOf(id, type)
   const isOwn = 'folder' in picture
   // Icons are small files: one size serves every place.
-  const source = isOwn
-    ? sources(picture, picture.kind === 'icon' ? 96 : size)
-    : sourceWithout(picture, id, type, options)
+  const source = options.drawn
+    ? { src: options.drawn }
+    : isOwn
+      ? sources(picture, picture.kind === 'icon' ? 96 : size)
+      : sourceWithout(picture, id, type, options)
   const isEmpty = source.src === undefined
   const { stylesize } = options
   const style = [
