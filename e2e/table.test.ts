@@ -114,3 +114,18 @@ test('a question and a banner that ended while the connection was lost do not st
   await expect.poll(() => shown.count()).toBe(0)
   await page.locator('.playarea[sit="0"]').waitFor()
 })
+
+test('a watcher who saw all hands sees only their own once they sit', async () => {
+  const wish = { game: 'bridge', seats: ['robot', 'robot', 'robot', 'free'], record: { kibi: 'nolimits' } }
+  const { page, id, set, sent } = await openTable(house, { ...wish, still: true })
+  const hands = () => page.evaluate(`kobrVgame.find('${id}').game.hands.cardHolder.map(hand => hand.str)`)
+  await page.locator('.play_sitin[data-plno="3"]').waitFor()
+  await set({ state: 'cardplay', hands: '?2,?2,?2,?2' })
+  await expect.poll(() => sent).toEqual(['kibi'])
+  await set({ '0_hand': 'sask', '1_hand': 's3s2', '2_hand': 'hahk', '3_hand': 'cack' }, 'kibi')
+  await expect.poll(hands).toEqual(['sask', 's3s2', 'hahk', 'cack'])
+  await page.evaluate(`kobrVgame.find('${id}').game.sitting.sitAny()`)
+  await page.locator('.playarea[sit="3"]').waitFor()
+  await set({ '3_hand': 'cack' }, 3)
+  await expect.poll(hands).toEqual(['2', '2', '2', 'cack'])
+})

@@ -9,7 +9,7 @@ export interface OpenTable {
   /** The commands that the page has sent, decoded: "move 12-28", "resign". */
   sent: string[]
   /** Sets records for all, or for one seat's person. */
-  set(records: Record<string, unknown>, seat?: number): Promise<unknown>
+  set(records: Record<string, unknown>, seat?: number | 'kibi'): Promise<unknown>
   /** Tells events, which are not kept. */
   send(records: Record<string, unknown>, seat?: number): Promise<unknown>
 }

@@ -110,7 +110,7 @@ export class Tables implements Area {
       send = {},
     }: {
       table: number
-      seat?: number
+      seat?: number | 'kibi'
       set?: Records
       send?: Records
     }) => {

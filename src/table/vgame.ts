@@ -83,7 +83,7 @@ export class Vgame {
   private readonly routes = new Set<RouteTable>()
   private readonly signatures = new Set<string>()
   private readonly scope = new Scope()
-  private readonly heldRecords: HeldRecords
+  readonly heldRecords: HeldRecords
   private settle: (game: Game | undefined) => void = () => {}
 
   constructor(readonly options: VgameOptions) {
@@ -280,6 +280,7 @@ export class Vgame {
   }
 
   private takeOff(part: string, records: readonly string[]): void {
+    if (part === 'kibi') this.game?.kibitz.checkKibiAll(false)
     log(`vgame: ${this.item} no longer has ${part && `#${part} `}${records.join()}`)
     wsGate.setLocal(part ? `${this.item}#${part}` : this.item, Object.fromEntries(records.map(name => [name, ''])))
   }

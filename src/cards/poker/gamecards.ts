@@ -33,7 +33,8 @@ export class Gamecards {
 
   private handParser({ place, hand }: SeatBox, value: string, view: string | null | undefined): void {
     const { kibitz, seats } = this.game
-    if (view === 'kibi' && !kibitz.watchKibi) kibitz.checkKibiAll(true)
+    if (view === 'kibi' && value && !kibitz.watchKibi) kibitz.checkKibiAll(true)
+    if (view === 'kibi' && !value && place === seats.myPlace) return
     const cards = value.replace(/^\?/, '')
     if (!view || view === 's') {
       this.openHand.set(place, { cards, cond: cards !== value })

@@ -222,7 +222,13 @@ export class Timer {
     if (!this.isVisible()) this.checkVisible()
     if (!this.lowTimeAlert || this.clock.now() < this.lowTimeAlert) return
     this.lowTimeAlert = 0
-    if (!this.game?.isSolo) void playSound(document.hidden ? 'beep' : 'notify')
+    if (this.mayWarn) void playSound(document.hidden ? 'beep' : 'notify')
+  }
+
+  /** Asked only now: what is played here may be told after the clock. */
+  private get mayWarn(): boolean {
+    const { isSolo, info } = this.game ?? {}
+    return !isSolo && !info?.isbridge && !info?.ispref
   }
 
   setCaption(): void {

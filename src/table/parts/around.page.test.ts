@@ -193,6 +193,9 @@ test('free watching is asked for once, and paid watching offered by a button', a
   expect(t.game.holder.querySelector('.kibiall.premium.visible')).not.toBeNull()
   t.game.kibitz.checkKibiAll(true)
   expect(t.game.holder.querySelector('.kibiall.visible')).toBeNull()
+  await t.feed({ players: '99:Eva,12:Bob' })
+  await t.feed({ players: '11:Ann,12:Bob' })
+  expect(t.game.holder.querySelector('.kibiall.premium.visible')).not.toBeNull()
 })
 
 test('the rent is that of my seat, and a balance that is only a placeholder is not found short', async () => {

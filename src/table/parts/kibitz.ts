@@ -48,8 +48,17 @@ export class Kibitz implements Routes {
   route_state = this.route_game
   watch_checkplayers = this.route_game
 
+  /** A player sees no hands but their own. */
+  onplacechanged(): void {
+    if (!this.watchKibi || !this.game.seats.isRealPlayer) return
+    this.checkKibiAll(false)
+    this.game.vgame.heldRecords.close('kibi')
+  }
+
   checkKibiAll(watching = this.watchKibi): void {
     if (watching !== this.watchKibi) this.game.view.requestLayout()
+    // Who watched and then played has to ask anew.
+    if (this.watchKibi && !watching) this.isFreeAsked = false
     this.watchKibi = watching
     this.check()
   }

@@ -247,8 +247,7 @@ export class Player extends SeatElements {
     else if (sign) timer.set(Number(value), sign)
     else timer.setLeft(Number(value))
     timer.setAlarm(alarm !== undefined)
-    const { isbridge, ispref } = this.game.info
-    if (sign && this.isme && !isbridge && !ispref) timer.setLowTimeAlert()
+    if (sign && this.isme) timer.setLowTimeAlert()
   }
 
   stopTimer(): void {

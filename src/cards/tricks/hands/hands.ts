@@ -91,7 +91,9 @@ export class Hands implements CardRoutes {
 
   private show(update: HandUpdate): void {
     const { game, holders, plates } = this.view
-    if (update.view === 'kibi') game.kibitz.checkKibiAll(true)
+    if (update.view === 'kibi' && update.value) game.kibitz.checkKibiAll(true)
+    // A watcher who has sat down loses the others' hands, not their own.
+    else if (update.view === 'kibi' && update.seat === game.seats.myPlace) return
     const hand = holders.hand(update.seat)
     if (!hand) {
       log(`cardholder[${update.seat}] not found`)
