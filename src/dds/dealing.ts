@@ -30,9 +30,10 @@ export interface Optimized {
 export class Dealer {
   /** Hands that failed their test. */
   filtered = 0
+  /** Whether the known hands can be parts of one deal. */
+  readonly isPossible: boolean
   private readonly known: CardCode[][]
   private readonly pack: CardCode[]
-  private readonly isPossible: boolean
   private readonly pick: (() => PickedHand) | undefined
 
   constructor(

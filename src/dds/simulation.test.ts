@@ -94,6 +94,17 @@ test('posts carry only what was added, at the first board, at every tenth and at
   ])
 })
 
+test('a run that finds no deal posts once a second', async () => {
+  const { run, clock, posts } = startRun({ distribution: { contract: '1nN', 'n.hcp': '38+' } })
+  await clock.advance(2500)
+  run.stop()
+  expect(posts.map(({ progress }) => [progress.boards, Math.floor(progress.elapsed)])).toEqual([
+    [0, 0],
+    [0, 1],
+    [0, 2],
+  ])
+})
+
 test('pause, resume and stop take effect at once', async () => {
   const { run, clock, posts, boards } = startRun({ distribution: { contract: '1nN' } })
   await clock.advance(250)
@@ -114,6 +125,7 @@ test('pause, resume and stop take effect at once', async () => {
 test.each([
   ['the deadline passes during a pause', { distribution: { contract: '1nN' }, maxtime: 1000 }],
   ['there is no contract to score', { distribution: {} }],
+  ['two hands hold the same card', { distribution: { contract: '1nN', n: 'a...', s: 'a...' } }],
 ])('a last post comes when %s', async (_, request) => {
   const { run, clock, posts } = startRun(request)
   if (!run.ended) run.pause()

@@ -102,7 +102,7 @@ export class Simulation {
     this.isRunning = true
     while (this.state === '') {
       try {
-        if (this.isDone() || this.pairs.length === 0) this.end()
+        if (this.isDone() || this.pairs.length === 0 || !this.dealer.isPossible) this.end()
         else this.step()
       } catch (error) {
         this.tools.log(`DDS worker: simulation failed: ${error}`)
@@ -151,7 +151,8 @@ export class Simulation {
     this.add('timing.prepare', this.tools.now() - before)
     if (deal && !this.score(deal)) this.abort()
     else if (this.isDone()) this.end()
-    else if (this.boards % 10 === 0 || this.tools.now() >= this.nextPost) {
+    // Runners that find no deal would drown the page in posts.
+    else if ((deal && this.boards % 10 === 0) || this.tools.now() >= this.nextPost) {
       this.post()
       this.nextPost = this.tools.now() + POST_EVERY
     }

@@ -29,6 +29,13 @@ test('a change reaches its followers and the store, the same value again does ne
   expect(storedRecord()).toMatchObject({ bg: 'wood', premove: true })
 })
 
+test('a change keeps what another tab has stored meanwhile', () => {
+  setAttr('figset', 'default')
+  stored.setJson('attributes', { ...storedRecord(), figset: 'simple' })
+  setAttr('trumpleft', true)
+  expect(storedRecord()).toMatchObject({ figset: 'simple', trumpleft: true })
+})
+
 test('"onstart" is for this page only, true only fills what is not set', () => {
   setAttr('bg', 'wood')
   setAttr('bg', 'canva', 'onstart')

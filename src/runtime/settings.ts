@@ -1,5 +1,6 @@
 import { log, logWarn } from '../base/log'
 import { type Storage, stored } from '../base/storage'
+import { recordOf } from '../gate/read'
 import { toast } from './kit/toast'
 
 declare module '../base/storage' {
@@ -77,7 +78,7 @@ export class SettingsStore {
     if ((mode === true && current) || current === value) return false
     for (const element of trackers(name)) applySetting(element, name, value)
     this.attrs[name] = value
-    if (mode !== 'onstart') this.save()
+    if (mode !== 'onstart') this.save(name)
     return true
   }
 
@@ -103,10 +104,13 @@ export class SettingsStore {
     }
   }
 
-  private save(): void {
+  private save(name: SettingName): void {
     log('Storing attributes')
     this.attrs.lastModified = new Date().toString()
-    if (this.store.setJson('attributes', this.attrs)) return
+    const { [name]: value, lastModified } = this.attrs
+    // What another tab has changed since this page was loaded stays.
+    const others = recordOf(this.store.json('attributes'))
+    if (this.store.setJson('attributes', { ...this.attrs, ...others, [name]: value, lastModified })) return
     log('Failed storing attributes')
     toast('{Settingsnotsaved}')
   }

@@ -1,29 +1,37 @@
 import { env } from '../../base/env'
 import { log } from '../../base/log'
 import { tourEditor } from '../actions/features'
-import { getTopBigWindow } from '../kit/closing'
+import { closeTopBigwindow, getTopBigWindow } from '../kit/closing'
 import { isVisible } from '../kit/shown'
 import { loadModule } from '../modules/loader'
 import { find, findAll } from '../queries'
 
-/** Keys that mean something wherever the focus is. Open windows hear Escape from the platform. */
+/** Keys that mean something wherever the focus is. */
 export function onKey(event: KeyboardEvent): void {
   // A browser that fills in a form sends events without a key.
   const { key = '', ctrlKey, metaKey, altKey } = event
-  if (key === 'Escape') closeMenu(event)
+  if (key === 'Escape') closeTopmost(event)
   else if (ctrlKey && key === 't') void startTournament()
   // A blank begins no message: it presses what has the focus, or scrolls.
   else if (key.length === 1 && key !== ' ' && !ctrlKey && !metaKey && !altKey && !isInField()) chatInput()?.focus()
 }
 
-function closeMenu(event: KeyboardEvent): void {
+/** Escape closes a menu, else the top window; the table behind does not hear of it. */
+function closeTopmost(event: KeyboardEvent): void {
+  if (event.defaultPrevented || event.isComposing) return
   const menu = findAll('.dropdown').find(isVisible)
-  if (!menu) return
-  log('Closing dropdown menu')
-  menu.hidePopover()
+  const window = getTopBigWindow()
+  const dialog = event.target instanceof Element ? event.target.closest('dialog') : null
+  // Dialogs that are no windows of ours hear the key from the platform.
+  if (!menu && (!window?.matches(':modal') || (dialog && dialog !== window))) return
   event.stopPropagation()
-  // A window below the menu stays.
+  // The platform would close every window that has opened since the user's last press.
   event.preventDefault()
+  if (!menu) closeTopBigwindow()
+  else {
+    log('Closing dropdown menu')
+    menu.hidePopover()
+  }
 }
 
 async function startTournament(): Promise<void> {

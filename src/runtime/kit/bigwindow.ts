@@ -80,8 +80,6 @@ function create(options: BigWindowOptions): BigWindow {
 
 function onKey(event: KeyboardEvent): void {
   const window = event.currentTarget as BigWindow
-  // The platform lets a dialog refuse only the first of several Escapes; the key itself can always be refused.
-  if (event.key === 'Escape' && refusesEscape(window)) event.preventDefault()
   if (event.key !== 'Enter' || event.ctrlKey || event.isComposing) return
   // Where Enter has a meaning of its own, it keeps it.
   if ((event.target as Element).closest('button:not(.default), a[href], textarea, summary, [contenteditable]')) return

@@ -1,8 +1,9 @@
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterAll, afterEach, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { Bus } from '../../base/bus'
 import { sleep } from '../../base/clock'
 import { markup } from '../../base/markup'
+import { startInput } from '../input/start'
 import { hide } from './visibility'
 import {
   askConfirm,
@@ -15,6 +16,8 @@ import {
 } from './windows'
 
 const closed = () => sleep(20)
+const input = startInput()
+afterAll(() => input.end())
 
 afterEach(async () => {
   closeBigWindows(true)
@@ -124,6 +127,11 @@ test('Escape closes a window, but never one that waits for an answer', async () 
   await userEvent.keyboard('{Escape}')
   await closed()
   expect([plain.open, asking.open]).toEqual([false, true])
+  // The platform counts windows that open one after the other without the user's doing as one.
+  const many = [await open(makeBigWindow('One')), await open(makeBigWindow('Two')), await open(makeBigWindow('Three'))]
+  await userEvent.keyboard('{Escape}')
+  await closed()
+  expect(many.map(window => window.open)).toEqual([true, true, false])
   // Asked for by an element inside it, a window closes also from below others.
   await open(makeBigWindow('Above'))
   expect(closeTopBigwindow(asking.querySelector('button'))).toBe(asking)

@@ -214,7 +214,7 @@ export class Shell {
       event.stopPropagation()
       this.setCollapsed(!this.preferCollapsed)
     } else if (event.key === 'Escape' && this.preferCollapsed && !this.panelover) {
-      if (!document.querySelector('dialog[open], .dropdown.visible')) this.setCollapsed(false)
+      if (!document.querySelector('dialog[open], .dropdown:popover-open')) this.setCollapsed(false)
     }
   }
 
