@@ -115,7 +115,12 @@ function putTable(fields: Fields): void {
     fields.json(name, () => factFor(name))
   }
   const form = new FormData()
-  gameOnTop()?.bugReportData?.(form)
+  try {
+    gameOnTop()?.bugReportData?.(form)
+  } catch (failure) {
+    // A broken table is what many reports are about.
+    log(`bugreport: table failed: ${failure}`)
+  }
   for (const [name, value] of form) fields.text(name, () => value)
 }
 

@@ -4,7 +4,7 @@ import { appInfo } from '../../base/phone-app'
 import { Scope } from '../../base/scope'
 import { localizePlain } from '../../lang/phrases'
 import { hide } from '../kit/elements'
-import { type BigWindow, makeBigWindow, toast } from '../kit/windows'
+import { type BigWindow, getTopBigWindow, makeBigWindow, toast } from '../kit/windows'
 
 const SHORTEST = 10
 
@@ -69,7 +69,7 @@ export class ReportForm {
 
   private onKey(event: KeyboardEvent): void {
     const { key, ctrlKey, metaKey, shiftKey, isComposing } = event
-    if (isComposing) return
+    if (isComposing || getTopBigWindow() !== this.window) return
     if (key === 'Escape') {
       void hide(this.window, 'cancel')
     } else if (key === 'Enter' && (ctrlKey || metaKey)) {

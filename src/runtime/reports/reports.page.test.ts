@@ -54,6 +54,15 @@ function type(text: string): void {
 
 test('a report of the user goes out without secrets, and the user is told', async () => {
   log(`AUTH=17:${SECRET} and ${SECRET}`)
+  const page = Object.assign(document.createElement('div'), {
+    classGame: {
+      bugReportData() {
+        throw new Error('the table is broken')
+      },
+    },
+  })
+  page.dataset.swipetop = 'true'
+  document.body.append(page)
   const { done } = await open()
   type('too short')
   expect(sendButton().disabled).toBe(true)
