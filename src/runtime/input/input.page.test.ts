@@ -36,6 +36,17 @@ test('Escape closes the menu and leaves the window below it', async () => {
   expect([menu(), window.open]).toEqual([null, true])
 })
 
+test('a menu that the keyboard opened gives it back to where it was', async () => {
+  document.body.innerHTML = '<button>More</button>'
+  const button = element('button')
+  button.onclick = event => dropDownMenu(markup`<span>One</span><span>Two</span>`, event, { target: button })
+  button.focus()
+  await userEvent.keyboard('{Enter}{ArrowDown}')
+  expect(document.activeElement?.textContent).toBe('Two')
+  await userEvent.keyboard('{Escape}')
+  expect([menu(), document.activeElement]).toEqual([null, button])
+})
+
 test('a press beside the menu closes it and does nothing else', async () => {
   document.body.innerHTML = '<button style="position:fixed;left:300px;top:300px">Elsewhere</button>'
   const clicked = vi.fn()

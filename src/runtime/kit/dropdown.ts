@@ -19,12 +19,15 @@ const MARGIN = 8
 const ENOUGH = 150
 
 let panel: HTMLElement | undefined
+/** Where the keyboard was: it goes on from there when the menu closes. */
+let opener: Element | null = null
 
 /** Shows a menu of the given entries at the pointer or next to an element. Each entry acts by its own markup. */
 export function dropDownMenu(items: Markup, event?: MouseEvent | null, options: DropDownOptions = {}): void {
   if (!items.html) return
   const menu = (panel ??= makePanel())
   const place = placeOf(event, options.target)
+  if (!menu.contains(document.activeElement)) opener = document.activeElement
   setContent(menu, markup`${items}`)
   menu.classList.toggle('icons', options.icons === true)
   menu.dataset.byorigin = options.origin ?? ''
@@ -81,6 +84,10 @@ function makePanel(): HTMLElement {
   made.popover = 'manual'
   made.role = 'menu'
   made.addEventListener('keydown', moveByKey)
+  made.addEventListener('beforetoggle', ({ newState }) => {
+    const isLeft = newState === 'closed' && made.contains(document.activeElement)
+    if (isLeft && opener instanceof HTMLElement) opener.focus({ preventScroll: true })
+  })
   // The entry's own action still runs: it hears of the click afterwards.
   for (const type of ['click', 'contextmenu']) made.addEventListener(type, () => setTimeout(closeDropDown))
   document.addEventListener('pointerdown', closeFromOutside, { capture: true })

@@ -32,13 +32,14 @@ test('the keyboard goes on where it was when a page comes back', () => {
   expect(document.activeElement).toBe(second)
 })
 
-test('a table that is left gives way to the room, not to the page of a tab that stands between them', () => {
+test('a table that is left gives way to the room, not to the page of a tab or the menu beside it', () => {
   const stack = new Sheets()
-  const [room, , table] = ['mainarea', 'mobilepage', 'playarea'].map(className => {
+  const [, table, room] = ['mobilepage', 'playarea', 'mainarea'].map(className => {
     const page = Object.assign(document.createElement('div'), { className })
     stack.addPage(page)
     return page
   })
+  table!.after(document.createElement('div'))
   stack.act(table)
   stack.close(table)
   expect(stack.current).toBe(room)

@@ -54,8 +54,9 @@ export class Sheets {
     this.shell.setParent(element)
   }
 
+  /** Without the menus, which stand among the pages. */
   allPages(): Page[] {
-    return [...this.holder.children] as Page[]
+    return [...this.holder.children].filter(child => child.classList.contains('swipe_page')) as Page[]
   }
 
   /** Brings the page after the current one to the front, the first one after the last. */
