@@ -39,6 +39,14 @@ test('a back step closes the top window first, then leads back in the client, an
   await expect.poll(() => [history.state, location.pathname]).toEqual(['my', '/t/8'])
 })
 
+test('after a back step that led nowhere, whoever goes on has the next one for the client', async () => {
+  back.mockReturnValueOnce(false)
+  history.back()
+  await expect.poll(() => history.state).not.toBe('my')
+  document.body.click()
+  await expect.poll(() => history.state).toBe('my')
+})
+
 test('a back step closes an open menu and goes no further', () => {
   dropDownMenu(markup`<button>One</button>`)
   expect([goBack(), closeDropDown(), back.mock.calls.length]).toEqual([true, false, 0])

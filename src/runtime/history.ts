@@ -150,7 +150,11 @@ function onStep({ state }: PopStateEvent): void {
     else if (closeTopmost()) returnToTop()
     // The client may stay where it is, as a player does who is asked and will not leave the table.
     else if (slot('goBackInCore')?.()) returnToTop()
-    else slot('navigate')?.()
+    else {
+      slot('navigate')?.()
+      // The next step leaves the site, unless the user goes on here. A press alone may be the gesture for that step.
+      window.addEventListener('click', returnToTop, { capture: true, once: true })
+    }
   } finally {
     isHandling = false
   }
@@ -158,7 +162,7 @@ function onStep({ state }: PopStateEvent): void {
 
 /** A place that waits to be written is on its way there already. */
 function returnToTop(): void {
-  if (hasTop() && pending === undefined) history.forward()
+  if (hasTop() && pending === undefined && history.state !== TOP) history.forward()
 }
 
 function writePending(): void {

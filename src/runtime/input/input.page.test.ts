@@ -36,6 +36,17 @@ test('Escape closes the menu and leaves the window below it', async () => {
   expect([menu(), window.open]).toEqual([null, true])
 })
 
+test('Escape empties a search field before it closes the window', async () => {
+  const window = makeBigWindow(markup`<input type="search" value="anna">`)
+  await window.show()
+  const field = window.querySelector('input')!
+  field.focus()
+  await userEvent.keyboard('{Escape}')
+  expect([field.value, window.open]).toEqual(['', true])
+  await userEvent.keyboard('{Escape}')
+  expect(window.open).toBe(false)
+})
+
 test('a menu that the keyboard opened gives it back to where it was', async () => {
   document.body.innerHTML = '<button>More</button>'
   const button = element('button')

@@ -18,7 +18,7 @@ export function onKey(event: KeyboardEvent): void {
 
 /** Escape closes a menu, else the top window; the table behind does not hear of it. */
 function closeTopmost(event: KeyboardEvent): void {
-  if (event.defaultPrevented || event.isComposing) return
+  if (event.defaultPrevented || event.isComposing || isFilledSearch(event.target)) return
   const menu = findAll('.dropdown').find(isVisible)
   const window = getTopBigWindow()
   const dialog = event.target instanceof Element ? event.target.closest('dialog') : null
@@ -33,6 +33,10 @@ function closeTopmost(event: KeyboardEvent): void {
     menu.hidePopover()
   }
 }
+
+/** The platform empties it first. */
+const isFilledSearch = (target: EventTarget | null) =>
+  target instanceof HTMLInputElement && target.type === 'search' && target.value !== ''
 
 async function startTournament(): Promise<void> {
   if (!env.AUTH) return

@@ -127,8 +127,10 @@ export class Sheets {
 
   detectSidePages(): void {
     if (!this.current) return
-    this.before = (this.current.previousElementSibling as Page | null) ?? undefined
-    this.after = (this.current.nextElementSibling as Page | null) ?? undefined
+    const pages = this.allPages()
+    const at = pages.indexOf(this.current)
+    this.before = pages[at - 1]
+    this.after = at < 0 ? undefined : pages[at + 1]
   }
 
   /** Who follows the page in front: a place beside it, unless that has gone too. The pages of tabs are no places. */
