@@ -106,6 +106,26 @@ test.each([
   expect([await sit, await out, commands()]).toEqual([{ ok: false, error: expect.any(String) }, null, []])
 })
 
+test.each([
+  ['{"uid":"17"}', 1],
+  ['{"error":"bad token"}', 0],
+])('a command of who takes the place of a guest is never done for the guest: AUTH %s', async (answer, count) => {
+  env.UIN = '-5'
+  gate.subscribe('server', () => {})
+  page.socket.open()
+  page.socket.receive('AUTH {"uid":"-5"}')
+  gate.login('t17')
+  env.UIN = '17'
+  const greeting = gate.do('type=login')
+  await page.clock.advance(3000)
+  expect(commands()).toEqual([])
+  page.socket.receive(`AUTH ${answer}`)
+  await page.clock.advance(12_000)
+  expect(commands()).toHaveLength(count)
+  page.socket.receive('REPLY 1 {"ok":true}')
+  expect(await greeting).toEqual(count ? { ok: true } : null)
+})
+
 test('a page that wakes up on a dead line sends commands on the next one; what was lost before is told', async () => {
   gate.subscribe('server', () => {})
   await signIn()

@@ -44,8 +44,10 @@ export class GameGate extends Gate {
   override async call(method: string, args?: unknown, options: CallOptions = {}): Promise<unknown> {
     slot('gateConnect')?.()
     const owner = options.owner ?? (options.allowAnonymous ? undefined : env.UIN)
-    // The page may know its user before the gate does: a call in that name waits for the sign-in.
-    const mayGo = () => this.isOnline && (owner === undefined || this.uid !== undefined)
+    // The page may know its user before the gate does: a call in that name waits for the sign-in. Until then the gate
+    // would do it for nobody, or for the guest who was here before.
+    const isTooEarly = () => this.uid === undefined || (this.uid !== owner && this.isSigningIn)
+    const mayGo = () => this.isOnline && (owner === undefined || !isTooEarly())
     const isOrphan = () => owner !== undefined && owner !== env.UIN
     const mustWait = !mayGo()
     if (mustWait) await this.until(() => mayGo() || isOrphan())

@@ -123,6 +123,11 @@ export class Gate {
     return this.engine.signIn.uid
   }
 
+  /** The service has yet to say who we are from now on. */
+  get isSigningIn(): boolean {
+    return this.engine.signIn.isUnderWay
+  }
+
   /** Signs in with the token, now and on every later connection until `logout`. */
   login(token: TokenSource): this {
     this.engine.signIn.login(token)

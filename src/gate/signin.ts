@@ -56,9 +56,14 @@ export class SignIn {
     private readonly hooks: SignInHooks,
   ) {}
 
-  /** Somebody is being signed in just now: what needs a user does well to wait. */
+  /** A sign-in is on its way, perhaps while somebody else is signed in. */
+  get isUnderWay(): boolean {
+    return this.tools.wire.connected && (this.resolving > 0 || this.sentAt !== 0)
+  }
+
+  /** The first user of the connection is being signed in: what needs a user does well to wait. */
   get isInFlight(): boolean {
-    return this.tools.wire.connected && this.uid === undefined && (this.resolving > 0 || this.sentAt !== 0)
+    return this.uid === undefined && this.isUnderWay
   }
 
   login(source: TokenSource): void {
