@@ -112,9 +112,9 @@ export class Rightpanel implements PanelFrame {
     return this.isPhonePage(this.page) ? this.lastPlace : this.page
   }
 
-  /** On its own page the chat has no list beside it to choose from. */
+  /** On its own page the chat has no list beside it to choose from; pages of the router have no room to talk in. */
   get fallbackChat(): PageChat | undefined {
-    return this.isPhonePage(this.page) ? this.groups.asRecipient : undefined
+    return this.isPhonePage(this.page) || env.ROUTING ? this.groups.asRecipient : undefined
   }
 
   get visible(): boolean {
