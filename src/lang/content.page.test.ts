@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { markup } from '../base/markup'
+import { asWritten, markup } from '../base/markup'
 import { phrases } from './active'
 import { setChat } from './chat-text'
 import { cleanMarkup, serviceContent } from './clean'
@@ -60,10 +60,12 @@ test("texts in the built-in language give way to the reader's own phrases, howev
   setContent(renamed, '{yes}')
   expect(line.innerHTML).toBe('<img title="да"><b>да</b> да &amp; <i>A тут</i>')
   renamed.textContent = 'Анна'
+  const named = make()
+  setContent(named, markup`${asWritten('{yes}')}: {yes}`)
   phrases.isStopgap = false
   speak({ yes: 'yes', greets: '$0 is here' })
   expect(line.innerHTML).toBe('<img title="yes"><b>yes</b> yes &amp; <i>A is here</i>')
-  expect(renamed.textContent).toBe('Анна')
+  expect([renamed.textContent, named.textContent]).toEqual(['Анна', '{yes}: да'])
 })
 
 test('the first phrases also reach texts that were set past the engine', () => {

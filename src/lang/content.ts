@@ -36,16 +36,17 @@ export function setContent(element: Element, content: Content, options: PhraseOp
     element.value = phrases.translate(sourceOf(content), 'plain', options)
     return
   }
-  put(element, htmlOf(content, options))
-  if (phrases.missed || phrases.isStopgap)
-    wait(element instanceof HTMLTemplateElement ? element.content : element, options)
+  // What waits translates itself, and can do so again when the reader's own phrases come.
+  const comesAgain = phrases.isStopgap && !holdsWrittenBraces(content)
+  put(element, comesAgain ? sourceHtmlOf(content) : htmlOf(content, options))
+  if (comesAgain || phrases.missed) wait(element instanceof HTMLTemplateElement ? element.content : element, options)
 }
 
 /** Inserts translated content at one of the four standard positions. */
 export function insertContent(element: Element, position: InsertPosition, content: Content): void {
   element.insertAdjacentHTML(position, htmlOf(content, {}))
   const holder = position === 'beforebegin' || position === 'afterend' ? element.parentElement : element
-  if ((phrases.missed || phrases.isStopgap) && holder) wait(holder, {})
+  if (phrases.missed && holder) wait(holder, {})
 }
 
 /**
@@ -81,9 +82,12 @@ export function retranslate(nodes: Iterable<WeakRef<Node>> = waiting): void {
 
 const sourceOf = (content: Content) => (content instanceof Markup ? content.html : String(content ?? ''))
 
+const sourceHtmlOf = (content: Content) => (content instanceof Markup ? content.html : escapeMarkup(sourceOf(content)))
+
+/** "{Home}" as somebody's name, which in the page looks like a phrase. */
+const holdsWrittenBraces = (content: Content) => content instanceof Markup && content.html.includes('&#123;')
+
 function htmlOf(content: Content, options: PhraseOptions): string {
-  // What waits translates itself, and can do so again when the reader's own phrases come.
-  if (phrases.isStopgap) return content instanceof Markup ? content.html : escapeMarkup(sourceOf(content))
   return phrases.translate(sourceOf(content), content instanceof Markup ? 'markup' : 'text', options)
 }
 
