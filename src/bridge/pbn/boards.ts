@@ -38,6 +38,19 @@ export interface PbnBoardRecord {
 /** Fields that are made, never taken from a tag of the same name: they hold no text. */
 const MADE = new Set(['variants', 'players', 'boardno', 'protocols'])
 
+/** Some programs write "N-S", and "?" for what they do not know. */
+const tidy = (value: string): string | undefined =>
+  value.replace(/^([ne])\W([sw])$/i, '$1$2').replace(/^\?$/, '') || undefined
+
+/** Calls as some programs write them, and as everybody reads them. */
+const OTHER_CALLS: readonly (readonly [RegExp, string])[] = [
+  [/\ball[\s-]?pass\b/gi, 'AP'],
+  [/\br(?:e|e-)?dbl\b/gi, 'XX'],
+  [/\bdbl\b/gi, 'X'],
+]
+const callsOf = (section: string): string =>
+  OTHER_CALLS.reduce((text, [written, call]) => text.replace(written, call), withoutComments(section))
+
 /** Reads the boards of a PBN text; nothing when the text holds no tag. Blocks that repeat a deal join its board. */
 export function parse_pbn(text: string): PbnBoardRecord[] | undefined {
   const boards: PbnBoardRecord[] = []
@@ -65,6 +78,9 @@ function readBoard(tags: readonly PbnTag[]): PbnBoardRecord {
     tags.filter(({ name }) => !MADE.has(name)).map(({ name, value, section }) => [name, value ?? section]),
   )
   const record: PbnBoardRecord = { ...texts }
+  for (const name of ['dealer', 'vulnerable']) {
+    if (texts[name] !== undefined) record[name] = tidy(texts[name].trim())
+  }
   for (const tag of tags) readTag(record, tag)
   const play = tags.findLast(({ name }) => name === 'play')
   if (play) record.p = playedCards(withoutComments(play.section), record)
@@ -84,7 +100,7 @@ function readTag(record: PbnBoardRecord, { name, value = '', section }: PbnTag):
       if (value) record.variants = [...(record.variants ?? []), value]
       break
     case 'auction':
-      record.auction = `${value}:${withoutComments(section).replace(/\s+/g, ',')}`
+      record.auction = `${value || record.dealer || 'N'}:${callsOf(section).replace(/\s+/g, ',')}`
       break
     case 'play':
       record.leader = value
@@ -103,7 +119,10 @@ function readTag(record: PbnBoardRecord, { name, value = '', section }: PbnTag):
 /** Gives the seats the hands of "E:akq.j..2 ...": the first to the named seat, the others clockwise from it. */
 export function fillDeal(record: PbnBoardRecord, deal: string): PbnBoardRecord {
   const [, first, hands = ''] = /^(?:(\w):)?(.*)$/s.exec(deal.trim()) ?? []
-  for (const [index, hand] of hands.trim().split(/\s/).slice(0, 4).entries()) {
+  const single = hands.trim().split(/\s/)
+  // Two blanks leave a hand out, unless they stand between all hands.
+  const parts = single.length > 4 ? hands.trim().split(/\s+/) : single
+  for (const [index, hand] of parts.slice(0, 4).entries()) {
     const seat = (['n', 'e', 's', 'w'] as const)[(makeplno(first) + index) % 4]
     if (seat) record[seat] = hand
   }

@@ -96,6 +96,28 @@ test('odd files read as far as they can', () => {
   expect(fillDeal({}, 'a... k...')).toEqual({ n: 'a...', e: 'k...' })
 })
 
+const HANDS = 'N:a... k... q... j...'
+const SAME = { n: 'a...', e: 'k...', s: 'q...', w: 'j...' }
+
+test.each([
+  [`[Deal  "${HANDS}"]\n[ Dealer "E" ]`, [{ ...SAME, dealer: 'E' }]],
+  [`[Event "x"] [Board "3"]\t[Deal "${HANDS}"]`, [{ ...SAME, event: 'x', boardno: 3 }]],
+  [
+    `[Deal "${HANDS.replaceAll(' ', '  ')}"]\n[Vulnerable "N-S"]\n[Dealer "?"]`,
+    [{ ...SAME, vulnerable: 'NS', dealer: undefined }],
+  ],
+  [
+    `[Board "1"]\n[Dealer "N"]\n[Deal "${HANDS}"]\n[Note "1:a"]\n[Note "2:b"]\n[Board "2"]\n[Dealer "E"]\n[Deal "S:a..."]`,
+    [
+      { ...SAME, boardno: 1, dealer: 'N' },
+      { s: 'a...', boardno: 2, dealer: 'E' },
+    ],
+  ],
+  [`[Dealer "S"]\n[Deal "${HANDS}"]\n[Auction ""]\n1D Dbl ReDbl All Pass`, [{ ...SAME, auction: 'S:1D,X,XX,AP' }]],
+])('the file %j of a careless program', (text, boards) => {
+  expect(parse_pbn(text)).toMatchObject(boards)
+})
+
 test.each([
   ['NS 620', 'W', 620],
   ['EW 100', '', -100],

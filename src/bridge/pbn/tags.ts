@@ -6,7 +6,11 @@ export interface PbnTag {
   section: string
 }
 
-const TAG_LINE = /^\s*\[(\w+)\s?(?:"((?:[^"]|"(?!\s*\]))*)")?\s*\]\s*(?:;.*|(\{.*))?$/
+const TAG_LINE = /^\s*\[\s*(\w+)\s*(?:"((?:[^"]|"(?!\s*\]))*)"\s*)?\]\s*(?:;.*|(\{.*))?$/
+/** Between two tags on one line. */
+const NEXT_ON_LINE = /(?<="\s*\])[^\S\n]*(?=\[\s*\w+\s*"[^"\n]*"\s*\])/g
+/** One board may have several of these. */
+const LISTED = new Set(['note', 'variant'])
 /** Quoted values and the rest of a line behind ";" or "%" are passed over: a brace in them opens no comment. */
 const BRACED = /"[^"\n]*"|^%.*|;.*|(\{[^{}]*\})/gm
 
@@ -15,7 +19,27 @@ export function pbnBlocks(text: string): string[] {
   return text
     .replace(/\r\n?/g, '\n')
     .replace(BRACED, (whole, comment?: string) => comment?.replace(/\n\s*\n/g, '\n') ?? whole)
+    .replace(NEXT_ON_LINE, '\n')
     .split(/\n(?:[^\S\n]*\n)+/)
+    .flatMap(partBoards)
+}
+
+/** Some programs leave no empty line between boards. There a tag that comes again begins the next board. */
+function partBoards(block: string): string[] {
+  const lines = block.split('\n')
+  const names = lines.map(line => TAG_LINE.exec(line)?.[1]?.toLowerCase())
+  const lastDeal = names.lastIndexOf('deal')
+  const starts = [0]
+  let seen = new Set<string>()
+  names.forEach((name, at) => {
+    if (!name) return
+    if (seen.has(name) && seen.has('deal') && at <= lastDeal && !LISTED.has(name)) {
+      starts.push(at)
+      seen = new Set()
+    }
+    seen.add(name)
+  })
+  return starts.map((start, index) => lines.slice(start, starts[index + 1]).join('\n'))
 }
 
 /** The calls or cards of a section without the words between them. */

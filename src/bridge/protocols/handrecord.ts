@@ -72,7 +72,7 @@ export default class Handrecord {
     const data = readLastDeal(value)
     this.data = data
     this.outcome = data.outcome
-    this.mypos = data.users.indexOf(env.UIN ?? '')
+    this.mypos = env.UIN ? data.users.indexOf(env.UIN) : -1
     this.myval = undefined
     this.mypercent = false
     game.panels.enableLittle(NAME, data.deal !== '')

@@ -57,8 +57,8 @@ describe('a board', () => {
   })
 
   test('names keep their seats, an event shows the board that it hands over, and prose is no deal', () => {
-    const board = { players: ['Smith, John', { id: 7, name: 'Ann' }], wn: 'Bo' }
-    expect([0, 1, 2, 3].map(seat => seatStringOf(board, seat))).toEqual([':Smith John', '7:Ann', '', ':Bo'])
+    const board = { players: ['Smith, John', { id: 7, name: 'Ann' }, 'Team A: Eve'], wn: 'Bo' }
+    expect([0, 1, 2, 3].map(seat => seatStringOf(board, seat))).toEqual([':Smith John', '7:Ann', ':Team A Eve', ':Bo'])
     expect(boardsOf(readStartData({ no: 2, boards: [{ no: 1 }], myEvent: {} }))).toMatchObject([{ no: 2 }])
     expect([{ n: 'hello' }, { n: 'sa' }, {}].map(isUnreadable)).toEqual([true, false, false])
   })

@@ -60,7 +60,7 @@ export function dealerOf(board: Fields): number {
   return Math.max(0, Math.trunc(numberOf(boardNumberOf(board)) ?? 1) - 1) % 4
 }
 
-const VULNERABLE_WORDS = [/^(?:none|o|-)$/i, /^ns?$/i, /^ew?$/i, /^(?:all|both|b)$/i]
+const VULNERABLE_WORDS = [/^(?:none|love|o|-)$/i, /^ns?$/i, /^ew?$/i, /^(?:all|both|b)$/i]
 
 /** The vulnerable seats as digits; undefined when the board does not tell. */
 export function vulnerabilityOf(board: Fields, isbridge: boolean): string | undefined {
@@ -95,12 +95,16 @@ export function isUnreadable(board: Fields): boolean {
   return hands.length > 0 && hands.every(hand => readHand(hand).cards.length === 0)
 }
 
+/** The id before a name, "17:Ann" or ":Ann"; "Team A: Ann" has none. */
+const USER_ID = /^(?:[\w-]*\d[\w-]*)?:/
+
 /** "<user id>:<name>", ":<name>" or "". Commas part the seats in the table's record, so a name has none. */
 export function seatStringOf(board: Fields, seat: number): string {
   const player = playerOf(board, seat)
   const record = recordOf(player)
   const given = fieldText(board, `n${seat}`, `${letterOf(seat)}n`) || textOf(player) || fieldText(record, 'name')
   const id = fieldText(record, 'id')
-  const text = given && (id ? `${id}:${given}` : given.includes(':') ? given : `:${given}`)
+  const isPerson = USER_ID.test(given)
+  const text = given && (id ? `${id}:${given}` : isPerson ? given : `:${given.replace(/\s*:\s*/g, ' ')}`)
   return text.replace(/\s*,\s*/g, ' ')
 }
