@@ -1,3 +1,4 @@
+import { capitalize } from '../../../src/base/text'
 import { Engine } from '../../../src/dds/bridge/engine'
 import { DDSolver } from '../../../src/dds/bridge/solver'
 import { type Area, type Calls, NOT_FOUND } from '../../area'
@@ -85,7 +86,7 @@ export class Protocols implements Area {
     const own = protocolOf(
       deal,
       // Names are shown as they are written, to readers of every language.
-      table.seats.map(sitter => (sitter?.person?.isRobot ? '🤖' : (sitter?.person?.name ?? ''))),
+      table.seats.map(sitter => (sitter?.person?.isRobot ? '🤖' : nameOf(sitter?.person))),
     )
     const field = others.map(played =>
       protocolOf(
@@ -122,6 +123,9 @@ export class Protocols implements Area {
     return { ...deal, dd: Object.fromEntries(tricks), par: parOf(table, vulnerability) }
   }
 }
+
+/** A guest's "@fox" is "Fox". */
+const nameOf = (person?: { name: string }) => capitalize((person?.name ?? '').replace('@', ''))
 
 function rowOf(protocol: Protocol): object {
   const { id, board, score, imps, dealset, names } = protocol

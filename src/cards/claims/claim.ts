@@ -92,6 +92,7 @@ export default class Claim {
   }
 
   'watch_layout:after'(): void {
+    if (this.isVisible) this.panel.place()
     this.game.idle(this.checkOverlap)
   }
 

@@ -7,11 +7,13 @@ import { markChosen } from '../bidding/buttons'
 import { type ClaimRange, claimScore, within } from './offer'
 
 const MOST_TOTALS = 9
+const MOST_IN_ROW = 7
 
 /** Choosing the total of a claim, with the score that it would bring. */
 export class ClaimPanel {
   readonly dialog = construct('dialog.claimpanel[aria-label={Claim}]', event => this.onClick(event))
   private readonly body = construct('.claimbody', this.dialog)
+  private readonly row: HTMLElement
   private readonly levels: HTMLElement[]
   private readonly claimButton: HTMLElement
   private readonly preview: HTMLElement
@@ -24,7 +26,7 @@ export class ClaimPanel {
     onClaim: (total: number) => void,
   ) {
     construct('.claimtitle {Claim}: {totalnumberoftricks}', this.body)
-    const row = construct('.claimlevels', this.body)
+    const row = (this.row = construct('.claimlevels', this.body))
     this.levels = Array.from({ length: 14 }, (_, total) =>
       construct(`button[data-total=${total}] ${total}`, () => this.setPanelOffer(total), row),
     )
@@ -52,11 +54,15 @@ export class ClaimPanel {
   }
 
   /** It stands where the bidding box stood, so that the user's cards stay in view. */
-  open(): void {
+  place(): void {
     const { left, width, bottom } = this.game.areas.moveControls.getBoundingClientRect()
-    this.draw()
     this.dialog.style.setProperty('--at-x', `${left + width / 2}px`)
     this.dialog.style.setProperty('--at-y', `${bottom}px`)
+  }
+
+  open(): void {
+    this.draw()
+    this.place()
     this.dialog.returnValue = ''
     if (!this.dialog.open) this.dialog.showModal()
   }
@@ -79,6 +85,9 @@ export class ClaimPanel {
       button.dataset.textstyle = range.doubtful.has(each) ? 'bad' : 'good'
       markChosen(button, each === total)
     }
+    // On a phone so many take two even rows.
+    const count = this.levels.filter(({ hidden }) => !hidden).length
+    this.row.style.setProperty('--across', String(count > MOST_IN_ROW ? Math.ceil(count / 2) : count))
     const result = !contract ? total : total === contract.level ? '{contractmaking}' : signed(total - contract.level)
     setContent(this.claimButton, `${total === range.maxTricks ? '{Allmine}' : '{Claim}'}: ${result}`)
     this.claimButton.dataset.textstyle = range.doubtful.has(total) ? 'bad' : 'good'
