@@ -56,7 +56,7 @@ function inMessages(lines: readonly Line[], random: Random): string[] {
 
 const keyOf = ({ topic, record }: Line) => `${topic}.${record}`
 
-/** The service keeps every record that it has ever set: those that say nothing now are in its snapshot too, empty. */
+/** What the damage set and the snapshot does not name is empty now, and whoever has followed the topic is told so. */
 function emptied(damage: readonly Line[], snapshot: readonly Line[]): Line[] {
   // White's seat cannot be taken back, only named anew.
   const empty = (line: Line) => ({ ...line, wire: line.record === 'whiteside' ? '0' : '' })

@@ -57,7 +57,7 @@ export class Editor implements Routes<typeof BOARD_RECORDS> {
     const { game, surface, isCheckers } = this.board
     const module = this.isWanted && (await loadModule('mods/dragmaster_old'))
     if (!module || !this.isWanted) return
-    if (!this.dragSetpos && !env.SOLO) toast('{Makeyourpositition_full}', 6000)
+    if (!this.dragSetpos && !env.SOLO) this.explain()
     const drag = (this.dragSetpos ??= new module.Draginfo(game.input.dragTable()))
     drag.nomarks = true
     drag.allDropHolders = surface.cells.filter(({ cellNumber }) => !isCheckers || isDark(cellNumber, surface.width))
@@ -66,6 +66,10 @@ export class Editor implements Routes<typeof BOARD_RECORDS> {
     drag.initMove()
     drag.makeDraggable(surface.figs.flatMap(fig => fig?.holder ?? []))
     drag.startMove({ permutation: true })
+  }
+
+  private readonly explain = (): void => {
+    if (this.isWanted && this.board.game.place.isInFront(this.explain)) toast('{Makeyourpositition_full}', 6000)
   }
 
   private drop(from: number | undefined, to: number | undefined): void {

@@ -211,10 +211,14 @@ test('the rent is that of my seat, and a balance that is only a placeholder is n
   expect([stakes.myRent, stakes.rentNotenough]).toEqual([30, false])
   expect(areas.gameBrief.textContent).toContain('30 (10 × 3)')
   env.MYCRELLS = { value: 5 }
+  // The question does not come up over another table.
+  await makeTable()
   wsGate.setLocal('_me', { crells: 5 })
   await t.settle()
   await t.clock.advance(1)
-  expect(stakes.rentNotenough).toBe(true)
+  expect(stakes.rentNotenough).toBe(false)
+  t.game.floatme()
+  await expect.poll(() => stakes.rentNotenough).toBe(true)
 })
 
 test("the cube is not offered while it is the opponent's", async () => {

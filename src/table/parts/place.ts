@@ -17,6 +17,7 @@ import type { Watches } from '../watcher'
 /** Where the table stands: in the page stack, in the address bar, and among the rooms. */
 export class Place implements Routes, Watches {
   private readonly back = () => void this.game.leaving.goBack()
+  private readonly postponed = new Set<() => void>()
 
   constructor(private readonly game: Game) {}
 
@@ -44,6 +45,15 @@ export class Place implements Routes, Watches {
       stored.set('lastitem', game.item)
     } else leaveSoloPage()
     game.watcher.call('active', active)
+    const tasks = active ? [...this.postponed] : []
+    for (const task of tasks) if (this.postponed.delete(task)) task()
+  }
+
+  /** For what must not lie over another page: false while the table is behind one, and `again` runs when it comes forward. */
+  isInFront(again: () => void): boolean {
+    const { isActive } = this.game
+    if (!isActive) this.postponed.add(again)
+    return isActive
   }
 
   /** The platform's back step is used up by each press. */

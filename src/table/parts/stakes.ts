@@ -172,7 +172,7 @@ export class Stakes implements Routes<typeof RECORDS> {
     const amount = this.myRent
     this.rentNotenough = false
     this.stopBalanceCheck?.()
-    if (amount && !this.isBalanceChecked) this.stopBalanceCheck = scope.after(clock, 0, () => this.checkBuyRent())
+    if (amount && !this.isBalanceChecked) this.stopBalanceCheck = scope.after(clock, 0, this.checkBuyRent)
     if (amount > 0)
       this.sign ??= construct('button.chip.round.renticon.display_none 💰', areas.naviIcons, () => this.rentClick())
     if (this.sign) {
@@ -183,8 +183,8 @@ export class Stakes implements Routes<typeof RECORDS> {
   }
 
   /** Offers crells to a user who could sit here but not pay. */
-  checkBuyRent(): void {
-    const { seats, phase, info } = this.game
+  readonly checkBuyRent = (): void => {
+    const { seats, phase, info, place } = this.game
     const { value: balance, fiction } = env.MYCRELLS
     const couldSit = seats.isRealPlayer || seats.all.some(({ sitavail }) => sitavail)
     this.wasPostponed = fiction === true
@@ -194,6 +194,7 @@ export class Stakes implements Routes<typeof RECORDS> {
       this.awaitBalance(atSignIn)
       return
     }
+    if (!place.isInFront(this.checkBuyRent)) return
     this.isBalanceChecked = this.rentNotenough = true
     const question = {
       // The terms name the common price; the user's own may be a multiple of it.
@@ -210,7 +211,7 @@ export class Stakes implements Routes<typeof RECORDS> {
   private awaitBalance(atSignIn: number): void {
     const { scope, clock } = this.game
     if (this.balanceTries++ < BALANCE_TRIES) {
-      this.stopBalanceCheck = scope.after(clock, BALANCE_WAIT_MS, () => this.checkBuyRent())
+      this.stopBalanceCheck = scope.after(clock, BALANCE_WAIT_MS, this.checkBuyRent)
       return
     }
     this.isBalanceChecked = true
@@ -221,8 +222,10 @@ export class Stakes implements Routes<typeof RECORDS> {
   }
 
   private readonly checkFirstGrossInfo = (): void => {
+    const { seats, place } = this.game
     void this.loadChallenge()
-    if (this.isChallengeOffered || this.game.seats.isPlayer || isMe(readText(this.gross?.uin))) return
+    if (this.isChallengeOffered || seats.isPlayer || isMe(readText(this.gross?.uin))) return
+    if (!place.isInFront(this.checkFirstGrossInfo)) return
     this.isChallengeOffered = true
     this.rentClick()
   }

@@ -78,7 +78,7 @@ export class Missions implements Routes {
     return this.all.filter(({ seat }) => seat === this.game.seats.myPlace && seat >= 0)
   }
 
-  private draw(): void {
+  private readonly draw = (): void => {
     const { mine } = this
     if (mine.length === 0 && !this.view) return
     const { badge, panel } = (this.view ??= this.makeView())
@@ -89,7 +89,8 @@ export class Missions implements Routes {
     setContent(badge, missionIcon(best.picture))
     badge.dataset.badge = `${best.done}/${best.total}`
     badge.dataset.badgestyle = mine.every(({ done, total }) => done >= total) ? 'good' : ''
-    if (!this.wasShown && this.game.info.dealInfo.number <= 1) void this.showWindow()
+    const { info, place } = this.game
+    if (!this.wasShown && info.dealInfo.number <= 1 && place.isInFront(this.draw)) void this.showWindow()
   }
 
   private makeView() {
