@@ -126,6 +126,12 @@ test('a letter typed anywhere goes into the input, once', async () => {
   expect(chat.input.value).toBe('hi')
 })
 
+test('who was chosen before the name had come is not called by a number', () => {
+  const { chat } = open()
+  chat.selectRecipient('18', '18', 'private')
+  expect(chat.querySelector<HTMLElement>('.recipient')?.title).toBe('Boris')
+})
+
 test('a line that was not delivered comes back with its recipient, and only to its writer', async () => {
   const { chat, type } = open()
   const replies: ((reply: unknown) => void)[] = []

@@ -19,6 +19,10 @@ declare module '../../base/bus' {
 
 const SIZE = 24
 
+/** Somebody may be chosen before the name has come. */
+const named = (to: Recipient): Recipient =>
+  to.kind === 'private' ? { ...to, title: User.get(to.recipient)?.getShowName || to.title } : to
+
 /** A person's name is no phrase. */
 const titleOf = ({ kind, title = '' }: Recipient) => (kind === 'private' ? title : localizePlain(title))
 
@@ -29,6 +33,8 @@ const personPicture = (id: string) =>
 export class RecipientBadge {
   chosen: Recipient | undefined
   private announced = ''
+  /** The person whose name is awaited. */
+  private awaited: string | undefined
 
   constructor(
     private readonly dataset: DOMStringMap,
@@ -36,7 +42,8 @@ export class RecipientBadge {
   ) {}
 
   get current(): Recipient | undefined {
-    return effectiveRecipient(this.chosen, this.dataset)
+    const to = effectiveRecipient(this.chosen, this.dataset)
+    return to && named(to)
   }
 
   draw(): void {
@@ -48,13 +55,14 @@ export class RecipientBadge {
     line.recipient.title = title
     if (current && title) setContent(line.recipient, this.pictureOf(current))
     this.announce(current, title)
+    if (current?.kind === 'private') this.awaitName(current.recipient)
   }
 
   openMenu(options: readonly Recipient[], choose: (recipient: Recipient | undefined) => void, event: MouseEvent): void {
     const { recipient, recipientkind, title } = this.dataset
     const ownTitle = recipientkind === 'table' ? ['{Table}', title].filter(Boolean).join(' · ') : title
     const own: Recipient | undefined = recipient ? { recipient, title: ownTitle } : undefined
-    const all = [...(own ? [own] : []), ...options, ...recents.all()]
+    const all = [...(own ? [own] : []), ...options, ...recents.all().map(named)]
     const entries = all
       .filter((each, at) => all.findIndex(other => other.recipient === each.recipient) === at)
       .map(each => {
@@ -64,6 +72,12 @@ export class RecipientBadge {
         return { content, act: () => choose(each === own ? undefined : each) }
       })
     openMenu(this.line.recipient, entries, event)
+  }
+
+  private awaitName(id: string): void {
+    if (id === this.awaited) return
+    this.awaited = id
+    void User.whenloaded(id)?.then(() => this.draw())
   }
 
   private pictureOf({ recipient, kind }: Recipient): Markup {
