@@ -34,14 +34,15 @@ const ask = (uniq: string, more: object = {}) => ({
   board: BOARD,
   ...more,
 })
-const settle = () => sleep(300)
+/** The engine's file takes its time on a busy machine. */
+const answered = (posts: unknown[], count: number) => expect.poll(() => posts.length).toBe(count)
 
 test('answers wait for the engine and come in order, each with its request', async () => {
   const { posts, loaded, send } = startHost()
   const first = ask('1', { trump: 'n', plays: [], declarer: 'S' })
   send({ action: 'engine', engine: 'solver' }, first, { uniq: '2', board: BOARD }, ask('3', { board: 'N:A' }))
   expect(posts).toEqual([])
-  await settle()
+  await answered(posts, 3)
   expect(loaded).toEqual(['solver'])
   expect(posts.map(({ uniq }) => uniq)).toEqual(['1', '2', '3'])
   expect(posts[0]).toMatchObject({ requestid: 'r1', origin: first, player: 'N' })
@@ -59,7 +60,7 @@ test('the first message decides the engine', () => {
 test('an engine that does not load, or breaks later, gives way to the plain one and says so once', async () => {
   const failing = startHost(() => Promise.reject(new Error('no file')))
   failing.send({ action: 'engine', engine: 'solver' }, ask('1'))
-  await settle()
+  await answered(failing.posts, 2)
   expect(failing.posts).toMatchObject([
     { action: 'enginefail', message: 'no file' },
     { uniq: '1', player: 'N' },
@@ -72,7 +73,7 @@ test('an engine that does not load, or breaks later, gives way to the plain one 
   } as unknown as Engine
   const { posts, send } = startHost(async () => new DDSolver().attach(broken))
   send({ action: 'engine', engine: 'solver' })
-  await settle()
+  await sleep(0)
   send(ask('1'), ask('1'))
   expect(posts).toMatchObject([
     { action: 'enginefail', message: 'trap' },
