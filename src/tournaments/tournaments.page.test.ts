@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
+import { Bus } from '../base/bus'
 import { ManualClock } from '../base/clock'
 import { env } from '../base/env'
 import { wsGate } from '../gate/ws-gate'
@@ -47,6 +48,22 @@ test('a topic that comes late is not overruled by the archive', async () => {
   held[1]!.answer({ ok: true })
   await later
   expect([tour.state.full.title, tour.archived, refused.mock.calls]).toEqual(['Late', undefined, []])
+  tour.scope.end()
+})
+
+test('who sat a round out plays again when that ended during an outage', async () => {
+  const clock = new ManualClock()
+  const tour = new Tournament('5', clock)
+  const records = { full: { title: 'Cup' }, phase: 'play', round: '2' }
+  wsGate.setLocal('event_5', { ...records, restplayers: '17,19', timer: { kind: 'break' } })
+  await expect.poll(() => tour.state.resting).toEqual(['17', '19'])
+  wsGate.dropLocal('event_5')
+  Bus.fire('connected')
+  await clock.advance(10_000)
+  expect(tour.state.resting).toEqual(['17', '19'])
+  wsGate.setLocal('event_5', records)
+  await clock.advance(10_000)
+  expect([tour.state.resting, tour.state.isBreak, tour.state.round]).toEqual([[], false, '2'])
   tour.scope.end()
 })
 

@@ -107,9 +107,10 @@ function showReferee({ ranks, each, turns, records, score, shunsTricks, inPairs,
   }
 }
 
-/** They share the belote rooms, and anybody may sit down. */
+/** Anybody may sit down. The hall's tables of this code are all belote; the others have their links and forms. */
 function cardShow(name: string, title: string, seats: number, record: Records, show: Show): HostedGame {
-  return { name, code: 'RD', seats, record, referee: showReferee(show), standing: { title } }
+  const isHidden = name !== 'belote'
+  return { name, code: 'RD', seats, record, referee: showReferee(show), standing: { title }, isHidden }
 }
 
 const KING_GAMES = 'tricks hearts boys girls king last2 eralash'
@@ -142,7 +143,7 @@ const SINGLE_DEALS = [
       score: (taken, said) => -Math.abs(taken.length / 3 - Number(said)),
     },
   ),
-].map(game => ({ ...game, isHidden: true }))
+]
 
 export const CARD_SHOWS: readonly HostedGame[] = [
   ...SINGLE_DEALS,

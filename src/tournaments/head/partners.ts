@@ -52,7 +52,8 @@ export class Partners {
           data-textonpicture="1" data-noinfo="1" data-closest=".partners"></ozu-players>`,
       )
     }
-    this.blocks.hidden = !full.isPairs || isFinished(state) || isReged(state)
+    // Once nobody can register, nobody can be asked.
+    this.blocks.hidden = !full.isPairs || !canRegNow(state) || isReged(state)
     if (!full.isPairs || isFinished(state)) return
     if (!this.blocks.firstChild) this.buildBlocks()
     if (canRegNow(state) && env.AUTH && !full.service) void this.prepare()

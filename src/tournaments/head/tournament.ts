@@ -21,6 +21,10 @@ import { isClubMember, loadMyClubs } from './my-clubs'
 import { applyRecord, newState, type TourState } from './state'
 
 const FALLBACK_AFTER = 3000
+/** Records that a tournament may have for a while only. */
+const PASSING = /^(?:restplayers|tables|regtables|timer|canrestore|lobby|participant_.+)$/
+/** After a new connection the topic comes anew within this time, or later. */
+const RETELLING = 2000
 /** Records that are only ever read as maps. */
 const MAPS = ['p', 'entries', 'pending', 'lookpartner']
 
@@ -35,6 +39,7 @@ export class Tournament {
   /** What came by HTTP. The mirror forgets it each time the gate finds no topic. */
   archived: Readonly<Record<string, unknown>> | undefined
   private readonly topic: string
+  private readonly passing = new Set<string>()
   private readonly drawers: (() => void)[] = []
   private readonly listeners = new Map<string, Listener[]>()
   private readonly stopFallback: End
@@ -50,7 +55,9 @@ export class Tournament {
     this.topic = `event_${id}`
     this.state = newState(id)
     this.state.me.uin = env.UIN ?? ''
-    scope.add(wsGate.subscribe(this.topic, this.take).release)
+    const { release, state } = wsGate.subscribe(this.topic, this.take)
+    scope.add(release)
+    scope.add(Bus.on('connected', () => this.forgetGone(state)))
     this.stopFallback = scope.after(clock, FALLBACK_AFTER, () => this.isDescribed || void this.askByHttp())
     this.parse('_me', (value, record) => this.takeMine(value, record))
     this.parse('user_*', (value, record, { postfix }) => postfix === env.UIN && this.takeMine(value, record))
@@ -103,6 +110,7 @@ export class Tournament {
 
   private readonly take: RecordHandler = (value, record) => {
     if (!record) return
+    if (PASSING.test(record)) this.passing.add(record)
     applyRecord(this.state, record, value)
     if (record === 'DONE') void this.askByHttp()
     else if (record === 'robots') User.addRobots(this.state.robots)
@@ -110,6 +118,18 @@ export class Tournament {
     else if (record === 'full') this.askOfUser()
     this.tell(record, value)
     this.changed()
+  }
+
+  /** What ended during an outage is not told: it is missing when the topic has come anew. */
+  private forgetGone(records: Readonly<Record<string, unknown>>): void {
+    this.scope.after(this.clock, RETELLING, () => {
+      if (Object.keys(records).length === 0) return this.forgetGone(records)
+      for (const record of this.passing) {
+        if (record in records) continue
+        this.take(null, record, { type: 'del', minor: record, value: null })
+        this.passing.delete(record)
+      }
+    })
   }
 
   private tell(record: string, value: unknown): void {
