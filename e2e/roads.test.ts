@@ -37,6 +37,14 @@ test('what a reply asks for opens', async () => {
   }
 })
 
+test('whoever closes the shop and buys something else at once finds it open', async () => {
+  const page = await signedIn(house, 'anna')
+  await page.evaluate('void kobrCore.showResponse({ needcrells: 300 })')
+  await windowWith(page, '23 000')
+  await page.evaluate('closeBigWindows(true); void kobrCore.showResponse({ paygame: 1 })')
+  await windowWith(page, '6 months')
+})
+
 test('what markup names opens', async () => {
   const page = await signedIn(house, 'anna')
   const cases: [attributes: string, shown: string][] = [

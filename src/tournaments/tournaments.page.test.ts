@@ -1,5 +1,4 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { Bus } from '../base/bus'
 import { ManualClock } from '../base/clock'
 import { env } from '../base/env'
 import { wsGate } from '../gate/ws-gate'
@@ -58,7 +57,6 @@ test('who sat a round out plays again when that ended during an outage', async (
   wsGate.setLocal('event_5', { ...records, restplayers: '17,19', timer: { kind: 'break' } })
   await expect.poll(() => tour.state.resting).toEqual(['17', '19'])
   wsGate.dropLocal('event_5')
-  Bus.fire('connected')
   await clock.advance(10_000)
   expect(tour.state.resting).toEqual(['17', '19'])
   wsGate.setLocal('event_5', records)

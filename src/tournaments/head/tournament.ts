@@ -11,6 +11,7 @@ import { flagOf, readText, recordOf } from '../../gate/read'
 import { session } from '../../gate/session'
 import type { RecordHandler } from '../../gate/types'
 import { wsGate } from '../../gate/ws-gate'
+import { HeldRecords } from '../../table/held-records'
 import { showRefusal } from '../asking'
 import { coalesced } from '../drawing'
 import { invitationCode } from '../neighbours'
@@ -23,8 +24,6 @@ import { applyRecord, newState, type TourState } from './state'
 const FALLBACK_AFTER = 3000
 /** Records that a tournament may have for a while only. */
 const PASSING = /^(?:restplayers|tables|regtables|timer|canrestore|lobby|participant_.+)$/
-/** After a new connection the topic comes anew within this time, or later. */
-const RETELLING = 2000
 /** Records that are only ever read as maps. */
 const MAPS = ['p', 'entries', 'pending', 'lookpartner']
 
@@ -39,7 +38,7 @@ export class Tournament {
   /** What came by HTTP. The mirror forgets it each time the gate finds no topic. */
   archived: Readonly<Record<string, unknown>> | undefined
   private readonly topic: string
-  private readonly passing = new Set<string>()
+  private readonly held: HeldRecords
   private readonly drawers: (() => void)[] = []
   private readonly listeners = new Map<string, Listener[]>()
   private readonly stopFallback: End
@@ -55,9 +54,17 @@ export class Tournament {
     this.topic = `event_${id}`
     this.state = newState(id)
     this.state.me.uin = env.UIN ?? ''
-    const { release, state } = wsGate.subscribe(this.topic, this.take)
-    scope.add(release)
-    scope.add(Bus.on('connected', () => this.forgetGone(state)))
+    this.held = new HeldRecords({
+      clock,
+      isTold: () => this.held.has('phase'),
+      empty: (_, records) => {
+        const passed = records.filter(name => PASSING.test(name))
+        wsGate.setLocal(this.topic, Object.fromEntries(passed.map(name => [name, ''])))
+      },
+    })
+    scope.add(wsGate.subscribe(this.topic, this.take).release)
+    scope.add(wsGate.on('open', () => this.held.awaitAnew()))
+    scope.add(() => this.held.end())
     this.stopFallback = scope.after(clock, FALLBACK_AFTER, () => this.isDescribed || void this.askByHttp())
     this.parse('_me', (value, record) => this.takeMine(value, record))
     this.parse('user_*', (value, record, { postfix }) => postfix === env.UIN && this.takeMine(value, record))
@@ -108,9 +115,9 @@ export class Tournament {
     this.scope.add(() => wsGate.removeParser(pattern, handler))
   }
 
-  private readonly take: RecordHandler = (value, record) => {
+  private readonly take: RecordHandler = (value, record, change) => {
+    this.held.heard(change)
     if (!record) return
-    if (PASSING.test(record)) this.passing.add(record)
     applyRecord(this.state, record, value)
     if (record === 'DONE') void this.askByHttp()
     else if (record === 'robots') User.addRobots(this.state.robots)
@@ -118,18 +125,6 @@ export class Tournament {
     else if (record === 'full') this.askOfUser()
     this.tell(record, value)
     this.changed()
-  }
-
-  /** What ended during an outage is not told: it is missing when the topic has come anew. */
-  private forgetGone(records: Readonly<Record<string, unknown>>): void {
-    this.scope.after(this.clock, RETELLING, () => {
-      if (Object.keys(records).length === 0) return this.forgetGone(records)
-      for (const record of this.passing) {
-        if (record in records) continue
-        this.take(null, record, { type: 'del', minor: record, value: null })
-        this.passing.delete(record)
-      }
-    })
   }
 
   private tell(record: string, value: unknown): void {

@@ -20,12 +20,13 @@ declare module '../../runtime/modules/loader' {
 
 /** After a failed payment the next one goes without the bank's check; the service decides whether it may. */
 let hasFailed = false
-let isPaying = false
+let isOpening = false
+let shown: BigWindow | undefined
 
 /** The card payment window; there is one at a time. */
 export async function pay(request: Purchase): Promise<void> {
-  if (isPaying) return
-  isPaying = true
+  if (isOpening || shown?.open) return
+  isOpening = true
   log('Easypay starts')
   const no3d = hasFailed
   hasFailed = false
@@ -40,12 +41,14 @@ export async function pay(request: Purchase): Promise<void> {
   window.classList.remove('behindchoice')
   let payment: Payment | undefined
   let isClosed = false
+  // On a busy page the closing of the former purchase is told only now, and is not this one's.
+  await window.show()
   window.onHide = () => {
     isClosed = true
-    isPaying = false
     payment?.end()
   }
-  await window.show()
+  shown = window
+  isOpening = false
   const { payfor, exchange, reason } = request
   const deposit = numberOf(request.deposit)
   const wish = deposit ? { crell_deposit: deposit } : { ids: request.ids?.split(/[,\s]+/).filter(Boolean), reason }
