@@ -46,6 +46,12 @@ test('a trick is played from open and closed hands, and swept after a second', a
   expect(lastMove.slice(0, 4).map(place => place.str)).toEqual(['da', 'dt', 'd2', 'd9'])
 })
 
+test('a card that returns to a closed hand does not open it', async () => {
+  const table = await bridge()
+  await play(table, '3d9', '3')
+  expect([table.cards.holders.hand(3)?.isOpened(), holderOf(table, 'd9')]).toEqual([false, undefined])
+})
+
 test('a new deal forgets where the cards were, and their marks', async () => {
   const table = await bridge()
   await table.rest()

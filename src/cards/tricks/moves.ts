@@ -34,7 +34,9 @@ export class Moves implements CardRoutes {
     const { holders, trick, instant, premove } = this.view
     const hand = holders.hand(move.seat)
     if (move.isTakeBack) {
-      hand?.add([...(holders.cardMove[move.seat]?.cards ?? [])], { move: nextMoveSerial() })
+      const cards = [...(holders.cardMove[move.seat]?.cards ?? [])]
+      if (hand?.countClosed) holders.returnToHand(hand, cards)
+      else hand?.add(cards, { move: nextMoveSerial() })
       return
     }
     trick.pause = undefined

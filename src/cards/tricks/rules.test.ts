@@ -59,6 +59,14 @@ test('a conditional public hand gives way to the private one, an unconditional o
   expect(tell(1, '?13')).toBe('13')
 })
 
+test('after an open end of the deal, the private hand of the next one may come before the public one', () => {
+  const memory = new HandMemory()
+  const tell = (value: string, view?: string) => memory.choose({ seat: 2, value, view }, 2)
+  tell('h2')
+  memory.newDeal()
+  expect([tell('sak', '2'), tell('?2')]).toEqual(['sak', undefined])
+})
+
 test('a held hand takes one update for each landed card, and at last the newest of each view', async () => {
   const clock = new ManualClock()
   const applied: string[] = []

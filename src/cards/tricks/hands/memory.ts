@@ -36,5 +36,7 @@ export class HandMemory {
 
   newDeal(): void {
     this.seenHands.clear()
+    // The private hand may come first, and what everybody saw of the last deal says nothing of it.
+    for (const open of this.openHand.values()) open.cond = true
   }
 }
