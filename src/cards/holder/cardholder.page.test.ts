@@ -213,6 +213,20 @@ it('keeps the card size while the screen keyboard is up', () => {
   expect(pack.unifiedHeight).toBeLessThan(height)
 })
 
+it('solves after typing for a window that was made lower meanwhile', async () => {
+  open()
+  const { pack } = hand(0)
+  const height = pack.unifiedHeight
+  const input = table.playArea.appendChild(document.createElement('input'))
+  input.focus()
+  table.playArea.style.height = '450px'
+  pack.onresize()
+  expect(pack.unifiedHeight).toBe(height)
+  input.blur()
+  await clock.advance(500)
+  expect(pack.unifiedHeight).toBeLessThan(height)
+})
+
 it('hides a freed card that a waiting flight shows again', async () => {
   open()
   const mine = hand(0)
