@@ -27,6 +27,8 @@ const RETRY_MS = 30_000
 /** Gathers ids for a second and asks for all of them at once. */
 export class HeadBatch {
   private readonly ids = new Set<string>()
+  /** Those of requests that are under way: a slow service is not asked for them again each second. */
+  private readonly asked = new Set<string>()
   private timer: { end: End; isRetry: boolean } | undefined
 
   constructor(
@@ -36,7 +38,7 @@ export class HeadBatch {
   ) {}
 
   has(id: string): boolean {
-    return this.ids.has(id)
+    return this.ids.has(id) || this.asked.has(id)
   }
 
   add(id: string): void {
@@ -58,13 +60,16 @@ export class HeadBatch {
     const asked = [...this.ids]
     if (asked.length === 0) return
     log(`/get_head ${JSON.stringify(asked)}`)
+    this.ids.clear()
+    for (const id of asked) this.asked.add(id)
     const answer = await this.ask(asked)
+    for (const id of asked) this.asked.delete(id)
     if (answer) {
-      for (const id of asked) this.ids.delete(id)
       for (const head of answer.heads) this.reader.found(head)
       for (const id of answer.notfound) this.reader.missing(id)
     } else {
       log(`/get_head ${asked} failed - повторим через 30с`)
+      for (const id of asked) this.ids.add(id)
       if (!this.timer) this.needFetch(RETRY_MS)
     }
     for (const id of asked) this.reader.settled(id)

@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, test } from 'vitest'
 import { Bus } from '../../base/bus'
-import { ManualClock } from '../../base/clock'
+import { ManualClock, sleep } from '../../base/clock'
 import { env } from '../../base/env'
 import { memoryStore } from '../../base/indexed'
 import { phrases } from '../../lang/active'
@@ -16,6 +16,7 @@ let store: ReturnType<typeof memoryStore<StoredUser>>
 let asked: (readonly string[])[]
 let heads: Record<string, UserHead>
 let isAway: boolean
+let answerMs: number
 let shown: Record<string, Record<string, unknown>>
 
 const answer = (ids: readonly string[]): HeadsAnswer => ({
@@ -29,6 +30,7 @@ beforeEach(() => {
   asked = []
   heads = {}
   isAway = false
+  answerMs = 0
   shown = {}
   env.UIN = undefined
   openUsers({
@@ -36,6 +38,7 @@ beforeEach(() => {
     store,
     fetchHeads: async ids => {
       asked.push(ids)
+      if (answerMs > 0) await sleep(answerMs, clock)
       return isAway ? undefined : answer(ids)
     },
     isHosted: () => false,
@@ -114,10 +117,11 @@ describe('loading', () => {
     await put({ id: '6', ...kept, lastfetchtime: clock.now() - 15 * DAY })
     await put({ id: '7', ...kept })
     await put({ id: '8', name: '?8', picture: 'p', lastfetchtime: clock.now() - DAY })
+    await put({ id: '9', ...kept, lastfetchtime: clock.now() + 400 * DAY })
     expect((await User.whenloaded('5'))?.getShowName).toBe('Ben')
-    await User.whenloaded(['6', '7', '8'])
+    await User.whenloaded(['6', '7', '8', '9'])
     await clock.advance(1000)
-    expect(asked).toEqual([['6', '7', '8']])
+    expect(asked).toEqual([['6', '7', '8', '9']])
   })
 
   test('a newer name wins over the stored one and is kept', async () => {
@@ -125,6 +129,17 @@ describe('loading', () => {
     const ben = User.set('5:New')!
     await clock.advance(100)
     expect([ben.name, ben.picture, (await store.get('5'))?.name]).toEqual(['New', 'p', 'New'])
+  })
+
+  test('a slow service is asked for each person once, and again for who has changed meanwhile', async () => {
+    answerMs = 5000
+    User.set('5')
+    await clock.advance(1000)
+    User.set('6')
+    await clock.advance(1000)
+    User.get('5')?.fetch()
+    await clock.advance(10_000)
+    expect(asked).toEqual([['5'], ['6'], ['5']])
   })
 
   test('a failing service releases those who wait, and is asked again after 30 s', async () => {
