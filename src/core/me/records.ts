@@ -4,7 +4,7 @@ import { log } from '../../base/log'
 import { type Markup, markup } from '../../base/markup'
 import { slot } from '../../base/slots'
 import { flagOf, mapOf, numberOf, recordOf, textOf } from '../../gate/read'
-import type { RecordHandlers } from '../../gate/types'
+import type { RecordHandler, RecordHandlers } from '../../gate/types'
 import { wsGate } from '../../gate/ws-gate'
 import { cleanMarkup, serviceContent } from '../../lang/clean'
 import { goLocation } from '../../runtime/history'
@@ -13,6 +13,7 @@ import { makeBigWindow, toast } from '../../runtime/kit/windows'
 import { loadModule } from '../../runtime/modules/loader'
 import { core } from '../state'
 import { User } from '../users/user'
+import { shownOnce } from './notices'
 import { fillMine } from './owner'
 import { isHallPayer } from './payments'
 import { goneLoots, readActions, readClubState, readCrells, readIdList, readLoots, readPays } from './read'
@@ -32,6 +33,9 @@ declare module '../../base/slots' {
     routeMyself(record: unknown): void
   }
 }
+
+let connections = 0
+const notice = (show: RecordHandler) => shownOnce(show, () => connections)
 
 /** The user's private records, as the service sends them. */
 const handlers: RecordHandlers = {
@@ -56,13 +60,13 @@ const handlers: RecordHandlers = {
     tellWindow('myloots', { gone })
   },
   canpayids: value => fillMine('canpayids', textOf(value)),
-  crellschange: value => {
+  crellschange: notice(value => {
     const { change, comment } = recordOf(value)
     const amount = numberOf(change)
     if (!amount) return
     const tone = amount > 0 ? 'increment' : 'decrement'
     toast(markup`<b class="${tone}">${amount > 0 ? '+' : ''}${amount} 💰</b> ${textOf(comment) ?? ''}`)
-  },
+  }),
   pays: value => {
     log('Pays received')
     const pays = readPays(value)
@@ -85,17 +89,18 @@ const handlers: RecordHandlers = {
     fillMine('myFriends', readIdList(value, core.myFriends))
     log(`My friends count=${core.myFriends.size}`)
   },
-  toast: value => toast(serviceContent(textOf(value) ?? '')),
+  toast: notice(value => toast(serviceContent(textOf(value) ?? ''))),
   message: openChatMessage,
   newmessage: openChatMessage,
   chat: value => slot('routeMyself')?.(value),
-  usermessage: value => {
+  usermessage: notice(value => {
     if (value) showUserMessage(recordOf(value))
-  },
+  }),
 }
 
 /** Hears the user's private records; the gate repeats those that it holds already. */
 export function followMyRecords(): void {
+  wsGate.on('open', () => connections++)
   wsGate.addParser('_me', handlers)
 }
 
