@@ -275,7 +275,8 @@ export class Pack {
   /** Not every small zone was the keyboard's doing: a window that was made lower meanwhile stays so. */
   private solveAfterTyping(): void {
     const { scope, clock } = this.table
-    if (this.keyboardSkip) scope.after(clock, KEYBOARD_LEAVES, () => this.keyboardSkip && this.onresize(undefined, true))
+    if (this.keyboardSkip)
+      scope.after(clock, KEYBOARD_LEAVES, () => this.keyboardSkip && this.onresize(undefined, true))
   }
 
   /** The cards of a table that is off the page are not found by a search of the page. */
