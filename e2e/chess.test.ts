@@ -93,6 +93,8 @@ test('a replay link shows its last position and steps by keys; its texts are tex
   const page = await house.visit('/?game=chess&h0=<img/src=x>&h1=Bob&p=e2-e4.d7-d5.e4:d5<img/src=x>')
   const name = page.locator('.framename')
   await name.getByText('e4:d5<img/src=x>').waitFor()
+  // The rooms would only delay the table, and stand in its place meanwhile.
+  expect(await page.locator('.roomdoor').count()).toBe(0)
   expect(await drawn(page)).toHaveLength(31)
   await page.keyboard.press('ArrowLeft')
   await name.getByText('d7-d5').waitFor()
@@ -129,8 +131,11 @@ test.each([
 test('a replay that comes to the front again has its link for an address', async () => {
   const page = await house.visit('/?game=chess&p=e2-e4')
   await page.locator('.framename').getByText('e2-e4').waitFor()
+  // Until the lobby is there, going somewhere loads the page anew.
+  await page.locator('.mainarea').waitFor({ state: 'attached' })
   await page.evaluate("goLocation('bridge')")
   await page.waitForURL(/\/bridge$/)
+  await page.waitForFunction('window.kobrVgame')
   await page.evaluate("kobrVgame.find('proto').show()")
   await page.waitForURL(/\/\?game=chess&p=e2-e4$/)
   await expect.poll(() => page.title()).toBe('Game record · Ludrano')

@@ -14,6 +14,10 @@ import { startedAs } from './address'
 
 const SOLO_BOOT_MS = 1500
 
+let isTableAsked = false
+/** The start address shows a table, so nothing else needs to be drawn before it. */
+export const startsAtTable = (): boolean => isTableAsked
+
 /** Does what the start address asks for; a feature that fails leaves the page as it is. */
 export function checkStartActions(): void {
   const unpacked = unpackQuery(env.GETparams)
@@ -26,8 +30,13 @@ export function checkStartActions(): void {
     isOzvena: env.OZVENA,
     isSolo: env.SOLO,
   })
+  isTableAsked = actions.some(showsTable)
   for (const action of actions) run(action).catch(failure => reportFailure(failure, `start action ${action.do}`))
 }
+
+/** As a page of its own; a replay may also stand in a window over the rooms. */
+const showsTable = (action: StartAction): boolean =>
+  action.do === 'deal' || (action.do === 'replay' && !action.values.bigwindow)
 
 async function run(action: StartAction): Promise<unknown> {
   if ('place' in action && action.place) {

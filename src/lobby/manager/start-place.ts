@@ -1,6 +1,8 @@
 import { Bus } from '../../base/bus'
+import { systemClock } from '../../base/clock'
 import { env } from '../../base/env'
 import { tabStored } from '../../base/storage'
+import { startsAtTable } from '../../core/start/runner'
 import { core } from '../../core/state'
 import { openLink } from '../../runtime/actions/features'
 import { toast } from '../../runtime/kit/windows'
@@ -22,6 +24,8 @@ declare module '../../base/bus' {
 }
 
 const SHARED_LINK = /^d.{32}$/
+/** After so long without the table of a link, the rooms show. */
+const TABLE_PATIENCE = 10_000
 
 /** Takes the client to where the page was opened. The lobby stands in the stack whatever is shown first. */
 export function startLocate(stack: Sheets, lobby: Page, road: LocationRoad): void {
@@ -32,6 +36,14 @@ export function startLocate(stack: Sheets, lobby: Page, road: LocationRoad): voi
     stack.addPage(lobby, true)
     // A link that opens nothing must not leave the page empty.
     void openLink(code).finally(() => stack.current || road.go(''))
+    return
+  }
+  if (!isGame && startsAtTable()) {
+    Bus.fire('setroomnow', code)
+    stack.addPage(lobby, true)
+    // It may have been closed already, before there was a lobby to go to.
+    const patience = stack.current ? 0 : TABLE_PATIENCE
+    systemClock.after(patience, () => stack.current?.isConnected || road.go(code))
     return
   }
   if (!isGame) {
