@@ -77,11 +77,12 @@ function placeLine({ style }: HTMLElement, link: DOMRect, frame: DOMRect): void 
 
 /** On a phone, brings up the page on which the anchor stands. */
 function gotoPageOf(anchor: string): boolean {
-  const [element] = withAnchor(anchor)
+  const elements = withAnchor(anchor)
   const bar = find('#mobiletabbar')
-  if (!element || !bar || !isShown(bar)) return false
+  if (elements.length === 0 || !bar || !isShown(bar)) return false
   const page =
-    element.closest<HTMLElement>('.mobilepage')?.dataset.swipeid ?? (anchor.startsWith('table.') ? 'game' : 'room')
+    elements.map(element => element.closest<HTMLElement>('.mobilepage')?.dataset.swipeid).find(Boolean) ??
+    (anchor.startsWith('table.') ? 'game' : 'room')
   const button = find(`[data-goto="${CSS.escape(page)}"]:enabled`, bar)
   button?.click()
   return button !== null

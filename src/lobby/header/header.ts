@@ -94,6 +94,7 @@ class OzuHeader extends HTMLElement {
       parts.title,
       fillPlayerHTML(
         {
+          id: club?.id,
           itemid: title.itemid,
           getShowName: club?.getShowName,
           title: name,

@@ -29,6 +29,8 @@ let open: Chat | undefined
 /** Lives while the page is shown. */
 let scope: Scope | undefined
 
+// On phones the friends are here.
+listCell.dataset.help = 'friends.list'
 chatCell.addEventListener('chatclose', () => Bus.fire('golocation', 'messages'))
 
 /** The user's chats and friends, beside the chat of this id. */
