@@ -87,7 +87,7 @@ test('only the system writes markup, muted people are not heard, and lines out o
   core.myMutes.set('18', '')
   Bus.fire('mutes')
   expect(chat.querySelector('.nodisplay')?.getAttribute('data-author')).toBe('18')
-  await vi.waitFor(() => expect(chat.unread).toBe(0))
+  await expect.poll(() => chat.unread).toBe(0)
 })
 
 test('a line that fails after the user has typed on stays, marked; one that came back is sent', async () => {
@@ -99,7 +99,7 @@ test('a line that fails after the user has typed on stays, marked; one that came
   await say({ f: '17', text: 'arrived', seed: /seed='(\w+)'/.exec(call.mock.lastCall![0])![1] })
   chat.input.value = 'next'
   for (const fail of failures) fail(new Error('gate: connection lost'))
-  await vi.waitFor(() => expect(chat.querySelector('.rejected')?.textContent).toBe('lost!'))
+  await expect.poll(() => chat.querySelector('.rejected')?.textContent).toBe('lost!')
   expect([texts(), chat.input.value, chat.querySelectorAll('.rejected').length]).toEqual([
     ['lost', 'arrived'],
     'next',

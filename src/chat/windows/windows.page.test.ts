@@ -53,7 +53,7 @@ test('a late message takes its place, none shows twice, and a report of another 
   for (const no of [1, 3, 2, 3]) fromBoris(no)
   message({ chatid: '218-219', no: 4, f: '218', text: 'not for me' })
   const chat = Chat.getBychatid(218)!
-  await vi.waitFor(() => expect(texts(chat)).toEqual(['line 1', 'line 2', 'line 3']))
+  await expect.poll(() => texts(chat)).toEqual(['line 1', 'line 2', 'line 3'])
   Chat.routeMyself({ type: 'read', chatid: '218', messages: 2 })
   expect([chat.unread, counts.at(-1)]).toEqual([1, 1])
   message({ chatid: '217-218', no: 4, f: '217', text: 'my answer' })
@@ -82,7 +82,7 @@ test('a new window has the stored lines; after a sign-out nothing is stored', as
   sitAtBridge('game_1').chat.parse_message({ f: '218', text: 'secret' })
   Chat.getBychatid(218)?.remove()
   const again = new Chat('218')
-  await vi.waitFor(() => expect(texts(again)).toEqual(['line 1']))
+  await expect.poll(() => texts(again)).toEqual(['line 1'])
   Bus.fire('loggedout')
   expect([await chatStore.latest('218', 20, 0), await chatStore.heads('217')]).toEqual([[], []])
   expect(JSON.stringify({ ...sessionStorage })).not.toContain('secret')

@@ -64,7 +64,7 @@ test('of a burst, the first from a friend asks; a chosen fee goes back; a refusa
   reply = { ok: false }
   await press('[data-closeselect=accept]')
   await lastSent('invite id=tourpair.57.18.17 viewed=1 action=accept fee=0')
-  await vi.waitFor(() => expect(Invitation.findAccepted('tourpair.57')).toBeUndefined())
+  await expect.poll(() => Invitation.findAccepted('tourpair.57')).toBeUndefined()
 })
 
 test('the element shows what matches, and hides its surroundings when nothing does', async () => {
