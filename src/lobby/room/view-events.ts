@@ -3,7 +3,6 @@ import { env } from '../../base/env'
 import { reportFailure } from '../../base/log'
 import { fillSlot } from '../../base/slots'
 import { wsGate } from '../../gate/ws-gate'
-import { makeVisible } from '../../runtime/kit/elements'
 import { myTeamIds } from './my-door'
 import type { RoomView } from './view'
 
@@ -41,7 +40,6 @@ export function followEvents(view: RoomView): void {
     tables.checkMany(view.viewRoom)
     controls.checkEmptiness()
     doors.tablesChanged()
-    hideMyTables(view)
     Bus.delay(checkPointer)
   })
   Bus.dispatch('firstloaded', id => {
@@ -65,14 +63,6 @@ function goBack({ road, viewRoom, rooms }: RoomView): void {
   else if (viewRoom) {
     const { lback, back, hall, team } = viewRoom.full
     Bus.fire('golocation', lback ?? back ?? hall ?? (team && rooms.set(team).full.location) ?? '')
-  }
-}
-
-/** The user's tables in this room stand in its list already. */
-function hideMyTables({ manager, viewRoom }: RoomView): void {
-  const room = viewRoom?.id.split('_')[1]
-  for (const tile of manager?.myGames.querySelectorAll<HTMLElement>(':scope > .table') ?? []) {
-    void makeVisible(tile, tile.dataset.room !== room)
   }
 }
 
