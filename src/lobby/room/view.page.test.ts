@@ -105,9 +105,13 @@ test.each([
   wsGate.feed(`SET ${full('room_9', { title: 'Home', location: 'home' })}\n`)
 })
 
-test('the room of a person has neither doors nor the tables of the room with the same number', () => {
+test('the room of a person has no doors, no clubs, and not the tables of the room with the same number', () => {
   view.setViewRoom('user_20')
-  expect([shown('.roomdoor').length, view.tables.list.dataset.topic]).toEqual([0, ''])
+  expect([shown('.roomdoor').length, view.clubs.area.checkVisibility(), view.tables.list.dataset.topic]).toEqual([
+    0,
+    false,
+    '',
+  ])
 })
 
 test('the clubs of the user stand in the home room', () => {

@@ -243,7 +243,8 @@ export class RoomView implements RoomListener {
     this.tables.checkMany(room)
     timed('controls', () => this.controls.check())
     void this.clubLine.update()
-    void makeVisible(this.clubs.area, !room.full.back && !room.team && !room.tournament)
+    // In a person's room the user's own clubs would pass for that person's.
+    void makeVisible(this.clubs.area, room.type === 'room' && !room.full.back && !room.tournament)
     log(`Update room objects with viewRoom: ${JSON.stringify(room.full)}`)
   }
 
