@@ -22,6 +22,15 @@ test('a player of two tables is led from one to the other, and leaving one keeps
   await expect.poll(() => page.locator('.playarea .tablename').allTextContents()).toEqual(['Next'])
 })
 
+test('a link to a table shows it to somebody who sits at another', async () => {
+  const { id, page } = await openTable(house, { game: 'chess', seats: ['visitor'], still: true })
+  await page.locator('.play_avatar.mine').waitFor()
+  await house.service({ table: { id: id + 500, game: 'chess', title: 'Linked', still: true } })
+  const tab = await house.openTab(page.context(), `/g/${id + 500}`)
+  await expect.poll(() => tab.evaluate('kobrVgame.all().filter(each => each.ready).length').catch(() => 0)).toBe(2)
+  await front(tab).getByRole('heading', { name: 'Linked' }).waitFor()
+})
+
 test('a founder removes a robot, looks at a person, and pins the table; a second guest sits on the ring', async () => {
   const seats = ['robot', 'free', 'visitor', '7']
   const { id, page, sent } = await openTable(house, { game: 'bridge', seats, founder: 'visitor' })

@@ -1,3 +1,4 @@
+import { systemClock } from '../base/clock'
 import { log } from '../base/log'
 import { tabStored } from '../base/storage'
 import { flagOf, recordOf, textOf } from '../gate/read'
@@ -39,6 +40,9 @@ function kindOfPlay(game: string): string {
 }
 
 let knownPlays: readonly string[] = []
+/** Whoever has just come by a link to a table is not led to their own. */
+const ARRIVAL_MS = 10_000
+let arrivedAt = /^\/g\/./.test(location.pathname) ? systemClock.now() : 0
 
 /** Opens the tables that the user plays at, and drops those that the service no longer lists. */
 function followPlays(value: unknown): void {
@@ -58,7 +62,9 @@ function followPlays(value: unknown): void {
       const { game, withrobots } = recordOf(plays[item])
       return { vgame: Vgame.set(item, kindOfPlay(textOf(game) ?? '')), withRobots: flagOf(withrobots) }
     })
-  if (opened.length === 0) return
+  const isArriving = systemClock.now() - arrivedAt < ARRIVAL_MS
+  arrivedAt = 0
+  if (opened.length === 0 || isArriving) return
   // People wait, robots do not.
   const urgent = (opened.findLast(({ withRobots }) => !withRobots) ?? opened[0])?.vgame
   void (viewed && knownPlays.includes(viewed) ? Vgame.find(viewed) : urgent)?.show()

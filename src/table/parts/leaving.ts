@@ -8,6 +8,7 @@ import { goLocation } from '../../runtime/history'
 import { hide } from '../../runtime/kit/elements'
 import { askConfirm } from '../../runtime/kit/windows'
 import { swiper } from '../../runtime/shell/swiper'
+import { withSpinner } from '../../runtime/waiting'
 import type { Game } from '../game'
 import { loadOptional } from '../optional'
 import type { GameInfo } from '../records'
@@ -107,11 +108,12 @@ export class Leaving implements Routes, Watches {
   }
 
   private async sendLeave(): Promise<boolean> {
-    const { commands, phase, seats, isSolo, info, clock, vgame } = this.game
+    const { commands, phase, seats, isSolo, info, clock, vgame, areas } = this.game
     const replied = commands.send('leave')
     if (isSolo) return true
     const mustWait = phase.inprogress && seats.isRealPlayer && !info.gameInfo.viewproto
-    const early = mustWait ? await Promise.race([replied, sleep(LEAVE_PATIENCE, clock)]) : undefined
+    const reply = () => Promise.race([replied, sleep(LEAVE_PATIENCE, clock)])
+    const early = mustWait ? await withSpinner(areas.find('.game_navigation'), reply) : undefined
     if (showsError(early ?? undefined)) return false
     void replied.then(late => showsError(late) && goLocation(vgame.item))
     this.closePage()
