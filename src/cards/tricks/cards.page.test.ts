@@ -81,6 +81,15 @@ test('the trick that a reconnection brings is not swept in place of the finished
   expect(holderOf(table, 'cj')).toBe('1move')
 })
 
+test('a card that follows a reconnection lies on top of the trick', async () => {
+  const table = await bridge()
+  await play(table, '3d9', '0da')
+  await table.feed({ cardmoves: '3d9,0da' })
+  await play(table, '1dt')
+  const { holders } = table.cards
+  expect([3, 0, 1].toSorted((a, b) => holders.stackingOf(a) - holders.stackingOf(b))).toEqual([3, 0, 1])
+})
+
 test('the last trick that a reconnection brings outlasts the end of a trick whose cards were never seen', async () => {
   const table = await bridge()
   await table.feed({ trickdone: 1 })

@@ -147,6 +147,11 @@ export class Holders {
 export function trickFormat(places: readonly Cardholder[], trick: readonly TrickEntry[]): number {
   const filled = trick.filter(({ place }) => places[place])
   for (const [index, place] of places.entries()) if (!filled.some(entry => entry.place === index)) place.clear()
-  for (const [z, { place, cards }] of filled.entries()) places[place]?.setStr(cards, false, z)
+  for (const [z, entry] of filled.entries()) {
+    const place = places[entry.place]
+    place?.setStr(entry.cards, false, z)
+    // Cards that lay there before keep the height of their own move, and the next one would slip under them.
+    for (const card of place?.cards ?? []) place?.list.checkcardZ(card, z)
+  }
   return filled.length
 }
