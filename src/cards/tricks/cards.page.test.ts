@@ -125,6 +125,17 @@ test('the last card of a hand comes back when it is refused', async () => {
   await expect.poll(() => [moves(table), holderOf(table, 'sa')]).toEqual([['sa'], '2'])
 })
 
+test('a card played after the analysis has ended foretells no result', async () => {
+  const table = await bridge()
+  const { prognosis } = table.cards.dd
+  await table.feed({ ddnextplay: { plays: [{ suit: 'S', rank: 'A', score: 13 }], next: 2, level: 10 } })
+  expect(prognosis.textContent).toBe('+3')
+  await table.feed({ ddnextplay: '' })
+  await offer(table, { plno: 2, cards: 'sa' })
+  await press(table, 'sa')
+  expect([moves(table), prognosis.textContent]).toEqual([['sa'], ''])
+})
+
 test('an offer that is withdrawn while the drag input loads does not open', async () => {
   const table = await bridge()
   table.game.vgame.route({ move: { on: { plno: 2, cards: 'sa' } } })

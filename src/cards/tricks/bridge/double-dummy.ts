@@ -70,7 +70,10 @@ export class DoubleDummy implements CardRoutes {
   }
 
   dropSolutions(): void {
-    for (const card of this.solvedCards.splice(0)) delete card.dataset.solution
+    for (const { dataset } of this.solvedCards.splice(0)) {
+      delete dataset.solution
+      delete dataset.ddstricks
+    }
     this.setPrognosisAll('')
     hide(this.spinner)
   }
