@@ -169,12 +169,15 @@ test('a lead during the pause returns when the service does not confirm it', asy
   expect(holderOf(table, 'sa')).toBe('2')
 })
 
-test('a discard of two is sent when exactly two are chosen', async () => {
+test('a discard of two is sent when exactly two are chosen, though the offer was told again meanwhile', async () => {
   const table = await makeCards('pref', 3, { records: { hands: '10,ak.akq7.a.kq,10' } })
   const { doDropButton } = table.cards.input
-  await offer(table, { plno: 1, cards: 'sakhakq7', multi: 2 })
+  const on = { plno: 1, cards: 'sakhakq7', multi: 2 }
+  await offer(table, on)
   await press(table, 'sa')
   expect(doDropButton.disabled).toBe(true)
+  table.game.vgame.route({ move: { on } })
+  await table.game.input.getDragInfo()
   await press(table, 'h7')
   await userEvent.click(doDropButton)
   expect(moves(table)).toEqual(['sa,h7,'])

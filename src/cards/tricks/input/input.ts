@@ -51,6 +51,8 @@ export class Input {
 
   /** `undefined` withdraws the offer. */
   offer(move: MoveRecord | undefined): void {
+    // After a reconnection all is told again: the card in the user's hand, and those already chosen, stay so.
+    if (move && this.isOpenFor(move)) return
     this.setupMove(move).catch(failure => {
       slot('bugReport')?.(`cards route_move: ${messageOf(failure)}; move: ${JSON.stringify(move?.raw)}`)
     })
@@ -127,6 +129,12 @@ export class Input {
     } else if (trick.sweepShownTrick() || !card) return
     else if (this.offered.size > 0) bounce([...this.offered])
     else premove.toggle(card)
+  }
+
+  private isOpenFor({ raw }: MoveRecord): boolean {
+    const isOpen = this.onParams && this.view.game.input.dragInfo?.active
+    // The groups may stand for a whole hand, which has changed.
+    return !!isOpen && this.onParams?.groups === undefined && JSON.stringify(raw) === JSON.stringify(this.move?.raw)
   }
 
   private async setupMove(move: MoveRecord | undefined): Promise<void> {
