@@ -1,11 +1,28 @@
 import { log } from '../base/log'
 import { type Storage, tabStored } from '../base/storage'
 import { listOf, numberOf, recordOf } from '../gate/read'
+import { myId } from '../gate/session'
+
+declare module '../base/storage' {
+  interface TabKeys {
+    /** Whose chats the tab keeps. */
+    chatuser: string
+  }
+}
 
 export type TabStore = Storage<Record<string, string>>
 
 /** The tab's store, for keys that end in the name of a chat. */
 export const chatTabStore = tabStored as unknown as TabStore
+
+const CHAT_KEY = /^(?:ozuchat|chat|chatparam)_/
+
+/** Somebody may have signed in from another tab since this one was loaded: what it keeps of the former user goes. */
+export function claimTab(user = myId()): void {
+  const former = tabStored.get('chatuser')
+  if (former && former !== user) for (const key of chatTabStore.keys()) if (CHAT_KEY.test(key)) chatTabStore.remove(key)
+  if (user) tabStored.set('chatuser', user)
+}
 
 const MAX_CHATS = 30
 

@@ -7,6 +7,7 @@ import { wsGate } from '../../gate/ws-gate'
 import { openPeople } from '../../people/people.fixture'
 import '../../styles/main.css'
 import '../../styles/chat.css'
+import { claimTab } from '../tab-cache'
 import { OzuChat } from './element'
 
 beforeAll(() => {
@@ -150,4 +151,14 @@ test('a line that was not delivered comes back with its recipient, and only to i
   await frames()
   expect(chat.input.value).toBe('')
   login({ uid: '17' })
+})
+
+test('a tab that was somebody else’s shows nothing of theirs', () => {
+  const stored = { chatuser: '18', ozuchat_default: '[]', ozuchat_default_draft: '{}', chat_game_1: '[]', other: '1' }
+  for (const [key, value] of Object.entries(stored)) sessionStorage.setItem(key, value)
+  claimTab()
+  expect({ ...sessionStorage }).toEqual({ chatuser: '17', other: '1' })
+  sessionStorage.setItem('ozuchat_default', '[]')
+  claimTab()
+  expect(sessionStorage.getItem('ozuchat_default')).toBe('[]')
 })

@@ -2,6 +2,7 @@ import { Bus } from '../../base/bus'
 import { log } from '../../base/log'
 import { coreParams } from '../../base/params'
 import { Scope } from '../../base/scope'
+import { tabStored } from '../../base/storage'
 import { isMute } from '../../core/core'
 import { isGuest, myId } from '../../gate/session'
 import type { StatusLine } from '../../panel/frame'
@@ -10,6 +11,7 @@ import { construct } from '../../runtime/kit/elements'
 import { embedded, getHiresIcon } from '../../runtime/pictures/addresses'
 import { cssInject } from '../../runtime/styles'
 import { assist } from '../assist/assist'
+import { claimTab } from '../tab-cache'
 import { Composer } from './composer'
 import { type ChatEntry, normalizeWire } from './entry'
 import { Feed } from './feed'
@@ -179,6 +181,7 @@ export class OzuChat extends HTMLElement {
   private userChanged(user: string | undefined): void {
     const hasLeft = this.user !== undefined && user !== this.user
     this.user = user
+    if (user) tabStored.set('chatuser', user)
     if (hasLeft && !Number(this.dataset.keeponlogout)) {
       this.clear()
       this.parts.composer.reset()
@@ -228,5 +231,6 @@ function makeCover(): HTMLElement {
   return cover
 }
 
+claimTab()
 dropOldHistories()
 customElements.define('ozu-chat', OzuChat)

@@ -9,6 +9,7 @@ import { isGuest, myId } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
 import { assist } from '../assist/assist'
 import { eachOf } from '../message'
+import { claimTab } from '../tab-cache'
 import { markRefused, watchRefusals } from '../view/refusal'
 import { Chat } from './chat'
 import { heads, ownChatId, updateAllUnread } from './heads'
@@ -109,6 +110,7 @@ let isStarted = false
 export function startChats(): void {
   if (isStarted) return
   isStarted = true
+  claimTab()
   addModule('chat', Chat)
   fillSlot('routeMyself', Chat.routeMyself)
   fillSlot('unreadOf', chatid => windows.get(chatid)?.unread)
