@@ -1,3 +1,4 @@
+import { capitalize } from '../src/base/text'
 import type { Person } from './world/people'
 
 /** Who can sign in: a person of the world, or the guest of a device. */
@@ -117,6 +118,9 @@ export class Accounts {
     return guest
   }
 }
+
+/** A name as it stands in a text: the client knows no guest by it there, so "@fox" is "Fox". */
+export const writtenName = (name = ''): string => (name.startsWith('@') ? capitalize(name.slice(1)) : name)
 
 /** `1f3a…` gives "-128914": below zero, and the same for the same device. */
 const guestId = (device: string) => String(-1000 - (Number.parseInt(device.slice(0, 6), 16) % 900_000))

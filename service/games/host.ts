@@ -1,5 +1,6 @@
 import type { Clock, Random } from '../../src/base/clock'
 import { type End, Scope } from '../../src/base/scope'
+import { writtenName } from '../accounts'
 import type { Person } from '../world/people'
 import { pick } from '../world/random'
 import { type Sitter, seated, type Table } from '../world/table'
@@ -163,7 +164,7 @@ export class Host implements MatchTable {
     this.table.isPlaying = true
     this.world.publishTable(this.table)
     this.match = new Match(game, this)
-    const names = this.table.seats.map(sitter => sitter?.person?.name ?? '')
+    const names = this.table.seats.map(sitter => writtenName(sitter?.person?.name))
     this.match.begin({ names, players: this.table.players, round: this.round++, setup: this.setup })
     this.setup = undefined
     return true

@@ -1,6 +1,6 @@
-import { capitalize } from '../../../src/base/text'
 import { Engine } from '../../../src/dds/bridge/engine'
 import { DDSolver } from '../../../src/dds/bridge/solver'
+import { writtenName } from '../../accounts'
 import { type Area, type Calls, NOT_FOUND } from '../../area'
 import type { PlayedDeal } from '../../games/cards/bridge'
 import { contractCode } from '../../games/cards/bridge-auction'
@@ -86,7 +86,7 @@ export class Protocols implements Area {
     const own = protocolOf(
       deal,
       // Names are shown as they are written, to readers of every language.
-      table.seats.map(sitter => (sitter?.person?.isRobot ? '🤖' : nameOf(sitter?.person))),
+      table.seats.map(sitter => (sitter?.person?.isRobot ? '🤖' : writtenName(sitter?.person?.name))),
     )
     const field = others.map(played =>
       protocolOf(
@@ -123,9 +123,6 @@ export class Protocols implements Area {
     return { ...deal, dd: Object.fromEntries(tricks), par: parOf(table, vulnerability) }
   }
 }
-
-/** A guest's "@fox" is "Fox". */
-const nameOf = (person?: { name: string }) => capitalize((person?.name ?? '').replace('@', ''))
 
 function rowOf(protocol: Protocol): object {
   const { id, board, score, imps, dealset, names } = protocol
