@@ -19,7 +19,17 @@ import { Confirmation } from './confirmation'
 import { LevelGrid } from './grid'
 import { King } from './king'
 import { liftOf } from './lift'
-import { bidLines, type Fields, hasFlag, hasGrid, numberChoices, type Offer, offersCall, readOffer } from './offer'
+import {
+  bidLines,
+  type Fields,
+  hasFlag,
+  hasGrid,
+  numberChoices,
+  type Offer,
+  offersCall,
+  readOffer,
+  spokenBid,
+} from './offer'
 import { Pale } from './pale'
 
 declare module '../../table/watcher' {
@@ -169,7 +179,7 @@ export default class Bidbox {
     this.show(false)
     const player = offer?.plno === undefined ? undefined : game.seats.getPlayer(offer.plno)
     player?.hideArrow()
-    player?.setBid(said.replace(/^!| .*$/gs, ''))
+    player?.setBid(spokenBid(said))
     this.bazar?.parse({})
     if (!isRefusal(await game.commands.sendMove(`bid ${said}`)) || game.DONE) return
     player?.setBid('')

@@ -74,6 +74,15 @@ function parseDisable(entries: readonly string[], allow: readonly string[]): Set
   return disabled
 }
 
+/** What the seat has said, as plates write it: until the service answers, "order:A8S" is "A8S", and "s!1" a capot. */
+export const spokenBid = (said: string): string =>
+  said
+    .replace(/^!| .*$/gs, '')
+    .replace(/^(?:order:|plus_)/, '')
+    .replace(/^bylast$/, '{bylastcard}')
+    .replace(/^(\w)!!0$/, '$1g')
+    .replace(/^(\w)!\d*$/, '$1k')
+
 const isHighEnough = ({ first, suitOrder }: Offer, level: number, strain: string): boolean =>
   !first || level > first.level || (level === first.level && suitOrder.indexOf(strain) >= first.strain)
 

@@ -5,7 +5,7 @@ import { rectAt } from '../layout/rects'
 import { markOf, readPool } from '../pool/sheet'
 import { BazarChoice, type BazarPress } from './bazar-choice'
 import { liftOf } from './lift'
-import { bidLines, type Choice, gridLevels, gridStrains, numberChoices, readOffer } from './offer'
+import { bidLines, type Choice, gridLevels, gridStrains, numberChoices, readOffer, spokenBid } from './offer'
 import { contractHtml, stepCode, stepIndex } from './prefa-contracts'
 
 const written = (choices: Choice[]) => choices.map(({ code, isEnabled }) => (isEnabled ? code : '-')).join(' ')
@@ -62,6 +62,14 @@ test.each<[Record<string, unknown>, BazarPress[], string | undefined]>([
   const choice = new BazarChoice(record)
   expect(presses.map(press => choice.press(press)).at(-1)).toBe(code)
 })
+
+test.each([
+  ['!s1 five spades', 's1'],
+  ['order:A8S', 'A8S'],
+  ['h!1', 'hk'],
+  ['h!!0', 'hg'],
+  ['plus_girls', 'girls'],
+])('after the bid %j the bubble says %s', (said, shown) => expect(spokenBid(said)).toBe(shown))
 
 test('Greek contracts are steps, and plain ones are upper case', () => {
   expect([stepIndex('7H'), stepCode(24), stepIndex('5S')]).toEqual([8, '10N', -1])
