@@ -24,6 +24,8 @@ test('an explained bid goes out whole, and comes back to be made again when refu
   table.reply = { ok: false }
   ;(await find(table, '.bidbox.visible [data-code=s1]')).click()
   await userEvent.keyboard(' 5+ !s')
+  // A line that comes back tells the record again.
+  table.game.extensions.bidbox?.parse(bidbox)
   const yes = await find(table, '.bidconfirm .yes')
   yes.click()
   expect([me.bid, table.game.extensions.isBidboxVisible]).toEqual(['s1', false])

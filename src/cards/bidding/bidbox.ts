@@ -111,7 +111,9 @@ export default class Bidbox {
     if (!offer) this.pale.mark(undefined)
     if (!offer || !this.isForMe(offer)) return void this.hide()
     const text = JSON.stringify(record)
-    if (!this.isWanted || text !== this.text) this.showAllLines = false
+    // A line that was lost tells everything again, and must not take away what the user has chosen or typed.
+    if (this.isWanted && text === this.text) return void this.show(true)
+    this.showAllLines = false
     this.text = text
     this.offer = offer
     this.closeQuestion()

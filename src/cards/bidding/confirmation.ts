@@ -30,10 +30,6 @@ export class Confirmation {
 
   constructor(private readonly game: Game) {}
 
-  get isPending(): boolean {
-    return this.asking !== undefined
-  }
-
   ask(question: Question): void {
     this.close()
     this.asking = this.game.scope.child()

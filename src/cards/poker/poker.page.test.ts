@@ -4,6 +4,7 @@ import { stored } from '../../base/storage'
 import { wsGate } from '../../gate/ws-gate'
 import { isVisible } from '../../runtime/kit/elements'
 import { makeTable, type TestTableOptions } from '../../table/table.fixture'
+import { Betting } from './controls/betting'
 import { Poker } from './poker'
 import '../../styles/cards.css'
 import '../../styles/poker.css'
@@ -38,6 +39,27 @@ it('sends exact amounts while it shows big blinds, and takes the wheel only over
   turn(poker.viewPanel)
   await press('[name=bet_go]')
   expect(moves()).toEqual(['bet 333', 'bet 333', 'bet 1234'])
+})
+
+it('keeps the chosen amount when the same offer is told again, and forgets it with the decision', async () => {
+  const { poker, press, moves } = await makePoker()
+  const offer = {
+    fold: true,
+    callcheck: '20',
+    raise: 333,
+    slider: SLIDER,
+    buttons: undefined,
+    dochoice: false,
+    lastchoice: '',
+  }
+  const betting = poker.parts.find(part => part instanceof Betting)!
+  betting.route_move(offer)
+  await press('[name=bet_fast]')
+  betting.route_move({ ...offer })
+  await press('[name=bet_go]')
+  betting.route_move({ ...offer })
+  await press('[name=bet_go]')
+  expect(moves()).toEqual(['bet 1234', 'bet 333'])
 })
 
 it('offers chips to an empty stack until a buy succeeds, and takes a refused tick back', async () => {

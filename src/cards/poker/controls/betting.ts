@@ -23,6 +23,8 @@ export class Betting implements PokerRoutes {
   private readonly raise = construct('button[name=bet_go][pokercolor=raise]', this.decisions, () => this.bet())
   private readonly picker: AmountPicker
   private move: PokerMove | undefined
+  /** The offer as it was told, until the user has decided. */
+  private undecided = ''
   private isSending = false
 
   constructor(private readonly poker: Pick<Poker, 'game' | 'panel' | 'money' | 'layout'>) {
@@ -35,6 +37,10 @@ export class Betting implements PokerRoutes {
   }
 
   route_move(move: PokerMove | undefined): void {
+    const told = move ? JSON.stringify(move) : ''
+    // A line that was lost tells the offer again, and must not take away the amount that the user has chosen.
+    if (told && told === this.undecided) return
+    this.undecided = told
     this.move = move
     if (move?.dochoice) return
     void makeVisible(this.panel, move && (move.fold || move.callcheck || move.raise))
@@ -104,6 +110,7 @@ export class Betting implements PokerRoutes {
   private async send(decision: string): Promise<void> {
     if (this.isSending) return
     this.isSending = true
+    this.undecided = ''
     await this.poker.game.commands.sendMove(decision).finally(() => (this.isSending = false))
   }
 }
