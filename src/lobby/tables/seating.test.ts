@@ -48,6 +48,12 @@ test.each<[string, string, string, SeatingHost?]>([
   expect(words(readSeating(players, host).shown)).toBe(shown)
 })
 
+test('the mirror edition names nobody but the user', () => {
+  env.VIZIDOVOVADI = true
+  expect(words(readSeating('17:Anna,5:Bob,:lee,6:Eva').shown)).toBe('me silhouette silhouette silhouette')
+  env.VIZIDOVOVADI = false
+})
+
 test('tells who sits where', () => {
   const { users, ...facts } = readSeating('5:Bob,[17]?,*,?3::::lt:1500')
   expect(users.map(user => user?.id)).toEqual(['5', '17', undefined, undefined])

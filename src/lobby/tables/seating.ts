@@ -78,10 +78,13 @@ function drawSeating(seats: readonly SeatEntry[], host: SeatingHost): Seating {
     const user = users[place]
     if (!seat || seat.kind === 'none') return NOTHING
     if (seat.kind === 'anonymous') return { kind: 'silhouette', player: 'anon', color: colors[place]! }
-    if (seat.kind === 'guest') return { kind: 'guest', name: seat.name }
+    // The mirror edition shows nobody's name to others.
+    if (seat.kind === 'guest') {
+      if (env.VIZIDOVOVADI) return { kind: 'silhouette', player: 'anon', color: seatColor(seat.name) }
+      return { kind: 'guest', name: seat.name }
+    }
     if (user?.isrobot) return { kind: 'robot', id: user.id }
     if (user && place !== cansit) {
-      // This edition shows nobody's name to others.
       if (env.VIZIDOVOVADI && !user.isMe) return { kind: 'silhouette', player: user.id, color: seatColor(user.id) }
       return { kind: 'person', user, isMe: user.isMe }
     }
