@@ -193,6 +193,12 @@ test('a captain invites a player, who joins the team and is given a seat', async
   await anna.locator(`.myteam [data-place="1"] [data-uin="${BORIS}"]`).waitFor()
 })
 
+test('a guest who would create a team is asked to sign in', async () => {
+  const page = await house.visit('/t/82')
+  await button(page, 'Create a team').click()
+  await page.getByLabel('Email', { exact: true }).waitFor()
+})
+
 test('whom the director chooses for a closed tournament gets its link in a message, and can then register', async () => {
   await house.service({ tourPlan: { id: 77, needsCode: true } })
   const [anna, boris] = await Promise.all([visitAs('anna', '/t/77'), visitAs('boris', '/t/77')])

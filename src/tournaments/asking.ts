@@ -1,5 +1,6 @@
 import { type Clock, systemClock } from '../base/clock'
 import { API, type ApiOptions, type ApiReply } from '../core/commands/api'
+import { showResponse } from '../core/commands/commands'
 import { readText } from '../gate/read'
 import { serviceContent } from '../lang/clean'
 import type { Content } from '../lang/phrases'
@@ -38,7 +39,9 @@ export async function askOnce(path: string, fields: object, options: AskOptions 
     return { is: 'unknown' }
   }
   if (!reply.error && succeeds(reply)) return { is: 'done', reply }
-  showRefusal(reply)
+  // A guest is asked to sign in, as after a command.
+  if (reply.errcode === 'guest' || reply.errcode === 'noname') showResponse(reply)
+  else showRefusal(reply)
   return { is: 'refused' }
 }
 

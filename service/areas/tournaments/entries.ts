@@ -71,9 +71,11 @@ export class TourEntries implements Area {
   readonly answers: Answers = {
     '/tour_regmyteam': ({ fields: { tour_id, team_id }, uid }) =>
       this.change(tour_id, tour => {
-        if (!team_id) return { teams: [[12, 'Vilnius Card Club']] }
-        const name = team_id === 'new' ? `Team ${this.service.accounts.get(uid)?.name}` : 'Vilnius Card Club'
-        const reply = this.enter(tour, team_id === 'new' ? [uid] : [uid, '5', '6', '21', '33'], name)
+        const club = this.service.world.clubs.find(({ id, members }) => id === 12 && members.includes(Number(uid)))
+        if (club && !team_id) return { teams: [[club.id, club.name]] }
+        const isNew = !club || team_id === 'new'
+        const name = isNew ? `Team ${this.service.accounts.get(uid)?.name}` : club.name
+        const reply = this.enter(tour, isNew ? [uid] : [uid, '5', '6', '21', '33'], name)
         return { ...reply, team_id: tour.unitOf(uid)?.id }
       }),
     '/tour_regteam': ({ fields, uid }) =>
