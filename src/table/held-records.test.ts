@@ -38,7 +38,12 @@ test('what a new connection does not bring again is taken off the table, once al
   ])
 
   tellAll()
+  hear('dialog', 'start', '2')
+  records.close('0', '2')
+  expect(gone.splice(0)).toEqual([['0', ['0_hand']]])
+
+  tellAll()
   hear(null, null, '0', 'del')
   await clock.advance(3000)
-  expect(gone).toEqual([['0', ['0_hand', 'dialog']]])
+  expect(gone).toEqual([['0', ['dialog', '0_hand']]])
 })

@@ -51,9 +51,10 @@ export class HeldRecords {
     if (this.awaited.size > 0) this.wait(false)
   }
 
-  /** Takes all records of a private part off at once: it is the user's no more. */
-  close(part: string): void {
-    const names = [...(this.held.get(part) ?? [])]
+  /** Takes the records of a private part off at once: it is the user's no more. What `successor` tells anew stays. */
+  close(part: string, successor = ''): void {
+    const kept = (successor && this.held.get(successor)) || new Set()
+    const names = [...(this.held.get(part) ?? [])].filter(name => !kept.has(name))
     this.held.delete(part)
     this.awaited.delete(part)
     if (names.length > 0) this.view.empty(part, names)

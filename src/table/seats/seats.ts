@@ -265,6 +265,8 @@ export class Seats implements Routes {
     Bus.fire('checkmygame', game)
     for (const owner of game.owners) owner.onplacechanged?.(old)
     if (old === undefined) return
+    // Questions to the seat that the user has left are not theirs to answer.
+    if (old >= 0 && old !== seat && !game.roles.canOperate) game.vgame.heldRecords.close(String(old), String(seat))
     game.idle(() => game.vgame.route({ placechanged: '' }))
     if (this.isPlayer) closeBigWindows()
   }
