@@ -234,7 +234,10 @@ export class ConditionsDialog {
 
   private checkSide(wish: string): void {
     const sheet = (this.sheet = wish === 'results' && !this.results.hasChildNodes() ? 's' : wish)
-    for (const each of this.all('[data-sheet]')) each.hidden = each.dataset.sheet !== sheet
+    for (const each of this.all('[data-sheet]')) {
+      each.hidden = each.dataset.sheet !== sheet
+      if (!each.hidden) each.scrollIntoView({ block: 'nearest' })
+    }
     for (const each of this.all('button[data-go]')) each.ariaPressed = String(each.dataset.go === sheet.split('_')[0])
     this.recompute()
   }

@@ -44,7 +44,7 @@ export class TabCell {
   /** A text as wide as all that the tab tells in words. */
   get measure(): string {
     const { count = '', menu } = this.page.dataset
-    return `${this.label} ${count}${menu === '1' ? '\u2003\u2003' : ''}`
+    return `${this.label}${count && `\u2002${count}`}${menu === '1' ? '\u2003\u2003' : ''}`
   }
 
   get hasPicture(): boolean {
