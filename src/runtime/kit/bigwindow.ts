@@ -1,11 +1,20 @@
 import { Markup, markup } from '../../base/markup'
 import { slot } from '../../base/slots'
 import type { Content } from '../../lang/phrases'
+import { isTyping } from '../shell/mode'
 import { cssInject } from '../styles'
 import { fillWindow, setBody, setTitle } from './card'
 import { collectParams } from './fields'
 import { watchSize } from './nearfull'
-import { type BigWindow, onWindowClosed, promiseShow, refusesEscape, showBigWindow, type WinBody } from './stack'
+import {
+  type BigWindow,
+  isDeaf,
+  onWindowClosed,
+  promiseShow,
+  refusesEscape,
+  showBigWindow,
+  type WinBody,
+} from './stack'
 import { swallowSecondClick } from './swallow'
 import { hide } from './visibility'
 
@@ -70,12 +79,21 @@ function create(options: BigWindowOptions): BigWindow {
   window.addEventListener('cancel', event => {
     if (refusesEscape(window)) event.preventDefault()
   })
+  window.addEventListener('keydown', holdTyped, { capture: true })
   window.addEventListener('keydown', onKey)
   window.addEventListener('submit', event => event.preventDefault())
   window.addEventListener('click', onClick)
   window.addEventListener('click', () => swallowSecondClick(window), { capture: true })
   watchSize(window)
   return window
+}
+
+/** The end of a chat line must not accept an invitation. */
+function holdTyped(event: KeyboardEvent): void {
+  const isAnswer = event.key === 'Enter' || (event.key === ' ' && !isTyping(event.target as Element))
+  if (!isAnswer || !isDeaf(event.currentTarget as BigWindow)) return
+  event.preventDefault()
+  event.stopPropagation()
 }
 
 function onKey(event: KeyboardEvent): void {

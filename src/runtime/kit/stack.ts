@@ -1,5 +1,6 @@
 import { Bus } from '../../base/bus'
 import type { Content } from '../../lang/phrases'
+import { isTyping } from '../shell/mode'
 import { cssInject } from '../styles'
 import { dropSpinners } from '../waiting'
 import { setNearFull } from './nearfull'
@@ -46,6 +47,9 @@ const stack: BigWindow[] = []
 
 /** Windows closed by us whose steps of closing are still to be taken: the platform tells of it after the current work. */
 const closing = new WeakSet<BigWindow>()
+/** Until when a window that came while the user was typing takes no answer from the keyboard. */
+const deafUntil = new WeakMap<BigWindow, number>()
+const DEAF_MS = 1000
 /** Close events still to come that mean nothing any more. */
 const staleEvents = new WeakMap<BigWindow, number>()
 
@@ -71,6 +75,9 @@ export async function promiseShow(window: BigWindow): Promise<string> {
   showBigWindow(window)
   return String(await closed)
 }
+
+/** Whether a key is still meant for the field that had the focus before the window came. */
+export const isDeaf = (window: BigWindow): boolean => performance.now() < (deafUntil.get(window) ?? 0)
 
 /** Closes a dialog with a text as its value, or without one. */
 export function closeDialog(dialog: HTMLDialogElement, value?: unknown): void {
@@ -158,6 +165,7 @@ function openOnTop(window: BigWindow): void {
     window.close()
   }
   if (!window.open) {
+    if (isTyping(document.activeElement)) deafUntil.set(window, performance.now() + DEAF_MS)
     window.showModal()
     focusInside(window)
   }

@@ -118,6 +118,22 @@ test('Enter presses the main button once, but not from a control that takes it i
   }
 })
 
+test('whoever is typing when a window comes does not answer it by that', async () => {
+  const field = document.body.appendChild(document.createElement('input'))
+  const now = vi.spyOn(performance, 'now').mockReturnValue(5000)
+  field.focus()
+  const window = await open(makeBigWindow(markup`<button class="default">Accept</button>`))
+  const accepted = vi.fn()
+  window.querySelector('button')!.onclick = accepted
+  await userEvent.keyboard(' {Enter}')
+  expect(accepted).not.toHaveBeenCalled()
+  now.mockReturnValue(6000)
+  await userEvent.keyboard('{Enter}')
+  expect(accepted).toHaveBeenCalledOnce()
+  now.mockRestore()
+  field.remove()
+})
+
 test('Escape closes a window, but never one that waits for an answer', async () => {
   const asking = await open(makeBigWindow(markup`<button data-closeselect="cancel">Cancel</button>`))
   await userEvent.keyboard('{Escape}{Escape}{Escape}')
