@@ -45,8 +45,6 @@ const TEXT_FIELD =
 /** Open windows, the top one last. */
 const stack: BigWindow[] = []
 
-/** Windows closed by us whose steps of closing are still to be taken: the platform tells of it after the current work. */
-const closing = new WeakSet<BigWindow>()
 /** Until when a window that came while the user was typing takes no answer from the keyboard. */
 const deafUntil = new WeakMap<BigWindow, number>()
 const DEAF_MS = 1000
@@ -82,7 +80,6 @@ export const isDeaf = (window: BigWindow): boolean => performance.now() < (deafU
 /** Closes a dialog with a text as its value, or without one. */
 export function closeDialog(dialog: HTMLDialogElement, value?: unknown): void {
   if (!dialog.open) return
-  if (isBigWindow(dialog)) closing.add(dialog)
   if (typeof value === 'string') dialog.close(value)
   else dialog.close()
 }
@@ -133,15 +130,17 @@ function reopenAll(open: (window: BigWindow) => void): void {
   }
 }
 
-/** A window that is shown again before its closing was told is told now, with the value it closed with. */
+/**
+ * The platform tells of a closing after the current work. For a window that is shown again before, it is told now, with
+ * the value it closed with.
+ */
 function finishEarly(window: BigWindow): void {
-  if (!closing.has(window)) return
+  if (window.open || !stack.includes(window)) return
   expectStaleEvent(window)
   finishClosing(window)
 }
 
 function finishClosing(window: BigWindow): void {
-  closing.delete(window)
   const wasTop = stack.at(-1) === window
   leaveStack(window)
   const below = stack.at(-1)

@@ -76,7 +76,7 @@ test('a window gives the value that it closes with', async () => {
   expect(window.textContent).toBe('Well?')
   const first = window.promiseShow()
   await opened(window)
-  hide(window, 'yes')
+  window.close('yes')
   // Shown again before the platform has told of the closing: each caller gets his own answer.
   const second = window.promiseShow()
   expect(await first).toBe('yes')
