@@ -11,7 +11,7 @@ export type Distribution = {
   /** The known cards of a hand: "akq.jt9..2". Thirteen of them are not tested. */
   readonly [side in Side]?: string
 } & { readonly [hcp in `${Side}.hcp`]?: Range } & { readonly [length in `${Side}.${SuitLetter}`]?: Range } & {
-  /** "bal" asks for a balanced hand. */
+  /** "bal" asks for a balanced hand, "unbal" for any other. */
   readonly [shape in `${Side}.distribution`]?: string
 } & { readonly [keyCards in `${Side}.${SuitLetter}_aces`]?: Range } & {
   /** Aces, and the king and queen of `slamtrump`, that North and South hold together. */
@@ -58,7 +58,8 @@ export function checkHand(seat: number, cards: readonly CardCode[], rules: Distr
     const range = rules[`${side}.${suit}`]
     if (range !== undefined && !isWithin(countSuit(cards, suit), range)) return false
   }
-  if (rules[`${side}.distribution`] === 'bal' && !checkBalanced(cards)) return false
+  const shape = rules[`${side}.distribution`]
+  if ((shape === 'bal' || shape === 'unbal') && checkBalanced(cards) !== (shape === 'bal')) return false
   return !keySuit || isWithin(countKeyCards(cards, keySuit), rules[`${side}.${keySuit as SuitLetter}_aces`])
 }
 

@@ -39,6 +39,14 @@ test.each<[Distribution, boolean]>([
   expect(checkHand(0, pbn2cards('akq42.a.k9432.t2'), rules)).toBe(passes)
 })
 
+test.each([
+  ['kq42.a432.aj9.t2', [true, false, true]],
+  ['akq42.a.k9432.t2', [false, true, true]],
+])('%s as a balanced, an unbalanced and any hand', (hand, passes) => {
+  const shapes = ['bal', 'unbal', '']
+  expect(shapes.map(shape => checkHand(0, pbn2cards(hand), { 'n.distribution': shape }))).toEqual(passes)
+})
+
 describe('slams', () => {
   const hands = (north: string, south: string) => [pbn2cards(north), [], pbn2cards(south), []]
 
