@@ -3,7 +3,7 @@ import { Bus } from '../base/bus'
 import { env } from '../base/env'
 import { markup } from '../base/markup'
 import { fillSlot } from '../base/slots'
-import { goBack, setHash, setMyLocation, startHistory } from './history'
+import { goBack, replaceLocation, setHash, setMyLocation, startHistory } from './history'
 import { closeDropDown, dropDownMenu } from './kit/dropdown'
 import { closeBigWindows, makeBigWindow } from './kit/windows'
 import { startMessages } from './messages'
@@ -91,4 +91,19 @@ test('a page in a frame leaves by a place', async () => {
   post()
   expect([went.mock.calls, window.open]).toEqual([[['77']], false])
   end()
+})
+
+test('where a router writes the address, a back step leads back on its page, and from home nowhere', async () => {
+  const navigate = vi.fn((address: string) => address === '-1' && replaceLocation('/'))
+  fillSlot('navigate', navigate as (address?: string) => unknown)
+  Object.assign(env, { ROUTING: true, _rootPath: '' })
+  back.mockReturnValue(false)
+  replaceLocation('/t/77')
+  expect([history.state, location.search]).toEqual(['my', '?t/77'])
+  history.back()
+  await expect.poll(() => [history.state, location.search]).toEqual(['my', ''])
+  history.back()
+  await expect.poll(() => history.state).not.toBe('my')
+  expect(navigate.mock.calls).toEqual([['-1']])
+  env.ROUTING = false
 })

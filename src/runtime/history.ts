@@ -36,7 +36,8 @@ const TOP = 'my'
 
 /** A path that waits until the client's own entry is in front again. */
 let pending: string | undefined
-let isHandling = false
+/** What the router has written last. */
+let routed: { address: string; isHome: boolean } | undefined
 
 /** Goes to a place of the site: an item, an alias, a path or a full address. */
 export function goLocation(place: string): void {
@@ -65,14 +66,16 @@ export function setHash(hash = ''): void {
 
 /** Writes the client's place into its own entry. */
 export function setMyLocation(path: string): void {
-  // There the router writes the address, and a step forward would leave the page.
-  if (env.ROUTING) return
+  // There the router writes the address.
+  if (!env.ROUTING) writeTop(withoutRoot(path))
+}
+
+function writeTop(address: string): void {
   if (history.state !== TOP) {
-    pending = path
+    pending = address
     history.forward()
     return
   }
-  const address = withoutRoot(path)
   log(`Location. Replacing state to ${address}`)
   history.replaceState(TOP, '', address)
 }
@@ -83,10 +86,11 @@ export function replaceLocation(path: string): void {
   const tail = short === '/' ? '' : short.replace(/^\//, '')
   const isLocalTest = location.hostname === 'localhost'
   log(`support: replaceLocation ${path}`)
-  // What the browser has just set stays.
-  if (isHandling) return
   const separator = isLocalTest ? (tail ? '?' : '') : '/'
-  history.replaceState({ type: 'mine' }, '', `${env._rootPath}${separator}${tail}` || location.pathname)
+  const address = `${env._rootPath}${separator}${tail}` || location.pathname
+  routed = { address, isHome: tail === '' }
+  if (hasTop()) writeTop(address)
+  else history.replaceState({ type: 'mine' }, '', address)
 }
 
 /**
@@ -139,24 +143,23 @@ export function leaveSoloPage(): void {
   writePending()
 }
 
-const hasTop = () => !env.SOLO && !env.ROUTING
+const hasTop = () => !env.SOLO
 
 function onStep({ state }: PopStateEvent): void {
-  isHandling = true
-  try {
-    log(`Popstate event: state=${JSON.stringify(state)}`)
-    if (state === TOP) writePending()
-    // A window uses the step up: the place stays, and the next step is to reach the client too.
-    else if (closeTopmost()) returnToTop()
-    // The client may stay where it is, as a player does who is asked and will not leave the table.
-    else if (slot('goBackInCore')?.()) returnToTop()
-    else {
-      slot('navigate')?.()
-      // The next step leaves the site, unless the user goes on here. A press alone may be the gesture for that step.
-      window.addEventListener('click', returnToTop, { capture: true, once: true })
-    }
-  } finally {
-    isHandling = false
+  log(`Popstate event: state=${JSON.stringify(state)}`)
+  if (state === TOP) writePending()
+  // A window uses the step up: the place stays, and the next step is to reach the client too.
+  else if (closeTopmost()) returnToTop()
+  // The client may stay where it is, as a player does who is asked and will not leave the table.
+  else if (slot('goBackInCore')?.()) returnToTop()
+  else if (routed?.isHome === false) {
+    returnToTop()
+    slot('navigate')?.('-1')
+  } else {
+    if (routed) history.replaceState(state, '', routed.address)
+    else slot('navigate')?.()
+    // The next step leaves the site, unless the user goes on here. A press alone may be the gesture for that step.
+    window.addEventListener('click', returnToTop, { capture: true, once: true })
   }
 }
 
@@ -167,7 +170,7 @@ function returnToTop(): void {
 
 function writePending(): void {
   if (pending === undefined) return
-  const path = withoutRoot(pending)
+  const path = pending
   pending = undefined
   log(`Location. Delayed replacing state to ${path}`)
   history.replaceState(TOP, '', path)

@@ -90,7 +90,7 @@ function create(options: BigWindowOptions): BigWindow {
 
 /** The end of a chat line must not accept an invitation. */
 function holdTyped(event: KeyboardEvent): void {
-  const isAnswer = event.key === 'Enter' || (event.key === ' ' && !isTyping(event.target as Element))
+  const isAnswer = (event.key === 'Enter' || event.key === ' ') && !isTyping(event.target as Element)
   if (!isAnswer || !isDeaf(event.currentTarget as BigWindow)) return
   event.preventDefault()
   event.stopPropagation()
