@@ -1,6 +1,7 @@
-import { beforeAll, expect, onTestFinished, test } from 'vitest'
+import { beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { stored } from '../../base/storage'
+import { defineModules } from '../../runtime/modules/loader'
 import { isMoving } from '../deck/card'
 import { type CardsTable, DEAL, makeCards } from './cards.fixture'
 
@@ -256,6 +257,16 @@ test('a score on the plate stands under the name', async () => {
   expect(score!.left).toBe(nick!.left)
   expect(score!.top).toBeGreaterThanOrEqual(nick!.bottom - 1)
   expect(player.elbox.offsetHeight).toBe(48)
+})
+
+test("a watcher's click on a card of the trick opens no settings", async () => {
+  const openSettings = vi.fn()
+  const table = await makeCards('bridge', 4, { uid: '999', records: { hands: `${DEAL[0]},?13,?13,?13` } })
+  defineModules({ 'mods/customize': async () => ({ default: openSettings }) as never })
+  await play(table, '3d9')
+  await press(table, 'd9')
+  await table.rest()
+  expect(openSettings).not.toHaveBeenCalled()
 })
 
 test('a click on a card of the last trick enlarges it, and the next one puts it back', async () => {

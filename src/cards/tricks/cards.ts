@@ -223,7 +223,7 @@ export class Cards implements CardRoutes, KindHooks {
   }
 
   private furnish(): void {
-    const { game, panel, holders, trick, counters, input, scope } = this
+    const { game, panel, holders, trick, counters, input } = this
     track(panel, 'bg')
     game.hands.cardHolder = [...holders.cardHolder]
     game.hands.pack = holders.pack
@@ -241,11 +241,12 @@ export class Cards implements CardRoutes, KindHooks {
       markHandled(event)
       trick.toggleLastTrick()
     }
-    scope.listen<MouseEvent>(panel, 'click', event => {
+    // As a property: a watcher's click on a card that nobody hears opens the settings.
+    panel.onclick = event => {
       const target = event.target as Element
       if (counters.dealPointsOn && target.closest('.play_tricks')) counters.trickCounterClick()
       else if (!isHandled(event)) trick.panelClick(event)
-    })
+    }
   }
 }
 
