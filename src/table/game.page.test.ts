@@ -233,6 +233,7 @@ test('a watcher goes without a question, and nothing of the table stays', async 
 
 test.each([
   ['says no', {}, ['no'], { ok: true }, [], false],
+  ['says no, where the service answers in a word', {}, ['no'], 'ok', [], false],
   ['says yes', {}, ['yes'], { ok: true }, ['leave'], true],
   ['is kept by the service', {}, ['yes'], { ok: false, error: 'Not now' }, ['leave'], false],
   ['cancels', { escape: 1 }, ['cancel'], { ok: true }, [], false],
@@ -246,6 +247,7 @@ test.each([
   for (const each of answers) await answer(each)
   await going
   expect([commandsOf(table), room.mock.calls.length > 0]).toEqual([commands, goes])
+  if (!goes) expect(table.game.DONE).toBe(false)
 })
 
 test('the table of a player who has left ends when the seat is free', async () => {

@@ -52,7 +52,9 @@ export class Commands {
     if (this.table.DONE) return { ok: false, errcode: 'gamenotfound' }
     const reply = await wsGate.play(this.mkserver(command, data), false, { quiet: QUIET.has(command || 'move') })
     // False: nobody is signed in, and nothing went out.
-    return reply === false ? { ok: false } : readFields(reply)
+    if (reply === false) return { ok: false }
+    // The service may also answer with a bare word.
+    return readFields(reply) ?? (reply ? {} : undefined)
   }
 
   sendMove(data: CommandData): Promise<Reply | undefined> {
