@@ -94,7 +94,7 @@ describe.each(SEEDS)('seed %i', seed => {
     const random = seededRandom(seed * 1000 + HOSTED_GAMES.findIndex(({ name }) => name === game))
     const id = ++lastTable
     const { lines, snapshots } = await tableTape(game, id, seed)
-    // A backgammon table that is entered on the user's finished move is meant to confirm it by itself.
+    // At backgammon, steps that are told before their move count only for a table that has just been opened.
     const snapshot = pick(
       random,
       snapshots.filter(each => !each.some(({ record, wire }) => record === 'bgcurrent' && wire)),

@@ -58,6 +58,15 @@ it('sends a forced move by itself; when it is refused, takes it back and waits',
   expect(surface.position).toBe(AFTER_SIX)
 })
 
+it('leaves the steps of an unconfirmed move to the user when all is told again', async () => {
+  const { table, controls, moves, click } = await open({ move: MOVE })
+  await click(18)
+  await table.feed({ bgcurrent: '12-18-18-23', move: MOVE })
+  expect([moves().includes('domove'), controls.ok.checkVisibility()]).toEqual([false, true])
+  const again = await open({ bgcurrent: '12-18-18-23', move: MOVE })
+  expect([again.moves(), again.controls.ok.checkVisibility()]).toEqual([[], true])
+})
+
 it('mirrors the steps of the other side, also told twice, until a later position comes', async () => {
   const move = { plno: 1, dices: '65', pos, mtree: 'b65LFFA[0[1]]' }
   const { table, surface, moves } = await open({ bgcurrent: '11-5', move })

@@ -196,7 +196,8 @@ export class Play implements GammonRoutes {
     }
     if (!isRefused) this.forceAutoMoves()
     this.refresh()
-    if (!isRefused && !walk.current.moves) this.confirm()
+    // Steps that were chosen before a reload or a lost connection wait for their OK as before.
+    if (!isRefused && (walk.wasForced || (!walk.current.moves && controls.isNoConfirm))) this.confirm()
   }
 
   private treeOf(record: MoveRecord, roll: string): MoveNode {

@@ -34,9 +34,13 @@ export class Walk {
 
   /** The end of the steps that leave no choice. */
   get forced(): MoveNode | undefined {
-    let node = this.current
-    while (node.moves?.length === 1) node = node.moves[0]!
+    const node = endOfOnlyWay(this.current)
     return node === this.current ? undefined : node
+  }
+
+  /** The whole turn could be played in one way only, and has been. */
+  get wasForced(): boolean {
+    return !this.current.moves && endOfOnlyWay(this.root) === this.current
   }
 
   doMove(node: MoveNode): void {
@@ -78,4 +82,10 @@ export class Walk {
     if (kill) this.surface.step(barOf(other(this.colour)), dest)
     this.current = this.current.parent!
   }
+}
+
+function endOfOnlyWay(from: MoveNode): MoveNode {
+  let node = from
+  while (node.moves?.length === 1) node = node.moves[0]!
+  return node
 }
