@@ -5,6 +5,9 @@ import { SUITS } from '../../cards/deal/cards'
 export const suitSign = (suit: string): Markup =>
   markup`<span data-suit="${suit}">${'♠♥♦♣'.charAt(SUITS.indexOf(suit))}\uFE0E</span>`
 
+/** For dark plates, where the picture of a black suit would not show. */
+export const blackSuitsAsText = (text: string): string => text.replace(/([♠♣])\uFE0F*/g, '$1\uFE0E')
+
 /** Writes the data attributes that differ; an empty value removes its attribute. */
 export function writeData(element: HTMLElement, values: Readonly<Record<string, string | undefined>>): void {
   for (const [name, value] of Object.entries(values)) {

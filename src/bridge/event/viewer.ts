@@ -6,6 +6,7 @@ import { type BigWindow, makeBigWindow, toast } from '../../runtime/kit/windows'
 import { loadModule } from '../../runtime/modules/loader'
 import { cssInject } from '../../runtime/styles'
 import { toggleDisabled } from '../../runtime/waiting'
+import { blackSuitsAsText } from '../elements/common'
 import { seatIndex } from '../elements/seats'
 import { type EventBoard, type EventProtocol, findPlace, findPlayerProtocol, readBoards, scoreboardOf } from './record'
 import { groupsTable, scoreboardTable } from './sheets'
@@ -113,7 +114,7 @@ class EventViewer {
       // The table writes it anew when it turns, and when its seats first get their places.
       const arrow = construct(`span[data-arrowsymbol=${seat}]`)
       arrow.textContent = game?.view.arrowSymbol(seat) ?? ''
-      icons.score.replaceChildren(arrow, protocol.prettyContract + protocol.tricks)
+      icons.score.replaceChildren(arrow, blackSuitsAsText(protocol.prettyContract) + protocol.tricks)
     } else icons.score.textContent = count ? localizePlain(`{Protocols}: ${count}`) : ''
     void makeVisible(icons.score, icons.score.textContent)
   }

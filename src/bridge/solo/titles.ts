@@ -1,11 +1,11 @@
 import { getFlagEmoji } from '../../base/text'
 import { recordOf } from '../../gate/read'
 import { kobrLang } from '../../lang/start'
+import { blackSuitsAsText } from '../elements/common'
 import type { Deal } from './deal'
 import { type Fields, fieldText } from './start-data'
 
-/** Titles stand on dark plates, where the picture of a black suit would not show. */
-const contractText = ({ shorttext }: Deal['contract']): string => shorttext.replace(/([♠♣])\uFE0F*/, '$1\uFE0E')
+const contractText = ({ shorttext }: Deal['contract']): string => blackSuitsAsText(shorttext)
 
 /** What a puzzle asks. */
 export function goalText({ contract, declarerplay }: Deal): string {
