@@ -105,7 +105,7 @@ export class Rightpanel implements PanelFrame {
     this.placeParts()
     fillSlot('pushEther', line => this.pushEther(line))
     fillSlot('etherStatus', text => this.etherStatus(text))
-    if (!env.ROUTING) fillSlot('leaveTabPage', () => this.leavePhonePage())
+    fillSlot('leaveTabPage', () => this.leavePhonePage())
   }
 
   get place(): Page | undefined {
