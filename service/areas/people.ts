@@ -69,14 +69,16 @@ export class People implements Area {
   serve(request: IncomingMessage, response: ServerResponse, { pathname }: URL): boolean {
     const [, id] = /^\/user\/(\d+)$/.exec(pathname) ?? []
     if (!id || request.method !== 'GET') return false
-    const name = this.service.world.people.get(id)?.name
+    const person = this.service.world.people.get(id)
     return sendFacts(request, response, say => {
-      if (name === undefined) return undefined
+      if (!person) return undefined
       const ratings = ratingsOf(id).map(({ id, rating, games }) => [
         say(...RATED_GAMES[id]!),
         say(`rating ${rating}, ${games} games`, `рейтинг ${rating}, партий: ${games}`),
       ])
-      return { title: name, facts: [[say('Name', 'Имя'), name], ...ratings] }
+      const none = [say('Rated games', 'Партий с рейтингом'), say('none yet', 'пока нет')]
+      const picture = person.face ? `/faces/256/${person.face}.webp` : '/icons/256/person'
+      return { title: person.name, picture, facts: ratings.length > 0 ? ratings : [none] }
     })
   }
 

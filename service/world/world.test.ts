@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import { ManualClock, seededRandom } from '../../src/base/clock'
 import { drawIcon } from '../pictures/icons'
+import { drawPlayIcon } from '../pictures/play-icons'
 import { Topics } from '../topics'
 import { Evening } from './evening'
 import { ROOMS } from './rooms'
@@ -29,7 +30,7 @@ it('keeps the house full while tables come and go, the same way each time', asyn
 
 it('has a picture for every room, and a door to it in the room behind it', () => {
   for (const { id, location, icon, back } of ROOMS) {
-    expect(drawIcon(icon), location).toBeDefined()
+    expect(drawIcon(icon) ?? drawPlayIcon(icon), location).toBeDefined()
     if (back && !location.startsWith('sandbox')) {
       expect(ROOMS.find(room => room.location === back)?.doors, location).toContain(id)
     }
