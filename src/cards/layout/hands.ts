@@ -33,7 +33,9 @@ export function shiftSideHands(measures: Measures): Record<Side, SideOffset> {
   const rule = measures.isDomino ? undefined : { 3: pinSideHand, 4: centreSideHand }[measures.players]
   const offset = (side: Side) => {
     const hand = measures.hands[side]
-    return (hand && rule?.(measures, hand, plateHeight(measures, side))) ?? STILL
+    // Without cards its element has no height of its own, and would grow by every move.
+    const hasCards = hand && hand.faces + hand.closed > 0
+    return (hasCards && rule?.(measures, hand, plateHeight(measures, side))) || STILL
   }
   return { left: offset('left'), right: offset('right') }
 }

@@ -184,6 +184,17 @@ test('a discard of two is sent when exactly two are chosen, though the offer was
   expect(moves(table)).toEqual(['sa,h7,'])
 })
 
+test('any cards of a hand can be chosen, though it came after the offer', async () => {
+  const table = await makeCards('belot', 4)
+  const { doDropButton } = table.cards.input
+  await offer(table, { plno: 2, groups: '', min: 2, max: 2 })
+  await table.feed({ '2_cardhand': 'sakh7' }, 2)
+  await press(table, 'sa')
+  await press(table, 'h7')
+  await userEvent.click(doDropButton)
+  expect(moves(table)).toEqual(['sa,h7,'])
+})
+
 test('each beating card stays under the card that it beats, and the defender picks them all up', async () => {
   const table = await makeCards('durak', 2, { records: { hands: 'sa.h7,6' } })
   await table.feed({ hands: 'sah7,6', battle: { except: 0, lines: ['s6'] } })

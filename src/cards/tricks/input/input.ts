@@ -70,7 +70,9 @@ export class Input {
 
   /** A hand that waited for a card in flight changes after the offer has opened. */
   watch_handchanged(seat: number): void {
-    if (this.onParams && seatOf(this.onParams) === seat) this.dimOthers(seat)
+    if (!this.onParams || seatOf(this.onParams) !== seat) return
+    if (this.onParams.groups === '') this.offer(this.move)
+    else this.dimOthers(seat)
   }
 
   /** The user made the offered move on another device. */
