@@ -121,3 +121,23 @@ test('hints come after the second miss, and by themselves to whoever waits', asy
   await clock.advance(1000)
   expect(bounces).toHaveLength(6)
 })
+
+// The last one: a mouse is not listened to for a while after a touch.
+test('a second finger that brushes the screen drops nothing', () => {
+  const { all, heard } = offer({ a: 'xy', b: 'y' })
+  const touch = (type: string, ...ids: string[]) => {
+    const touches = ids.map((id, identifier) => {
+      const { x, y } = all[id]!.getBoundingClientRect()
+      return new Touch({ identifier, target: all.a!, clientX: x + 20, clientY: y + 20 })
+    })
+    all.a!.dispatchEvent(new TouchEvent(type, { bubbles: true, cancelable: true, touches }))
+  }
+  touch('touchstart', 'a')
+  touch('touchmove', 'x')
+  touch('touchstart', 'x', 'c')
+  touch('touchend', 'x')
+  expect(heard).toEqual([])
+  touch('touchmove', 'y')
+  touch('touchend')
+  expect(heard).toEqual(['a>y'])
+})

@@ -30,6 +30,8 @@ let users = 0
 let lastTouchTime = -Infinity
 /** From a press of ours to its release. */
 let press: Scope | undefined
+/** The finger that pressed last: another that brushes the screen meanwhile lets nothing go. */
+let finger: number | undefined
 
 /** The page listens once for all move inputs, and only while there is one. The result gives this one's share up. */
 export function listenToPointer(): End {
@@ -67,6 +69,7 @@ function touchstart(event: Press): void {
   const point = pointOf(event)
   if (isForPage(event) || !point || !(event.target instanceof Element)) return
   press?.end()
+  finger = 'touches' in event ? event.touches[0]?.identifier : undefined
   const pressed = event.target as Draggable
   if (pressed.mytouch || 'mytouch' in pressed.dataset) return
   const movable = pressed.closest<Draggable>(`[${MOVABLE}]`)
@@ -131,7 +134,8 @@ function touchmove(event: Press): void {
 }
 
 function touchend(event: Press): void {
-  if (isForPage(event)) return
+  if (isForPage(event) || ('touches' in event && [...event.touches].some(({ identifier }) => identifier === finger)))
+    return
   // The click comes right after the release, or not at all.
   press?.after(systemClock, 0, press.end.bind(press))
   const { grip } = dragState
