@@ -183,7 +183,8 @@ test('an anonymous player whose provider knows them already ends up in their acc
   const reloaded = page.waitForEvent('load')
   await page.getByRole('button', { name: 'Sign out' }).click()
   await reloaded
-  await page.getByRole('button', { name: 'Google' }).waitFor()
+  await page.locator('#myself .signin').waitFor()
+  expect(pathOf(page)).toBe('/play')
   expect(await ask(page, 'ensureSession()')).toBe(false)
 })
 

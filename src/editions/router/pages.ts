@@ -74,7 +74,7 @@ export function addBridgePages(): void {
     void loadModule('mods/userinfo').then(card => card?.show(String(id)))
   })
   add('me', (_, sheets) => {
-    if (!isGuest()) return sheets.open(myPage(), 'me')
+    if (!isGuest()) return openMyPage(sheets)
     stay(sheets)
     void askForName()
   })
@@ -92,6 +92,14 @@ const tournament: Route = ({ id }, sheets) => {
   const number = Number(id) || 0
   const body = markup`<div class="routepage"><ozu-tourhead data-tourid="${number}"></ozu-tourhead></div>`
   sheets.open({ id: `t/${number}`, body, header: { title: '{Tournament}', back: '/tournaments' } }, `t/${number}`)
+}
+
+function openMyPage(sheets: Sheets): void {
+  const spec = myPage()
+  sheets.open(spec, 'me')
+  const leave = sheets.stack.find(spec.id ?? '')?.querySelector<HTMLElement>('[data-execute=signout]')
+  // Signing out loads the page anew, and this address would at once ask the guest to sign in again.
+  if (leave) leave.onclick = () => sheets.showPath('play')
 }
 
 const myPage = (): PageSpec => ({
