@@ -102,6 +102,11 @@ test('a replay link shows its last position and steps by keys; its texts are tex
   expect(await page.locator('img[src="x"]').count()).toBe(0)
 })
 
+test.each(['/?bAAAAAAAAA', '/?cBAAAAAAAA'])('the link code %s opens its game', async link => {
+  const page = await house.visit(link)
+  await page.locator('.framename').getByText('e7-e5').waitFor()
+})
+
 test('whoever came by a replay link can go on to a table and play there', async () => {
   const page = await house.visit('/?game=chess&p=e2-e4')
   await page.locator('.framename').getByText('e2-e4').waitFor()

@@ -1,9 +1,11 @@
 import { type Answers, type Area, NOT_FOUND } from '../area'
 import { PUZZLES, SERIES } from '../world/puzzles'
 
-/** The one finished game that has a link code. */
-const LINK_CODE = '?bAAAAAAAAA'
-const LINKED_GAME = 'game=chess&p=e2-e4.e7-e5'
+/** Finished games by their link codes, in both forms. */
+const LINKED_GAMES = new Map<unknown, unknown>([
+  ['?bAAAAAAAAA', 'game=chess&p=e2-e4.e7-e5'],
+  ['?cBAAAAAAAA', { game: 'chess', p: 'e2-e4.e7-e5' }],
+])
 
 const lastPart = (path: string): number => Number(path.slice(path.lastIndexOf('/') + 1))
 
@@ -23,6 +25,7 @@ export class Puzzles implements Area {
       return { id: puzzle.id, body: [puzzle.board, ...told].join(' ') }
     },
     '/pref/move': ({ fields }) => (fields.legal ? { move: String(fields.legal).slice(0, 2) } : { error: 'no card' }),
-    '/getbyuniq': ({ fields }) => (fields.uniq === LINK_CODE ? { ok: true, result: LINKED_GAME } : NOT_FOUND),
+    '/getbyuniq': ({ fields: { uniq } }) =>
+      LINKED_GAMES.has(uniq) ? { ok: true, result: LINKED_GAMES.get(uniq) } : NOT_FOUND,
   }
 }

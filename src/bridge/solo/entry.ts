@@ -3,7 +3,7 @@ import { env } from '../../base/env'
 import { checkUniq } from '../../base/link-code'
 import { log, petitionUrls } from '../../base/log'
 import { API } from '../../core/commands/api'
-import { recordOf } from '../../gate/read'
+import { readText, recordOf, textOf } from '../../gate/read'
 import { loadModule } from '../../runtime/modules/loader'
 import { SeriesShelf } from './series'
 import { Solo } from './solo'
@@ -55,7 +55,7 @@ export async function onstart(): Promise<void> {
   if (uniq) {
     const answer = await API('/getbyuniq', { uniq }, 'internal')
     // An unknown code is passed over in silence: an invitation's code may look just the same.
-    if (answer?.ok) await showProtocol(new URLSearchParams(String(answer.data)))
+    if (answer?.ok) await showProtocol(parametersOf(answer.data))
   } else if (query.has('p') && query.has('game')) await showProtocol(query)
   else if (/^\d+$/.test(whole)) createSolo(VIEWER, Number(whole))
   else {
@@ -63,6 +63,12 @@ export async function onstart(): Promise<void> {
     const game = query.get('g') ?? (isBridge ? 'bridge' : 'pref')
     createSolo(VIEWER, { game, ...Object.fromEntries(query), location: startAddress() })
   }
+}
+
+/** A stored game's parameters come as a query or as a record. */
+function parametersOf(stored: unknown): URLSearchParams {
+  const fields = Object.entries(recordOf(stored)).map(([name, value]) => [name, readText(value)])
+  return new URLSearchParams(textOf(stored) ?? fields)
 }
 
 async function showProtocol(parameters: URLSearchParams): Promise<void> {
