@@ -114,6 +114,9 @@ test('a deal is built card by card and kept; a text without a deal leaves it as 
   await page.locator('#newboardform [name=ok]').click()
   await page.locator('[data-action=nextboard]').click()
   await expect.poll(() => hand(page, 0)).toEqual(['0:s9'])
+  await page.locator('.undo').first().dispatchEvent('contextmenu')
+  await page.getByText('Restart').first().waitFor()
+  expect(await page.locator('[data-action=boardlist]').textContent()).toBe('2 / 2')
   await page.close()
 })
 

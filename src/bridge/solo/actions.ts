@@ -113,7 +113,9 @@ export class Actions {
   private restart(): void {
     log('Roll back to start')
     toast('{Restart}')
-    void this.solo.init()
+    // In a set only the board in view starts again.
+    if (this.solo.boards.length > 1) this.solo.replay()
+    else void this.solo.init()
   }
 
   private async setAuction(): Promise<void> {
