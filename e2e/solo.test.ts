@@ -83,6 +83,8 @@ test('robots defend an ending, which is lost and can be replayed', async () => {
   await clickCard(page, 'sq', OFFERED)
   await page.getByRole('button', { name: 'Replay' }).click()
   await expect.poll(() => hand(page, 0)).toEqual(['0:sa', '0:sq'])
+  await page.locator('.game_navigation').click()
+  await page.locator('.roomdoor').first().waitFor()
   await page.close()
 })
 

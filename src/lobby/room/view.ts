@@ -171,6 +171,11 @@ export class RoomView implements RoomListener {
   // ---- Going to rooms
 
   async goroom(location: string): Promise<void> {
+    if (!this.viewRoom && !location && !this.isShown) {
+      // Back from the table of a link: the rooms begin when they are first seen.
+      this.manager?.bobUp('room', 'goroom')
+      return
+    }
     if (this.viewRoom && !location && !this.road.pages?.shown()) {
       this.manager?.bobUp('room', 'goroom')
       this.updateObjects()
