@@ -184,7 +184,8 @@ test('an anonymous player whose provider knows them already ends up in their acc
   await page.getByRole('button', { name: 'Sign out' }).click()
   await reloaded
   await page.locator('#myself .signin').waitFor()
-  expect(pathOf(page)).toBe('/play')
+  // The address of one's own page would ask the guest to sign in again.
+  expect(await ask(page, `performance.getEntriesByType('navigation')[0].name`)).toBe(addressOf('ozvena', '/play'))
   expect(await ask(page, 'ensureSession()')).toBe(false)
 })
 
