@@ -1,22 +1,22 @@
 import { log } from '../base/log'
 
 interface Sheet {
-  loaded: boolean
-  failedAt?: number
+  state: 'loading' | 'loaded' | 'failed'
   waiters: Set<() => void>
 }
 
 /** Whoever waits longer shows its window without the sheet, which may still come. */
 const PATIENCE = 5000
-/** So long the page does without a sheet that failed. */
-const RETRY_AFTER = 30_000
+/** So long the page does without a sheet that failed, or until the network is back; each further time twice as long. */
+const RETRY_AFTER = 2000
+const LONGEST_RETRY = 60_000
 
 const sheets = new Map<string, Sheet>()
 let base: { folder: string; query: string } | undefined
 
 /**
  * Loads a named style sheet once; the result completes when it is there, or when it failed or takes too long: whoever
- * waits shows its window all the same. A failed sheet is asked for again by a later call.
+ * waits shows its window all the same. A failed sheet is asked for again until it comes.
  */
 export function cssInject(name: string): Promise<void> {
   return new Promise(resolve => {
@@ -27,39 +27,46 @@ export function cssInject(name: string): Promise<void> {
 
 /** Whether the sheet is still loading; the callback then runs when it is there. */
 export function cssMustWait(name: string, callback?: () => void): boolean {
-  const known = sheets.get(name)
-  const isDue = !known || (known.failedAt !== undefined && Date.now() - known.failedAt > RETRY_AFTER)
-  const sheet = isDue ? request(name) : known
-  if (sheet.loaded || sheet.failedAt !== undefined) return false
+  const sheet = sheets.get(name) ?? request(name)
+  if (sheet.state !== 'loading') return false
   if (callback) sheet.waiters.add(callback)
   return true
 }
 
-export const cssIsLoaded = (name: string): boolean => sheets.get(name)?.loaded ?? false
+export const cssIsLoaded = (name: string): boolean => sheets.get(name)?.state === 'loaded'
 
 function request(name: string): Sheet {
-  const sheet: Sheet = { loaded: false, waiters: new Set() }
+  const sheet: Sheet = { state: 'loading', waiters: new Set() }
   sheets.set(name, sheet)
+  load(name, sheet, RETRY_AFTER)
+  return sheet
+}
+
+function load(name: string, sheet: Sheet, retryAfter: number): void {
   base ??= sheetBase()
+  sheet.state = 'loading'
   const link = document.createElement('link')
   link.rel = 'stylesheet'
   link.href = `${name.startsWith('https://') ? '' : base.folder}${name}.css${base.query}`
-  const settle = () => {
+  const settle = (state: Sheet['state']) => {
+    sheet.state = state
     for (const waiter of sheet.waiters) waiter()
     sheet.waiters.clear()
   }
-  link.onload = () => {
-    sheet.loaded = true
-    settle()
-  }
+  link.onload = () => settle('loaded')
   link.onerror = () => {
     log(`Style sheet ${name} failed`, 'warn')
-    sheet.failedAt = Date.now()
     link.remove()
-    settle()
+    settle('failed')
+    const again = () => {
+      clearTimeout(timer)
+      removeEventListener('online', again)
+      load(name, sheet, Math.min(retryAfter * 2, LONGEST_RETRY))
+    }
+    const timer = setTimeout(again, retryAfter)
+    addEventListener('online', again)
   }
   document.head.append(link)
-  return sheet
 }
 
 /** Sheets lie beside the page's first one, and are fetched for the same build as its scripts. */

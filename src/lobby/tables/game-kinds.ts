@@ -2,6 +2,7 @@ import { log, reportFailure } from '../../base/log'
 import type { GameSign } from '../../runtime/game-signs'
 import { gameLoaders } from '../../runtime/modules/game-modules'
 import { loadModule } from '../../runtime/modules/loader'
+import { cssInject } from '../../runtime/styles'
 
 const CARDS = ['CD', 'R', 'RP', 'RD', 'RB', 'RF', 'RK', 'RT']
 const OTHERS: Readonly<Record<string, string>> = { D: 'domino', H: 'chipoker', P: 'poker', MATCH: 'match' }
@@ -42,6 +43,7 @@ export function preloadGameModule(module: string): void {
   if (warmed.size === 0) {
     warm(gameLoaders.promiseGameModule('game'))
     warm(loadModule('mods/vgame'))
+    void cssInject('game')
     log('tableitem: warmed the table framework ahead of click')
   }
   warmed.add(module)
