@@ -48,7 +48,13 @@ export function preloadGameModule(module: string): void {
   }
   warmed.add(module)
   log(`tableitem: warmed game module for type '${module}' ahead of click`)
-  warm(gameLoaders.promiseGameModule(module))
+  warm(warmKind(module))
+}
+
+/** With the style sheets that its first table waits for. */
+async function warmKind(kind: string): Promise<void> {
+  const module = (await gameLoaders.promiseGameModule(kind)) as { ready?: () => Promise<unknown> } | undefined
+  await module?.ready?.()
 }
 
 /** The click loads it again and tells the user. */
