@@ -99,6 +99,14 @@ test('the last trick that a reconnection brings outlasts the end of a trick whos
   expect(table.cards.holders.lastMove.slice(0, 4).map(place => place.str)).toEqual(['da', 'dt', 'd2', 'd9'])
 })
 
+test('the talon card that led a trick stays in the last trick', async () => {
+  const table = await makeCards('pref', 3, { records: { hands: '?10,?10,?10', cardmoves: '0da,1dk,2dt' } })
+  await table.feed({ trickdone: 0 })
+  await table.feed({ tricklast: 'd7,0da,1dk,2dt' })
+  await table.clock.advance(2000)
+  expect(table.cards.holders.lastMove.map(place => place.str)).toEqual(['da', 'dk', 'dt', '0', 'd7'])
+})
+
 test('cards played while the table was loading lie in the trick', async () => {
   const table = await bridge({ cardmoves: '3d9,0da,1dt' })
   table.game.vgame.missedEvents.push(['cardmove', '2d2'], ['trickdone', 0], ['cardmove', '0ck'], ['cardmove', '1c8'])

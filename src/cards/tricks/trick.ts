@@ -189,8 +189,10 @@ export class Trick implements CardRoutes {
     done.showed = false
     this.cardMoveIndex = 0
     premove.forgetLead()
-    const played = this.onTable().map((text, place) => ({ place, cards: done.cards[place] || text }))
-    this.setLastTrick(played.filter(entry => entry.cards))
+    const played = this.onTable().map((text, seat) => done.cards[seat] || text)
+    // The service may have told the trick already, with the card of the talon that led it in the middle.
+    const lastTrick = [...played, textOf(holders.lastMove[4])].map((cards, place) => ({ place, cards }))
+    this.setLastTrick(lastTrick.filter(entry => entry.cards))
     const { taker, next = taker } = done.data
     const hand = holders.hand(taker)
     const cards = holders.cardMove.flatMap(place => place.cards)
