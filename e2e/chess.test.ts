@@ -122,6 +122,7 @@ test('whoever came by a replay link can go on to a table and play there', async 
 test.each([
   ['/?game=chess&p=e2-e4', '.playarea button'],
   ['/?game=chess&bigwindow=1&p=e2-e4', '.protobigwindow [aria-label=Close]'],
+  ['/?n=t98.akq.a53.kq42&e=765.j76.qjt.jt98&s=akqj2.t98.k42.a3&d=s&v=n', '[title="Leave the table"]'],
   ['/?solo=1&h0=ak...&h1=87...&h2=q.7..&c=0s6&lead=1&me=0&mode=move', '.playarea button'],
 ])('after %s the rooms have their addresses and back steps', async (link, exit) => {
   const page = await house.visit(link)
