@@ -1,6 +1,11 @@
+import { readPhraseTables } from '../../scripts/phrase-tables'
+import { capitalize } from '../../src/base/text'
 import { type Answers, type Area, type Commands, type Fields, NOT_FOUND, NOT_MINE } from '../area'
 import type { Service } from '../service'
 import { People, ratingsOf } from './people'
+
+const english = readPhraseTables().phrases.en
+const nameOfPhrase = (key: string) => capitalize(english[key.toLowerCase()] ?? key)
 
 export interface Invited {
   /** "tourpair" or "tourteam" */
@@ -107,9 +112,9 @@ export class Invitations implements Area {
       id,
       sender: this.peer(sender),
       recipient: this.peer(recipient),
-      // A table that nobody has named is called by its game's phrase, and a name is never a phrase.
       game: /^\{(\w+)\}/.exec(title)?.[1]?.toLowerCase(),
-      data: { name: title.includes('{') ? `№ ${table}` : title, id: `game_${table}` },
+      // A table that nobody has named is called by its game's phrase; the client takes a name as it is written.
+      data: { name: title.replace(/\{(\w+)\}/g, (_, key) => nameOfPhrase(key)), id: `game_${table}` },
       isfriend: Number(this.service.accounts.get(recipient)?.friends?.includes(sender) ?? false),
     }
     this.open.set(id, { type: 'game', origin: String(table), sender, recipient, record, answer })

@@ -45,11 +45,9 @@ const PERSON = `<circle cx="32" cy="32" r="31" fill="#cfd8d3"/><circle cx="32" c
 
 const ICONS: Record<string, string> = {
   home: `<path fill="${PAPER}" ${EDGE} d="M13 29h38v22a4 4 0 0 1-4 4H17a4 4 0 0 1-4-4z"/><path fill="${ORANGE}" d="M32 7L6 29c-2 2 0 5 3 5h46c3 0 5-3 3-5z"/><path fill="${GREEN}" d="M26 55V43a6 6 0 0 1 12 0v12z"/>`,
-  team: `<g ${EDGE}><circle cx="17" cy="27" r="8" fill="${ORANGE}"/><circle cx="47" cy="27" r="8" fill="${ORANGE}"/><path fill="${ORANGE}" d="M4 52c0-10 6-15 13-15s12 4 13 15zM34 52c1-11 6-15 13-15s13 5 13 15z"/><circle cx="32" cy="23" r="10" fill="${GREEN}"/><path fill="${GREEN}" d="M14 56c0-14 8-20 18-20s18 6 18 20z"/></g>`,
   tophatblue: `<path fill="#3b6ea8" d="M17 10h30l-3 38H20z"/><path fill="${ORANGE}" d="M19 37h26l-1 8H20z"/><rect x="6" y="45" width="52" height="9" rx="4.5" fill="#2d5686"/>`,
-  premium: `<path fill="${GREEN}" d="M17 11h30l12 15-27 31L5 26z"/><path fill="none" stroke="#fff" stroke-opacity=".6" stroke-width="2" d="M5 26h54M26 11l-5 15 11 31 11-31-5-15"/>`,
+  gem: `<path fill="${GREEN}" d="M17 11h30l12 15-27 31L5 26z"/><path fill="none" stroke="#fff" stroke-opacity=".6" stroke-width="2" d="M5 26h54M26 11l-5 15 11 31 11-31-5-15"/>`,
   coins: `<g ${EDGE}><circle cx="40" cy="25" r="18" fill="${ORANGE}"/><circle cx="25" cy="38" r="20" fill="#eab040"/></g><circle cx="25" cy="38" r="12" fill="none" stroke="${ORANGE}" stroke-width="3"/>`,
-  chart: `<rect x="8" y="34" width="13" height="22" rx="3" fill="${GREEN}"/><rect x="25.5" y="22" width="13" height="34" rx="3" fill="${GREEN}"/><rect x="43" y="8" width="13" height="48" rx="3" fill="${ORANGE}"/>`,
   person: PERSON,
   /** What stands for people without a picture; the second one where a name lies over it. */
   nophoto: PERSON,

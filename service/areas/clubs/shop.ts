@@ -14,7 +14,7 @@ const GOODS = [
     id: 'premium',
     name: '{Premium}',
     note: '{shop_premiumnote}',
-    picture: 'premium',
+    picture: 'gem',
     selectors: [
       { id: 'premium_1m', title: '{shop_1month}', price: 10 },
       { id: 'premium_6m', title: '{shop_6months}', price: 50 },

@@ -96,7 +96,9 @@ class Picker {
     const { action, team, settings_cb } = this.options
     const { serveraction, title, subtitle, picture } = this.last
     const command = textOf(serveraction)
-    const again = { action: 'lastgame', name: textOf(title), undername: textOf(subtitle), popular: true }
+    // Without a stake or a clock it would read like the game's own card below.
+    const undername = textOf(subtitle) || '{Playagain}'
+    const again = { action: 'lastgame', name: textOf(title), undername, popular: true }
     const choices = [
       ...(command ? [{ ...again, picture: pictureOf(textOf(picture) ?? '') }] : []),
       ...cards,

@@ -8,6 +8,7 @@ import type { InviteOptions } from '../../people/invitations/choose'
 import { construct } from '../../runtime/kit/elements'
 import { toast } from '../../runtime/kit/windows'
 import { loadModule } from '../../runtime/modules/loader'
+import { robotIconUrl } from '../../runtime/pictures/addresses'
 import type { Game } from '../game'
 import { readBySeat } from '../records'
 import type { Routes } from '../routes'
@@ -94,7 +95,7 @@ export class Invitations implements Routes {
       url: `${env.PLAYURL.replace(/\/+$/, '')}/${place.getLocation().replace(/^\/+/, '')}`,
       skip: seats.all.flatMap(({ user }) => user?.itemid ?? []),
       robots,
-      prefetch: [...robots].filter(id => seats.getPlace(id) < 0).map(id => ({ id })),
+      prefetch: [...robots].filter(id => seats.getPlace(id) < 0).map(id => ({ id, picture: robotIconUrl() })),
     }
   }
 }
