@@ -7,6 +7,7 @@ import { shortid } from '../../core/users/id'
 import { recordOf, textOf } from '../../gate/read'
 import { bigInfo, makeBigWindow, toast } from '../../runtime/kit/windows'
 import { loadModule } from '../../runtime/modules/loader'
+import { withSpinner } from '../../runtime/waiting'
 import type { Game } from '../game'
 import { markHandled } from '../handled'
 import type { Player } from '../seats/player'
@@ -84,7 +85,10 @@ export class Sitting {
     if (!env.UIN) return
     if (this.isCameraRequired && !(await hasCamera())) return toast('{Camera_required}')
     const data = this.isCameraRequired ? `${seat} video=granted` : String(seat)
-    await this.game.commands.send(mode === 'random' ? 'sitrandom' : 'sit', data)
+    const { commands, seats } = this.game
+    await withSpinner(seats.checkPlayer(seat).elsitin, () =>
+      commands.send(mode === 'random' ? 'sitrandom' : 'sit', data),
+    )
   }
 
   /** Asks for the user's reserved seat, else for the first free one; whether there was one. */
