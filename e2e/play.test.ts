@@ -17,10 +17,13 @@ test('a new visitor goes from "Play" to a seat, through a lost connection', asyn
   const blitz = page.locator('.reger', { hasText: 'Blitz' })
   const state = async () => `${await blitz.getAttribute('aria-pressed')} ${await blitz.getAttribute('data-count')}`
   await expect.poll(state).toBe('false 1')
+  const playButton = () => page.locator('#playbutton').textContent()
   await blitz.click()
   await expect.poll(state).toBe('true 2')
+  await expect.poll(playButton).toBe('Waiting for a seat…')
   await blitz.click()
   await expect.poll(state).toBe('false 1')
+  await expect.poll(playButton).toBe('Play')
 
   await house.service({ queueSeconds: 2 })
   await blitz.click()

@@ -2,6 +2,7 @@ import { env } from '../../base/env'
 import { coreParams } from '../../base/params'
 import { askForName } from '../../core/me/sign-in'
 import { isGuest } from '../../gate/session'
+import { setContent } from '../../lang/phrases'
 import { construct } from '../../runtime/kit/elements'
 import { loadModule } from '../../runtime/modules/loader'
 import { withSpinner } from '../../runtime/waiting'
@@ -30,6 +31,12 @@ export function makePlayButton(): HTMLElement | undefined {
   const button = construct('#playbutton.display_none.importantbutton')
   construct('button.mybutton.default {Play}', button, () => void play(button))
   return button
+}
+
+/** Who has closed the selector still sees on the button that a seat is being looked for. */
+export function markWaiting(isWaiting: boolean): void {
+  const label = document.querySelector('#playbutton > .mybutton')
+  if (label) setContent(label, isWaiting ? '{Waitingforseat}…' : '{Play}')
 }
 
 async function play(button: HTMLElement): Promise<void> {

@@ -4,6 +4,7 @@ import { showResponse } from '../../core/commands/commands'
 import { recordOf, textOf } from '../../gate/read'
 import { session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
+import { markWaiting } from '../manager/play-button'
 import { catalogue } from './catalogue'
 import { FIXED_HALLS, hallOf } from './halls'
 import { Queue, readQueue } from './queue'
@@ -43,6 +44,7 @@ export class Registry {
     let wasReged = false
     const queue = new Queue(id, params, ({ isreged }) => {
       if (wasReged && !isreged) this.waiting.removeWaitingReg(id)
+      if (wasReged !== isreged) markWaiting([...this.queues.values()].some(queue => queue.isreged))
       wasReged = isreged
       this.onchange?.()
     })
