@@ -28,6 +28,8 @@ const isMade = ({ result }: Outcome) => !result.startsWith('-')
 export default class Handrecord {
   readonly holder = construct('.handrecord')
   readonly icon = construct('button.handrecord_icon[type=button]')
+  /** There is nothing to read until a deal has been played. */
+  readonly noauto = true
   data: LastDeal | undefined
   /** What is shown: the table's protocol row goes before the record of the deal. */
   outcome = readOutcome(undefined)

@@ -149,6 +149,16 @@ test('one little panel is open at a time, and one that was asked for opens when 
   expect(open()).toEqual([false, false, false])
 })
 
+test('a wide bar that stands before its panels opens the auction, not what only tells about the table', async () => {
+  const { panels } = (await table()).game
+  panels.showLittle('any')
+  for (const name of ['seats', 'auction', 'pool']) {
+    panels.installLittle(name, { holder: construct('.sample'), icon: undefined, noauto: name === 'seats' })
+  }
+  const open = ['seats', 'auction', 'pool'].filter(name => isVisible(panels.getLittle(name)!.holder))
+  expect(open).toEqual(['auction'])
+})
+
 test('before a game the founder invites and the operator starts, unless a seat is kept', async () => {
   const t = await table({ state: 'notstarted', players: '*,12:Bob,*,*' })
   const offered = () =>

@@ -42,7 +42,6 @@ const ORDER: Readonly<Record<string, number>> = {
 /** The little panels: one is open at a time, unless the side panel shows them all as its tabs. */
 export class Panels implements Routes<typeof RECORDS> {
   readonly records = RECORDS
-  firstLittle: string | undefined
   /** What the service would like to see open where there is room. */
   littleRecommend: string | undefined
   private readonly littles = new Map<string, Little>()
@@ -62,6 +61,12 @@ export class Panels implements Routes<typeof RECORDS> {
     scope.add(() => this.registration?.unregister())
     // The panel answers at once, and the parts that listen are not all attached yet.
     this.game.idle(() => this.register())
+  }
+
+  /** What opens in a wide bar that nobody has chosen for. */
+  private get firstLittle(): string | undefined {
+    const mayOpen = ({ name, noauto, enabled }: Little) => name !== 'chat' && !noauto && enabled !== false
+    return [...this.littles.values()].find(mayOpen)?.name
   }
 
   getLittle(name: string): Little | undefined {
@@ -86,14 +91,13 @@ export class Panels implements Routes<typeof RECORDS> {
     }
     if (name !== 'chat') {
       this.addPanelTab({ object: holder, icon, caption: icon?.title })
-      if (!little.noauto) this.firstLittle ??= name
       holder.addEventListener('click', ({ target }) => {
         const isControl = (target as Element).closest('input, textarea, select')
         if (!isControl && !media('mediaSuperWide').matches) this.littleHideIfShowed(name)
       })
     }
     if (enable) little.enabled = true
-    if (name === this.wanted) this.showLittle(name)
+    if (name === this.wanted || (this.wanted === 'any' && name === this.firstLittle)) this.showLittle(name)
     this.checkLittles()
   }
 
@@ -102,7 +106,7 @@ export class Panels implements Routes<typeof RECORDS> {
     if (areas.panelServed) return
     const name = given === 'lastdeal' ? 'handrecord' : given === 'any' ? this.firstLittle : given
     const little = this.littles.get(name ?? '')
-    this.wanted = little ? undefined : name
+    this.wanted = little ? undefined : (name ?? given)
     if (!little) return
     if (name !== 'chat') this.littleRecommend = undefined
     if (little === this.open) return 'active'

@@ -74,7 +74,7 @@ export class BoardInfo implements CardRoutes {
     const holder = construct('.seats_box.display_none[data-tabnarrow=1]')
     const button = construct('button[title={Tableinfo}]')
     setContent(button, icon('info'))
-    this.view.game.panels.installLittle('seats', { holder, icon: button })
+    this.view.game.panels.installLittle('seats', { holder, icon: button, noauto: true })
     return holder
   }
 
