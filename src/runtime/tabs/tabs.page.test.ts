@@ -101,6 +101,14 @@ test('a loan that leaves the choice alone keeps what the user has opened', () =>
   expect(document.getElementById('auction')).toBeNull()
 })
 
+test('a lent page without a tab gives way to the first lent one that has its own', () => {
+  const [seats, auction] = panels('seats', 'auction')
+  seats!.object.dataset.tabhidden = '1'
+  tabs.showTabs([seats!])
+  tabs.showTabs([seats!, auction!], false)
+  expect(open()).toBe('auction')
+})
+
 test('a page that is taken out is no tab until it comes back', async () => {
   const club = document.getElementById('club')!
   tabs.takeOut(club)
