@@ -48,6 +48,7 @@ export class World {
     if (bet) this.topics.set(brief, 'bet', bet)
     if (bet) this.topics.set(brief, 'fbet', `${bet} 💰`)
     if (teacher) this.topics.set(brief, 'teacher', teacher)
+    if (teacher) this.topics.set(brief, 'set', '{Teacher}')
     this.publishTable(table)
     this.publishListOf(table)
     return table

@@ -17,7 +17,7 @@ const ANGLES: Readonly<Record<string, number>> = { top: 0, right: 90, bottom: 18
 const FACES: Readonly<Record<string, Markup>> = {
   double: markup`<b>X</b>`,
   redouble: markup`<b>X</b><b>X</b>`,
-  pass: markup`<span class="passmark">p</span>`,
+  pass: markup`<b>P</b>`,
 }
 const SIGNS: Readonly<Record<string, string>> = { s: '♠\uFE0E', h: '♥\uFE0E', d: '♦\uFE0E', c: '♣\uFE0E', n: '{NT}' }
 
