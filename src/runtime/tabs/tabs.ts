@@ -193,8 +193,8 @@ export class OzuTabs extends HTMLElement {
     const lent = preferred.find(isUsable) ?? preferred.find(page => !isDisabled(page))
     if (lent) return lent
     if (former && pages.includes(former) && !isHidden(former)) return former
-    const isLent = former !== undefined && this.loan?.pages.includes(former)
-    const sister = isLent ? this.loan?.pages.find(isUsable) : undefined
+    const sisters = former && this.loan?.pages.includes(former) ? this.loan.pages : []
+    const sister = sisters.find(isUsable) ?? sisters.find(isOpenable)
     if (sister) return sister
     return pages.find(isOpenable) ?? pages.find(page => !isDisabled(page)) ?? pages[0]
   }
