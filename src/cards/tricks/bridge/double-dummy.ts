@@ -14,7 +14,7 @@ export class DoubleDummy implements CardRoutes {
   readonly prognosis = construct('.prognosis.display_none.hideinpreview')
   /** The table of makeable tricks. */
   readonly ddSolution = construct('.ddsolution[popover=auto][data-onlyonevisible=center]')
-  readonly icon = construct('button.ddicon.chip')
+  readonly icon = construct('button.ddicon.chip[title={Makeabletricks}]')
   private readonly spinner = construct('.dd_wait.dd_spinner.display_none')
   private solvedCards: Card[] = []
 
