@@ -36,6 +36,7 @@ test('what a new connection does not bring again is taken off the table, once al
     ['', ['bigstate']],
     ['0', ['dialog']],
   ])
+  expect([records.hasPart('0'), records.hasPart('kibi')]).toEqual([true, false])
 
   tellAll()
   hear('dialog', 'start', '2')

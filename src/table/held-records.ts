@@ -28,6 +28,11 @@ export class HeldRecords {
     return this.held.get('')?.has(record) ?? false
   }
 
+  /** Whether a private part of the topic tells anything. */
+  hasPart(part: string): boolean {
+    return (this.held.get(part)?.size ?? 0) > 0
+  }
+
   heard({ type, minor, value, secret = '' }: Change): void {
     if (type === 'send' || type === 'done') return
     if (minor === null) {

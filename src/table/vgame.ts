@@ -280,7 +280,8 @@ export class Vgame {
   }
 
   private takeOff(part: string, records: readonly string[]): void {
-    if (part === 'kibi') this.game?.kibitz.checkKibiAll(false)
+    // One hand may have run out of cards while the others are still shown.
+    if (part === 'kibi' && !this.heldRecords.hasPart(part)) this.game?.kibitz.checkKibiAll(false)
     log(`vgame: ${this.item} no longer has ${part && `#${part} `}${records.join()}`)
     wsGate.setLocal(part ? `${this.item}#${part}` : this.item, Object.fromEntries(records.map(name => [name, ''])))
   }

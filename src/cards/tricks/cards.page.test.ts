@@ -104,7 +104,12 @@ test('the talon card that led a trick stays in the last trick', async () => {
   await table.feed({ trickdone: 0 })
   await table.feed({ tricklast: 'd7,0da,1dk,2dt' })
   await table.clock.advance(2000)
-  expect(table.cards.holders.lastMove.map(place => place.str)).toEqual(['da', 'dk', 'dt', '0', 'd7'])
+  const lastTrick = () => table.cards.holders.lastMove.map(place => place.str)
+  expect(lastTrick()).toEqual(['da', 'dk', 'dt', '0', 'd7'])
+  await play(table, '0sa', '1sk', '2sq')
+  await table.feed({ trickdone: 0 })
+  await table.clock.advance(2000)
+  expect(lastTrick()).toEqual(['sa', 'sk', 'sq', '0', '0'])
 })
 
 test('cards played while the table was loading lie in the trick', async () => {

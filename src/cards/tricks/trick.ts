@@ -190,9 +190,9 @@ export class Trick implements CardRoutes {
     this.cardMoveIndex = 0
     premove.forgetLead()
     const played = this.onTable().map((text, seat) => done.cards[seat] || text)
-    // The service may have told the trick already, with the card of the talon that led it in the middle.
-    const lastTrick = [...played, textOf(holders.lastMove[4])].map((cards, place) => ({ place, cards }))
-    this.setLastTrick(lastTrick.filter(entry => entry.cards))
+    // The service may have told this trick already, with the card of the talon that led it in the middle.
+    const isTold = played.every((text, seat) => text === textOf(holders.lastMove[seat]))
+    if (!isTold) this.setLastTrick(played.flatMap((cards, place) => (cards ? { place, cards } : [])))
     const { taker, next = taker } = done.data
     const hand = holders.hand(taker)
     const cards = holders.cardMove.flatMap(place => place.cards)
