@@ -100,9 +100,11 @@ export class Invitation {
     return (this.snippet ??= makeSnippet(this))
   }
 
-  popup(): Promise<void> {
+  async popup(): Promise<void> {
     this.fresh = false
-    return popup(this)
+    await popup(this)
+    // Others may have come meanwhile.
+    Invitation.checkPopup()
   }
 
   remove(): void {

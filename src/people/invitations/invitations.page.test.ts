@@ -46,6 +46,7 @@ test('while the window of one is on its way, that of the next waits for its answ
   await press('[data-closeselect=accept]')
   await lastSent('invite id=tourpair.57.18.17 viewed=1 action=accept fee=0')
   expect(sent).toHaveLength(1)
+  await find('#invitationpopup[open][data-origin="tourpair.57.20.17"]')
 })
 
 test('of a burst, the first from a friend asks; a chosen fee goes back; a refusal leaves it open', async () => {
