@@ -72,6 +72,7 @@ test.each<[reply: string, quiet: boolean, result: unknown, shown: unknown[]]>([
   ['error: internal', false, null, []],
   ['error: REPLY error: Too late', false, null, [{ error: 'Too late' }]],
   ['error: REPLY error: Too late', true, null, []],
+  ['error: REPLY error: service is not connected', false, null, [{ error: '{Noanswertryagain}' }]],
 ])('do: REPLY %s (quiet %s)', async (reply, quiet, result, expected) => {
   gate.subscribe('server', () => {})
   await signIn()

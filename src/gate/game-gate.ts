@@ -134,7 +134,7 @@ function show(reply: unknown, quiet: boolean | undefined): unknown {
 
 function showRefusal(text: string, quiet: boolean | undefined): void {
   const error = REFUSAL.exec(text)?.[1]
-  if (error && !quiet) slot('showResponse')?.({ error })
+  if (error && !quiet && !GIVEN_UP.test(text)) slot('showResponse')?.({ error })
 }
 
 /** Tells the user of a command that found no service, or no answer. */
