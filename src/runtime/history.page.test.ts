@@ -47,6 +47,12 @@ test('after a back step that led nowhere, whoever goes on has the next one for t
   await expect.poll(() => history.state).toBe('my')
 })
 
+test('a page that is loaded again has one entry of its own, as before', () => {
+  const { length, state } = history
+  startHistory()
+  expect([state, history.length]).toEqual(['my', length])
+})
+
 test('a back step closes an open menu and goes no further', () => {
   dropDownMenu(markup`<button>One</button>`)
   expect([goBack(), closeDropDown(), back.mock.calls.length]).toEqual([true, false, 0])

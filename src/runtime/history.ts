@@ -126,9 +126,12 @@ const closeTopmost = (): boolean =>
 /** Lets the browser's back step reach the client instead of leaving the page. */
 export function startHistory(): void {
   window.addEventListener('popstate', onStep)
-  if (!hasTop()) return
-  if (history.state === TOP) history.replaceState('', '')
-  history.pushState(TOP, '')
+  if (hasTop()) addTop()
+}
+
+/** A page that was loaded again stands on its own entry already. One more would lie in the way back to it. */
+function addTop(): void {
+  if (history.state !== TOP) history.pushState(TOP, '')
 }
 
 /**
@@ -139,7 +142,7 @@ export function leaveSoloPage(): void {
   if (!env.SOLO) return
   env.SOLO = false
   if (!hasTop()) return
-  history.pushState(TOP, '')
+  addTop()
   writePending()
 }
 
