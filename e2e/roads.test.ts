@@ -77,9 +77,13 @@ test.each([
   await page.waitForURL(/\/g\/\d+$/)
 })
 
-test('a shared link that opens nothing leads home', async () => {
-  const page = await house.visit(`/d${'a'.repeat(32)}`)
-  await page.getByText('Could not open this link').waitFor()
+test.each([
+  [`/d${'a'.repeat(32)}`, 'Could not open this link'],
+  ['/?n=hello', 'No deal could be read'],
+  ['/?game=nosuch&p=e2-e4', 'There is no such game'],
+])('the link %s, which opens nothing, leads home', async (path, told) => {
+  const page = await house.visit(path)
+  await page.getByText(told).waitFor()
   await page.locator('ozu-tableitem .title').first().waitFor()
 })
 

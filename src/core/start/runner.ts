@@ -14,9 +14,9 @@ import { startedAs } from './address'
 
 const SOLO_BOOT_MS = 1500
 
-let isTableAsked = false
-/** The start address shows a table, so nothing else needs to be drawn before it. */
-export const startsAtTable = (): boolean => isTableAsked
+let tableAsked: Promise<unknown> | undefined
+/** The table that the start address shows: nothing else needs to be drawn before it. Resolves with nothing if none opens. */
+export const startTable = (): Promise<unknown> | undefined => tableAsked
 
 /** Does what the start address asks for; a feature that fails leaves the page as it is. */
 export function checkStartActions(): void {
@@ -30,8 +30,10 @@ export function checkStartActions(): void {
     isOzvena: env.OZVENA,
     isSolo: env.SOLO,
   })
-  isTableAsked = actions.some(showsTable)
-  for (const action of actions) run(action).catch(failure => reportFailure(failure, `start action ${action.do}`))
+  for (const action of actions) {
+    const done = run(action).catch(failure => reportFailure(failure, `start action ${action.do}`))
+    if (showsTable(action)) tableAsked = done
+  }
 }
 
 /** As a page of its own; a replay may also stand in a window over the rooms. */
@@ -46,7 +48,7 @@ async function run(action: StartAction): Promise<unknown> {
   }
   switch (action.do) {
     case 'deal':
-      return (await loadModule('mods/solo'))?.soloGo(action.deal)
+      return (await loadModule('mods/solo'))?.soloGo(action.deal).whenReady
     case 'simulation':
       return (await loadModule('mods/simulations'))?.initCalculate(action.hash)
     case 'link':
@@ -61,7 +63,7 @@ async function run(action: StartAction): Promise<unknown> {
       return (await loadModule('mods/upload'))?.doupload(action.origin, action.type)
     case 'replay':
       petitionUrls.set('viewprotocol', location.href)
-      return (await loadModule('mods/gameplay'))?.makeProtogame(action.values)
+      return (await loadModule('mods/gameplay'))?.makeProtogame(action.values).whenReady
     case 'solo': {
       const { classList } = document.documentElement
       classList.add('soloboot')

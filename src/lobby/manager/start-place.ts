@@ -2,7 +2,7 @@ import { Bus } from '../../base/bus'
 import { systemClock } from '../../base/clock'
 import { env } from '../../base/env'
 import { tabStored } from '../../base/storage'
-import { startsAtTable } from '../../core/start/runner'
+import { startTable } from '../../core/start/runner'
 import { core } from '../../core/state'
 import { openLink } from '../../runtime/actions/features'
 import { toast } from '../../runtime/kit/windows'
@@ -38,12 +38,14 @@ export function startLocate(stack: Sheets, lobby: Page, road: LocationRoad): voi
     void openLink(code).finally(() => stack.current || road.go(''))
     return
   }
-  if (!isGame && startsAtTable()) {
+  const table = isGame ? undefined : startTable()
+  if (table) {
     Bus.fire('setroomnow', code)
     stack.addPage(lobby, true)
+    const showRooms = () => stack.current?.isConnected || road.go(code)
     // It may have been closed already, before there was a lobby to go to.
-    const patience = stack.current ? 0 : TABLE_PATIENCE
-    systemClock.after(patience, () => stack.current?.isConnected || road.go(code))
+    systemClock.after(stack.current ? 0 : TABLE_PATIENCE, showRooms)
+    void table.then(game => game || showRooms())
     return
   }
   if (!isGame) {

@@ -1,8 +1,9 @@
 import type { End } from '../../base/scope'
 import { flagOf } from '../../gate/read'
 import { animate } from '../../runtime/animation/animate'
-import { setHash } from '../../runtime/history'
+import { leaveSoloPage, setHash } from '../../runtime/history'
 import { makeVisible } from '../../runtime/kit/elements'
+import { toast } from '../../runtime/kit/windows'
 import { cssInject } from '../../runtime/styles'
 import type { Game } from '../game'
 import type { ReplayParams } from '../parts/replay'
@@ -220,7 +221,7 @@ export default class Gameplay {
 export function makeProtogame(given: ReplayParams | URLSearchParams): Vgame {
   const params = given instanceof URLSearchParams ? Object.fromEntries(given) : given
   Vgame.find('game_proto')?.release()
-  return new Vgame({
+  const vgame = new Vgame({
     id: 'game_proto',
     game: params.game,
     replay: true,
@@ -229,4 +230,11 @@ export function makeProtogame(given: ReplayParams | URLSearchParams): Vgame {
     bigwindow: !(given instanceof URLSearchParams) && flagOf(given.bigwindow),
     setproto: params,
   })
+  // A kind that nobody knows: no record will name another.
+  if (!vgame.type) {
+    leaveSoloPage()
+    toast('{Gamenotfound}')
+    vgame.release()
+  }
+  return vgame
 }
