@@ -13,6 +13,7 @@ const note =
     calls.push([name, ...given])
 defineModules({
   'mods/play': async () => ({
+    followQueues: () => undefined,
     playHall: note('hall'),
     selectGame: note('select'),
     playRobots: note('robots'),

@@ -1,7 +1,9 @@
+import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
 import { coreParams } from '../../base/params'
 import { askForName } from '../../core/me/sign-in'
-import { isGuest } from '../../gate/session'
+import { mapOf } from '../../gate/read'
+import { isGuest, session } from '../../gate/session'
 import { setContent } from '../../lang/phrases'
 import { construct } from '../../runtime/kit/elements'
 import { loadModule } from '../../runtime/modules/loader'
@@ -15,6 +17,7 @@ declare module '../../runtime/modules/loader' {
 
 /** The play selector, as whoever opens it sees it. */
 export interface PlaySelector {
+  followQueues(): void
   /** Shows the selector for a hall: "pref". */
   playHall(hall: string): unknown
   /** Lets the user choose a new table's or tournament's game among those of the halls. */
@@ -30,7 +33,14 @@ export function makePlayButton(): HTMLElement | undefined {
   if (coreParams().noplaybutton && !env.LOCALTEST) return undefined
   const button = construct('#playbutton.display_none.importantbutton')
   construct('button.mybutton.default {Play}', button, () => void play(button))
+  followRegistrations()
+  Bus.dispatch('regerschanged', followRegistrations)
   return button
+}
+
+/** Who waits for a seat still hears of it when the page has been loaded again. */
+function followRegistrations(): void {
+  if (mapOf(session.dynamic.regers).size > 0) void loadModule('mods/play').then(selector => selector?.followQueues())
 }
 
 /** Who has closed the selector still sees on the button that a seat is being looked for. */

@@ -24,6 +24,9 @@ let bridgeMatch: TableEntry | undefined
 const start = () => (registry ??= new Registry())
 const selectorWindow = () => (selector ??= new SelectorWindow(start()))
 
+/** Without the selector. */
+export const followQueues = (): void => void start()
+
 export const selectPlay = (): Promise<void> => selectorWindow().show()
 export default selectPlay
 
