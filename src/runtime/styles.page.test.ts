@@ -9,5 +9,5 @@ test('the page goes on without a sheet that failed, and fetches it when the netw
   await waiting
   expect([cssMustWait('lost'), link()]).toEqual([false, null])
   dispatchEvent(new Event('online'))
-  expect([cssMustWait('lost'), link()]).toEqual([true, expect.any(HTMLLinkElement)])
+  expect([cssMustWait('lost'), link()]).toEqual([false, expect.any(HTMLLinkElement)])
 })

@@ -16,7 +16,7 @@ let base: { folder: string; query: string } | undefined
 
 /**
  * Loads a named style sheet once; the result completes when it is there, or when it failed or takes too long: whoever
- * waits shows its window all the same. A failed sheet is asked for again until it comes.
+ * waits shows its window all the same. A failed sheet is asked for again until it comes; nobody waits for that.
  */
 export function cssInject(name: string): Promise<void> {
   return new Promise(resolve => {
@@ -44,7 +44,6 @@ function request(name: string): Sheet {
 
 function load(name: string, sheet: Sheet, retryAfter: number): void {
   base ??= sheetBase()
-  sheet.state = 'loading'
   const link = document.createElement('link')
   link.rel = 'stylesheet'
   link.href = `${name.startsWith('https://') ? '' : base.folder}${name}.css${base.query}`
