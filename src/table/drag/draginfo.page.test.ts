@@ -126,7 +126,8 @@ test('hints come after the second miss, and by themselves to whoever waits', asy
 test('a second finger that brushes the screen drops nothing', () => {
   const { all, heard } = offer({ a: 'xy', b: 'y' })
   const touch = (type: string, ...ids: string[]) => {
-    const touches = ids.map((id, identifier) => {
+    const touches = ids.flatMap((id, identifier) => {
+      if (!id) return []
       const { x, y } = all[id]!.getBoundingClientRect()
       return new Touch({ identifier, target: all.a!, clientX: x + 20, clientY: y + 20 })
     })
@@ -138,6 +139,7 @@ test('a second finger that brushes the screen drops nothing', () => {
   touch('touchend', 'x')
   expect(heard).toEqual([])
   touch('touchmove', 'y')
-  touch('touchend')
+  // It stays longer than the first one.
+  touch('touchend', '', 'x')
   expect(heard).toEqual(['a>y'])
 })

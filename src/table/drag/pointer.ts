@@ -141,7 +141,8 @@ function touchend(event: Press): void {
   const { grip } = dragState
   if (grip?.dragging) {
     event.stopPropagation()
-    grip.fin(pointOf(event))
+    // The touches that are left are other fingers.
+    grip.fin('touches' in event ? undefined : pointOf(event))
     return
   }
   const clicked = clickedInput(event.target as Draggable)
