@@ -102,6 +102,7 @@ const SAME = { n: 'a...', e: 'k...', s: 'q...', w: 'j...' }
 test.each([
   [`[Deal  "${HANDS}"]\n[ Dealer "E" ]`, [{ ...SAME, dealer: 'E' }]],
   [`[Event "x"] [Board "3"]\t[Deal "${HANDS}"]`, [{ ...SAME, event: 'x', boardno: 3 }]],
+  [`[Board "3"] [Deal "${HANDS}"]\n% [Event "x"] [Board "4"] [Deal "N:a..."]`, [{ ...SAME, boardno: 3 }]],
   [
     `[Deal "${HANDS.replaceAll(' ', '  ')}"]\n[Vulnerable "N-S"]\n[Dealer "?"]`,
     [{ ...SAME, vulnerable: 'NS', dealer: undefined }],

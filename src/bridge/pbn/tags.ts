@@ -7,8 +7,8 @@ export interface PbnTag {
 }
 
 const TAG_LINE = /^\s*\[\s*(\w+)\s*(?:"((?:[^"]|"(?!\s*\]))*)"\s*)?\]\s*(?:;.*|(\{.*))?$/
-/** Between two tags on one line. */
-const NEXT_ON_LINE = /(?<="\s*\])[^\S\n]*(?=\[\s*\w+\s*"[^"\n]*"\s*\])/g
+/** Between two tags on one line that holds only tags so far: behind "%" or ";" they do not count. */
+const NEXT_ON_LINE = /(?<=^(?:[^\S\n]*\[\s*\w+\s*"[^"\n]*"\s*\])+)[^\S\n]*(?=\[\s*\w+\s*"[^"\n]*"\s*\])/gm
 /** One board may have several of these. */
 const LISTED = new Set(['note', 'variant'])
 /** Quoted values and the rest of a line behind ";" or "%" are passed over: a brace in them opens no comment. */
