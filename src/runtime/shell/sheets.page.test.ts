@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { Sheets } from './sheets'
+import { Tabbar } from './tabbar'
 
 test('pages that leave together during a relocation hand the front to one that stays', async () => {
   const stack = new Sheets()
@@ -42,5 +43,16 @@ test('a table that is left gives way to the room, not to the page of a tab or th
   table!.after(document.createElement('div'))
   stack.act(table)
   stack.close(table)
+  expect(stack.current).toBe(room)
+})
+
+test('whoever began at a table gets to the rooms by their tab', () => {
+  const stack = new Sheets()
+  stack.setParent(document.body)
+  const [table, room] = [document.createElement('div'), document.createElement('div')]
+  room.dataset.swipeid = 'room'
+  stack.addPage(table)
+  stack.addPage(room, true)
+  new Tabbar(() => stack).build().querySelector<HTMLElement>('[data-goto=room]')!.click()
   expect(stack.current).toBe(room)
 })

@@ -96,7 +96,8 @@ export class Tabbar {
   /** The page behind a tab; for the room and the game the one last seen. */
   pageOf(name: TabName): Page | undefined {
     if (name === 'game') return this.lastGame
-    return name === 'room' ? this.lastRoom : this.pages.get(name)
+    // Whoever began at a table has seen no room yet.
+    return name === 'room' ? (this.lastRoom ?? this.stack().find('room')) : this.pages.get(name)
   }
 
   press(name: TabName): void {
