@@ -19,6 +19,7 @@ test('what a new connection does not bring again is taken off the table, once al
     hear('bigstate', 'Wait')
     hear('closed', '')
     hear('toast', 'Hello', undefined, 'send')
+    hear('cardmove', '1sa', undefined, 'send')
     hear('dialog', 'start', '0')
     hear('0_hand', 'sak', '0')
   }
@@ -33,7 +34,7 @@ test('what a new connection does not bring again is taken off the table, once al
   hear('0_hand', 'sa', '0')
   await clock.advance(3000)
   expect(gone.splice(0)).toEqual([
-    ['', ['bigstate']],
+    ['', ['bigstate', 'cardmoves']],
     ['0', ['dialog']],
   ])
   expect([records.hasPart('0'), records.hasPart('kibi')]).toEqual([true, false])

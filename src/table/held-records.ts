@@ -3,6 +3,8 @@ import type { End } from '../base/scope'
 import type { Change } from '../gate/types'
 
 const CHECK_MS = 1000
+/** Whoever is there sees the trick grow by events; its record comes only with a new connection. */
+const ADDED_BY_EVENT = new Map([['cardmove', 'cardmoves']])
 
 export interface HeldRecordsView {
   readonly clock: Clock
@@ -34,16 +36,15 @@ export class HeldRecords {
   }
 
   heard({ type, minor, value, secret = '' }: Change): void {
+    const added = type === 'send' && ADDED_BY_EVENT.get(minor ?? '')
+    if (added) this.hold(added, secret)
     if (type === 'send' || type === 'done') return
     if (minor === null) {
       this.awaitAnew(secret)
       return
     }
-    this.awaited.get(secret)?.delete(minor)
-    const names = this.held.get(secret) ?? new Set()
-    this.held.set(secret, names)
-    if (value === '' || value === null) names.delete(minor)
-    else names.add(minor)
+    this.hold(minor, secret)
+    if (value === '' || value === null) this.held.get(secret)?.delete(minor)
   }
 
   /** What is held now, in one part of the topic or in all, counts only if it is told again. */
@@ -67,6 +68,12 @@ export class HeldRecords {
 
   end(): void {
     this.stopWaiting?.()
+  }
+
+  private hold(record: string, part: string): void {
+    this.awaited.get(part)?.delete(record)
+    const names = this.held.get(part) ?? new Set()
+    this.held.set(part, names.add(record))
   }
 
   /** The records come together, but a seat's own ones only after the sign-in. */
