@@ -31,6 +31,14 @@ test('a link to a table shows it to somebody who sits at another', async () => {
   await front(tab).getByRole('heading', { name: 'Linked' }).waitFor()
 })
 
+test('a game that begins for somebody who has just come by a link comes forward', async () => {
+  const { id, page } = await openTable(house, { game: 'chess', seats: ['robot', 'robot'], still: true })
+  await page.waitForFunction('wsGate.get("_me.plays")')
+  const uid = await page.evaluate('UIN')
+  await house.service({ table: { id: id + 500, game: 'chess', seats: [uid], title: 'Mine', still: true } })
+  await front(page).getByRole('heading', { name: 'Mine' }).waitFor()
+})
+
 test('a founder removes a robot, looks at a person, and pins the table; a second guest sits on the ring', async () => {
   const seats = ['robot', 'free', 'visitor', '7']
   const { id, page, sent } = await openTable(house, { game: 'bridge', seats, founder: 'visitor' })

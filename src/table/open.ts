@@ -47,6 +47,9 @@ let arrivedAt = /^\/g\/./.test(location.pathname) ? systemClock.now() : 0
 /** Opens the tables that the user plays at, and drops those that the service no longer lists. */
 function followPlays(value: unknown): void {
   const plays = recordOf(value)
+  // Only at the first telling, even if nothing is played yet: a game that begins later calls.
+  const isArriving = systemClock.now() - arrivedAt < ARRIVAL_MS
+  arrivedAt = 0
   // After a reload all games come at once, and the table that was in front stays there.
   const viewed = knownPlays.length === 0 ? tabStored.get('view') : undefined
   for (const item of knownPlays) if (!Object.hasOwn(plays, item)) drop(item)
@@ -62,8 +65,6 @@ function followPlays(value: unknown): void {
       const { game, withrobots } = recordOf(plays[item])
       return { vgame: Vgame.set(item, kindOfPlay(textOf(game) ?? '')), withRobots: flagOf(withrobots) }
     })
-  const isArriving = systemClock.now() - arrivedAt < ARRIVAL_MS
-  arrivedAt = 0
   if (opened.length === 0 || isArriving) return
   // People wait, robots do not.
   const urgent = (opened.findLast(({ withRobots }) => !withRobots) ?? opened[0])?.vgame
