@@ -83,8 +83,8 @@ async function expectSameDrawing(view: View): Promise<void> {
   expect(house.errors.splice(0)).toEqual([])
 }
 
-// The buttons for a draw, for passing and for the analysis stay once they have come.
-const TABLE = { root: '[data-module]', passing: 'ozu-timer, .timer, .draw:disabled, .known:disabled, .ddicon' }
+// The buttons for a draw, for passing and for the analysis stay once they have come; a cut begins anywhere.
+const TABLE = { root: '[data-module]', passing: 'ozu-timer, .timer, .draw:disabled, .known:disabled, .ddicon, .cut' }
 const TOURNAMENT = { root: 'ozu-tourhead', passing: 'ozu-timer' }
 /** These end the table, as they should. */
 const ENDINGS = ['closed']
