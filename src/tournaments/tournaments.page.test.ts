@@ -50,18 +50,19 @@ test('a topic that comes late is not overruled by the archive', async () => {
   tour.scope.end()
 })
 
-test('who sat a round out plays again when that ended during an outage', async () => {
+test('a round that was sat out, and the places of a tournament that began anew, are forgotten after an outage', async () => {
   const clock = new ManualClock()
   const tour = new Tournament('5', clock)
   const records = { full: { title: 'Cup' }, phase: 'play', round: '2' }
-  wsGate.setLocal('event_5', { ...records, restplayers: '17,19', timer: { kind: 'break' } })
+  wsGate.setLocal('event_5', { ...records, restplayers: '17,19', timer: { kind: 'break' }, placing: '17 19' })
   await expect.poll(() => tour.state.resting).toEqual(['17', '19'])
   wsGate.dropLocal('event_5')
   await clock.advance(10_000)
   expect(tour.state.resting).toEqual(['17', '19'])
   wsGate.setLocal('event_5', records)
   await clock.advance(10_000)
-  expect([tour.state.resting, tour.state.isBreak, tour.state.round]).toEqual([[], false, '2'])
+  const { resting, placing, isBreak, round } = tour.state
+  expect({ resting, placing, isBreak, round }).toEqual({ resting: [], placing: [], isBreak: false, round: '2' })
   tour.scope.end()
 })
 

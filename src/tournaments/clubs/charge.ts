@@ -42,7 +42,9 @@ function readRate(given: unknown): Rate | undefined {
 
 export async function chargeClubAccount(club: User, { need }: { need?: unknown } = {}): Promise<void> {
   const team_id = club.numericid
-  const [reply] = await Promise.all([API('team_getchargeoptions', { team_id }, 'internal'), styled()])
+  // A reply may name a club that this page has not met yet: its name, currency and manager are still on their way.
+  const known = club.name ? undefined : User.whenloaded(club.id)
+  const [reply] = await Promise.all([API('team_getchargeoptions', { team_id }, 'internal'), styled(), known])
   if (!reply?.ok) return showRefusal(reply)
   if (!reply.allowed) return void toast(`{Nodepositinclub,${club.getShowNameEnc}}`, 'long')
   const manager = club.captain ?? User.set(textOf(reply.capuin))
