@@ -125,7 +125,7 @@ test('a hint that is done stays away after a reload', async () => {
   const page = await visitAs('anna')
   const offer = async () => {
     await page.waitForFunction('window.hint')
-    await page.evaluate(`Bus.dispatch('fillhints', hints => ['first', 'second'].forEach(id => hints.add({ id, text: id + ' hint' })))
+    await page.evaluate(`Bus.on('fillhints', hints => ['first', 'second'].forEach(id => hints.add({ id, text: id + ' hint' })))
       hint.update('test')`)
   }
   await offer()

@@ -42,14 +42,14 @@ export function startAccounts(): void {
     void signInChain.begin(page)
   })
 
-  Bus.dispatch('signout', () => void signInChain.signOut())
-  Bus.dispatch('checkauth', reason => void (reason ? offerAuthBox(reason) : offerSignIn('complete')))
-  Bus.dispatch('saveauthinfo', () => signInChain.store())
-  Bus.dispatch('loggedin', () => {
+  Bus.on('signout', () => void signInChain.signOut())
+  Bus.on('checkauth', reason => void (reason ? offerAuthBox(reason) : offerSignIn('complete')))
+  Bus.on('saveauthinfo', () => signInChain.store())
+  Bus.on('loggedin', () => {
     void checkStartAction()
     void completeAccount()
   })
-  Bus.dispatch('sessionchanged', () => {
+  Bus.on('sessionchanged', () => {
     document.body.classList.toggle('loggedin', env.UIN !== undefined && !isGuest())
   })
 }

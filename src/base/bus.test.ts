@@ -21,12 +21,12 @@ beforeEach(() => {
 test('a firing reaches handlers that join it, and skips those that left', async () => {
   const calls: string[] = []
   const leaving = () => calls.push('leaving')
-  const waiting = bus.dispatch('testevent')
-  bus.dispatch('testevent', () => {
-    bus.undispatch('testevent', leaving)
-    bus.dispatch('testevent', () => calls.push('joined'))
+  const waiting = bus.next('testevent')
+  bus.on('testevent', () => {
+    bus.off('testevent', leaving)
+    bus.on('testevent', () => calls.push('joined'))
   })
-  bus.dispatch('testevent', leaving)
+  bus.on('testevent', leaving)
   bus.fire('testevent', 1)
   bus.fire('testevent', 2)
   expect(await waiting).toBe(1)
@@ -35,7 +35,7 @@ test('a firing reaches handlers that join it, and skips those that left', async 
 
 test('"ready" runs at once in a complete document', () => {
   const values: string[] = []
-  bus.dispatch('ready', value => values.push(value))
+  bus.on('ready', value => values.push(value))
   bus.fire('ready', 'again')
   expect(values).toEqual(['ready'])
 })
@@ -63,7 +63,7 @@ test('idle functions run once, and a failing one costs the others nothing', () =
 
 test('a name posted twice arrives once, and can be posted again from its handler', () => {
   let fired = 0
-  bus.dispatch('testevent', () => {
+  bus.on('testevent', () => {
     if (++fired === 1) bus.delay('testevent')
   })
   expect(bus.delay('testevent')).toBe(true)

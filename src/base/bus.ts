@@ -38,37 +38,37 @@ export class EventBus {
 
   constructor(private readonly page: BusPage) {}
 
-  /** Subscribes the handler; without one, gives the value of the event's next firing. */
-  dispatch<K extends EventName>(name: K): Promise<BusEvents[K]>
-  dispatch<K extends EventName>(name: K | readonly K[], handler: Handler<K>): void
-  dispatch<K extends EventName>(name: K | readonly K[], handler?: Handler<K>): Promise<BusEvents[K]> | undefined {
-    if (typeof name !== 'string') {
-      if (handler) for (const each of name) this.dispatch(each, handler)
-      return undefined
+  /** Subscribes, and gives what ends the subscription: `scope.add(Bus.on('loggedin', …))`. */
+  on<K extends EventName>(name: K | readonly K[], handler: Handler<K>): () => void {
+    for (const each of typeof name === 'string' ? [name] : name) {
+      if (each === 'ready' && this.page.isComplete()) (handler as Handler<'ready'>)('ready')
+      else this.handlersOf(each).add(handler as AnyHandler)
     }
-    if (name === 'ready' && handler && this.page.isComplete()) {
-      ;(handler as Handler<'ready'>)('ready')
-      return undefined
-    }
-    const held = this.handlersOf(name)
-    if (handler) {
-      held.add(handler as AnyHandler)
-      return undefined
-    }
-    return new Promise<BusEvents[K]>(resolve => {
-      this.once.add(resolve as AnyHandler)
-      held.add(resolve as AnyHandler)
-    })
+    return () => this.off(name, handler)
   }
 
-  undispatch<K extends EventName>(name: K | readonly K[], handler: Handler<K>): void {
+  off<K extends EventName>(name: K | readonly K[], handler: Handler<K>): void {
     for (const each of typeof name === 'string' ? [name] : name) this.handlers.get(each)?.delete(handler as AnyHandler)
   }
 
-  /** Subscribes, and gives what ends the subscription: `scope.add(Bus.on('loggedin', …))`. */
-  on<K extends EventName>(name: K | readonly K[], handler: Handler<K>): () => void {
-    this.dispatch(name, handler)
-    return () => this.undispatch(name, handler)
+  /** The value of the event's next firing. */
+  next<K extends EventName>(name: K): Promise<BusEvents[K]> {
+    return new Promise<BusEvents[K]>(resolve => {
+      this.once.add(resolve as AnyHandler)
+      this.handlersOf(name).add(resolve as AnyHandler)
+    })
+  }
+
+  /** `on` and `next` by the name under which outside pages know them. Our own code does not use it. */
+  dispatch<K extends EventName>(name: K | readonly K[], handler?: Handler<K>): Promise<BusEvents[K]> | undefined {
+    if (handler) this.on(name, handler)
+    else if (typeof name === 'string') return this.next(name as K)
+    return undefined
+  }
+
+  /** `off` for outside pages. */
+  undispatch<K extends EventName>(name: K | readonly K[], handler: Handler<K>): void {
+    this.off(name, handler)
   }
 
   /** Calls every handler at once, in the order of subscription; one added meanwhile is reached too. */

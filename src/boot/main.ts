@@ -76,7 +76,7 @@ function start(): void {
   swiper().setParent(document.body)
   startCore()
   if (env.ROUTING) void loadModule('mods/router').then(router => router?.startRouter())
-  Bus.dispatch('intent', link => void openLink(link))
+  Bus.on('intent', link => void openLink(link))
   if (document.readyState === 'complete') afterLoad()
   else addEventListener('load', afterLoad, { once: true })
 }

@@ -64,8 +64,8 @@ export class Groups {
     this.list.style.order = '50'
     this.restore()
     this.groupChanged()
-    Bus.dispatch(['sessionchanged', 'loggedout', 'loggedin'], () => this.identityChanged())
-    Bus.dispatch('sessionchanged', () => this.groupChanged())
+    Bus.on(['sessionchanged', 'loggedout', 'loggedin'], () => this.identityChanged())
+    Bus.on('sessionchanged', () => this.groupChanged())
     followRecord('_me.myteams', value => this.takeClubs(value))
     this.list.addEventListener('groupchat', () => this.openChat())
     this.list.addEventListener('emptyaction', () =>

@@ -139,7 +139,7 @@ test('who is in the hall shows while no friend is online', async () => {
   wsGate.feed('MSET _hall.online - 17= 19=\n')
   await turn()
   expect(panel.tabs.open).not.toBe(panel.friends)
-  const blinked = Bus.dispatch('friendsblinked')
+  const blinked = Bus.next('friendsblinked')
   wsGate.feed('MSET _me.friendsonline - 18=\n')
   await blinked
   expect([panel.tabs.open === panel.friends, panel.friends.dataset.count]).toEqual([true, '1'])

@@ -7,7 +7,7 @@ import { type BigWindow, makeBigWindow, toast } from './kit/windows'
 
 /** Says in which language the page speaks now, when the reader chose one before any was there. */
 export function startLanguagePicker(): void {
-  Bus.dispatch('languagechosen', () => toast('{langname}'))
+  Bus.on('languagechosen', () => toast('{langname}'))
 }
 
 /** A button for each language that the reader probably knows; none where there is nothing to choose. */

@@ -30,7 +30,7 @@ export function donotify(game: Game, kind: string): void {
   const notification = create(localizePlain(TITLES[kind]), options)
   if (!notification) return
   kept.set(kind, notification)
-  Bus.dispatch('onresume', closeAll)
+  Bus.on('onresume', closeAll)
   notification.onclick = () => {
     if (kept.get(kind) === notification) kept.delete(kind)
     notification.close()

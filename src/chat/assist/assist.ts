@@ -66,7 +66,7 @@ export class Assist {
       log(`assist: gate.services ${value} — no services list on this gate, no helper`)
       services.release()
     })
-    Bus.dispatch(['loggedin', 'loggedout'], () => this.notify())
+    Bus.on(['loggedin', 'loggedout'], () => this.notify())
     document.addEventListener('click', followLink, { capture: true })
     document.addEventListener('click', event => this.poke(event), { capture: true })
   }

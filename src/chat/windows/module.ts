@@ -120,9 +120,9 @@ export function startChats(): void {
     const chat = windows.get(assist.uid)
     if (assist.uid && chat?.holder.checkVisibility()) chat.typing.greet()
   })
-  Bus.dispatch('loggedin', () => void loadMychats())
-  Bus.dispatch('loggedout', forgetUser)
-  Bus.dispatch(['loggedin', 'loggedout', 'mutes'], () => {
+  Bus.on('loggedin', () => void loadMychats())
+  Bus.on('loggedout', forgetUser)
+  Bus.on(['loggedin', 'loggedout', 'mutes'], () => {
     for (const chat of windows.values()) chat.refresh()
   })
   wsGate.on('auth', ({ ok, uid }) => ok && uid === owner && void apiRefresh())

@@ -56,9 +56,9 @@ async function greetService(): Promise<void> {
 
 /** Follows sign-ins and sign-outs. */
 export function followIdentity(): void {
-  Bus.dispatch('authjson', takeSignIn)
-  Bus.dispatch('loggedin', () => void greetService())
-  Bus.dispatch('loggedout', () => {
+  Bus.on('authjson', takeSignIn)
+  Bus.on('loggedin', () => void greetService())
+  Bus.on('loggedout', () => {
     forgetFormerUser()
     forgetPaysRequest()
     if (!core.pays) delete env.myself.pays

@@ -82,5 +82,5 @@ export const mayReview = (): boolean =>
 export const askForName = () => (isGuest() ? slot('checkAuth')?.('person') : checkAuth())
 
 export function startSignIn(): void {
-  Bus.dispatch(['signin', 'login'], () => void askForName())
+  Bus.on(['signin', 'login'], () => void askForName())
 }

@@ -73,7 +73,7 @@ export function followMyTopics(): void {
   wsGate.addParser('user', hearUserRecord)
   wsGate.addParser('_command', { forcepetition: hearUserRecord, logout: hearUserRecord })
   wsGate.addParser('user_*', mirrorMyPublicTopic)
-  Bus.dispatch('loggedin', () => {
+  Bus.on('loggedin', () => {
     log(`user_*: remirror own topic after login, UIN=${env.UIN}`)
     wsGate.removeParser('user_*', mirrorMyPublicTopic)
     wsGate.addParser('user_*', mirrorMyPublicTopic)

@@ -84,7 +84,7 @@ export function followAliases(): void {
       Bus.fire('aliasesreceived')
     },
   })
-  Bus.dispatch('connected', () => {
+  Bus.on('connected', () => {
     if (!hadStored || refresh === 'requested') refreshAliases('now')
   })
 }

@@ -77,7 +77,7 @@ async function run(action: StartAction): Promise<unknown> {
     case 'toast':
       return toast(action.text)
     case 'uploadavatar':
-      await Bus.dispatch('loggedin')
+      await Bus.next('loggedin')
       return env.UIN && (await loadModule('mods/upload'))?.doupload(`user.${env.UIN}`, 'avatar')
   }
 }

@@ -102,8 +102,8 @@ export function startCore(): void {
 function followConnection(): void {
   // The page's early socket is often open by now.
   eventStatus('connected', env.ISCONNECTED)
-  Bus.dispatch('connected', () => eventStatus('connected', true))
-  Bus.dispatch('disconnected', () => eventStatus('connected', false))
+  Bus.on('connected', () => eventStatus('connected', true))
+  Bus.on('disconnected', () => eventStatus('connected', false))
 }
 
 function takeServerInput(): void {

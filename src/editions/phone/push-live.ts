@@ -58,9 +58,9 @@ export function startPush(phone: PhoneBridge, app: AppInfo): Promise<void> {
   fillSlot('askPushPermission', askPushPermission)
   fillSlot('pushDenied', () => push.state === 'denied')
   Object.assign(window, { askPushPermission, appCheckNotification: () => askPushPermission('legacy') })
-  Bus.dispatch('loggedin', () => void push.loggedIn())
-  Bus.dispatch('loggedout', () => push.loggedOut())
-  Bus.dispatch('originopened', key => void push.originOpened(key))
+  Bus.on('loggedin', () => void push.loggedIn())
+  Bus.on('loggedout', () => push.loggedOut())
+  Bus.on('originopened', key => void push.originOpened(key))
   document.addEventListener('visibilitychange', () => document.hidden || void push.pageShown())
   return push.start()
 }

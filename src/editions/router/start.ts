@@ -21,7 +21,7 @@ export async function startRouter(): Promise<void> {
   const sheets = new Sheets(stack)
   const router = new Router(new RouteTable(_routes as [string, Route][]), sheets)
   fillSlot('navigate', address => router.navigate(address))
-  Bus.dispatch(['goroom', 'golocation'], place => router.navigate(place || '/play'))
+  Bus.on(['goroom', 'golocation'], place => router.navigate(place || '/play'))
   Object.assign(window, {
     route_back(path: string, page: Page | undefined = stack.current) {
       if (path) page?.setAttribute('data-backpath', path)

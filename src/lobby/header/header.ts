@@ -59,8 +59,8 @@ class OzuHeader extends HTMLElement {
     this.myself = new Myself(this.parts.wrap)
     this.parts.back.onclick = () => void goBack()
     this.addEventListener('click', event => this.clicked(event))
-    Bus.dispatch('settitle', title => this.setheader(title))
-    Bus.dispatch(['landingscroll', 'sessionchanged'], () => this.checkLandScroll())
+    Bus.on('settitle', title => this.setheader(title))
+    Bus.on(['landingscroll', 'sessionchanged'], () => this.checkLandScroll())
   }
 
   private setheader(given?: unknown): void {

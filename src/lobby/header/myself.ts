@@ -88,9 +88,9 @@ export class Myself {
   }
 
   private follow(): void {
-    Bus.dispatch(['checkmyself', 'sessionchanged', 'loggedout'], () => this.refresh())
-    Bus.dispatch('initmyself', () => this.initialise())
-    Bus.dispatch('allunread', () => this.show())
+    Bus.on(['checkmyself', 'sessionchanged', 'loggedout'], () => this.refresh())
+    Bus.on('initmyself', () => this.initialise())
+    Bus.on('allunread', () => this.show())
     setTimeout(() => this.initialise(), PATIENCE)
     window.addEventListener('myloots', event => {
       this.badges.update(recordOf((event as CustomEvent).detail).gone)

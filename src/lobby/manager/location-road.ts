@@ -34,7 +34,7 @@ export class LocationRoad {
     private readonly lobby: Page,
     private readonly tables: Tables,
   ) {
-    Bus.dispatch('golocation', place => this.go(place))
+    Bus.on('golocation', place => this.go(place))
   }
 
   go(given: unknown): void {

@@ -75,13 +75,13 @@ function makePanel(header: HTMLElement): Rightpanel {
 
 /** A host of its own tells its home a moment later. */
 async function start(locate: () => void): Promise<void> {
-  if (env.EXTERNALDOMAIN && !env.domainData) await Bus.dispatch('domaindataready')
+  if (env.EXTERNALDOMAIN && !env.domainData) await Bus.next('domaindataready')
   locate()
 }
 
 function followConnection(lobby: HTMLElement): void {
-  Bus.dispatch('disconnected', () => lobby.classList.add('disconnected'))
-  Bus.dispatch('connected', () => lobby.classList.remove('disconnected'))
+  Bus.on('disconnected', () => lobby.classList.add('disconnected'))
+  Bus.on('connected', () => lobby.classList.remove('disconnected'))
 }
 
 function followRecords(shortcuts: HTMLElement): void {

@@ -25,10 +25,10 @@ export class MoveNotifier {
     private readonly show: (game: OpenGame) => void,
   ) {
     this.element.title = localizePlain('{Jumptonextmove}')
-    Bus.dispatch('wantsaction', game => void this.tableWaits(game))
-    Bus.dispatch('afterfromserver', () => this.check())
+    Bus.on('wantsaction', game => void this.tableWaits(game))
+    Bus.on('afterfromserver', () => this.check())
     stack.shell.holder.addEventListener('swipechange', () => this.check())
-    Bus.dispatch('loggedout', () => {
+    Bus.on('loggedout', () => {
       this.published = undefined
       void hide(this.element)
     })

@@ -44,12 +44,12 @@ export class MyGames {
   constructor(private readonly lobby: HTMLElement) {
     wsGate.subscribePrivate('plays', value => void this.take(recordOf(value)))
     wsGate.subscribePrivate('td', value => void this.direct(mapOf(value)))
-    Bus.dispatch('checkmygame', () => this.check())
-    Bus.dispatch('roomviewed', id => {
+    Bus.on('checkmygame', () => this.check())
+    Bus.on('roomviewed', id => {
       this.viewedRoom = id.slice(id.indexOf('_') + 1)
       this.check()
     })
-    Bus.dispatch('loggedout', () => this.empty())
+    Bus.on('loggedout', () => this.empty())
   }
 
   private check(): void {

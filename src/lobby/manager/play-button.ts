@@ -34,7 +34,7 @@ export function makePlayButton(): HTMLElement | undefined {
   const button = construct('#playbutton.display_none.importantbutton')
   construct('button.mybutton.default {Play}', button, () => void play(button))
   followRegistrations()
-  Bus.dispatch('regerschanged', followRegistrations)
+  Bus.on('regerschanged', followRegistrations)
   return button
 }
 

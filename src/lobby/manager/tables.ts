@@ -26,8 +26,8 @@ export class Tables {
     private readonly lobby: Page,
     private readonly moves: MoveNotifier,
   ) {
-    Bus.dispatch('userasktable', tile => void this.ask(tile))
-    Bus.dispatch('bobup', ({ p, reason }) => this.bobUp(p as OpenGame | undefined, reason))
+    Bus.on('userasktable', tile => void this.ask(tile))
+    Bus.on('bobup', ({ p, reason }) => this.bobUp(p as OpenGame | undefined, reason))
   }
 
   bobUp(game: OpenGame | 'room' | '' | undefined, reason = ''): void {

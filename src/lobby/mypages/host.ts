@@ -80,8 +80,8 @@ export async function show(place: string, holder: HTMLElement, isWanted: () => b
   current = { place, page, part, element, holder }
   holder.hidden = true
   if (!container.isConnected) holder.after(container)
-  Bus.dispatch(['loggedin', 'loggedout'], presentAgain)
-  Bus.dispatch('checkmyteams', drawTeams)
+  Bus.on(['loggedin', 'loggedout'], presentAgain)
+  Bus.on('checkmyteams', drawTeams)
   present(isInFront)
   return true
 }

@@ -19,38 +19,38 @@ const CHECK_SHARE = 0.1
 /** Lets the view follow what happens to the user, the connection and the lists. */
 export function followEvents(view: RoomView): void {
   const { doors, controls, clubs, tables, rooms } = view
-  Bus.dispatch('goroom', location => void view.goroom(location))
-  Bus.dispatch('roomback', () => goBack(view))
-  Bus.dispatch('connected', () => view.restoreSubscriptions())
-  Bus.dispatch('refreshroom', () => {
+  Bus.on('goroom', location => void view.goroom(location))
+  Bus.on('roomback', () => goBack(view))
+  Bus.on('connected', () => view.restoreSubscriptions())
+  Bus.on('refreshroom', () => {
     if (!view.viewRoom) return
     view.dropSubscriptions()
     view.updateObjects()
     view.restoreSubscriptions()
   })
-  Bus.dispatch('loggedin', () => controls.check())
-  Bus.dispatch(['loggedin', 'loggedout'], () => doors.checkVisibility())
-  Bus.dispatch('loggedout', () => clubs.show())
-  Bus.dispatch('checkmyteams', () => view.showClubs())
+  Bus.on('loggedin', () => controls.check())
+  Bus.on(['loggedin', 'loggedout'], () => doors.checkVisibility())
+  Bus.on('loggedout', () => clubs.show())
+  Bus.on('checkmyteams', () => view.showClubs())
   // They may have been told before there was a lobby.
   clubs.show()
   const checkPointer = () => tables.checkPointer()
-  Bus.dispatch('listchanged', list => {
+  Bus.on('listchanged', list => {
     if (list !== tables.active || !view.viewRoom) return
     tables.checkMany(view.viewRoom)
     controls.checkEmptiness()
     doors.tablesChanged()
     Bus.delay(checkPointer)
   })
-  Bus.dispatch('firstloaded', id => {
+  Bus.on('firstloaded', id => {
     if (id === view.viewRoom?.id.replace('user_', '')) view.updateObjects()
   })
-  Bus.dispatch('resolveorigin', question => {
+  Bus.on('resolveorigin', question => {
     if (question.origin === 'club') question.object = view.viewRoom?.team
   })
   const version = document.getElementById('versionstatus')
   if (version) view.holder.append(version)
-  Bus.dispatch('versionblock', strip => view.holder.append(strip))
+  Bus.on('versionblock', strip => view.holder.append(strip))
   fillSlot('roomTitleOf', id => rooms.get(`room_${id}`)?.full.title)
   watchSubscription(view)
 }

@@ -34,7 +34,7 @@ beforeAll(async () => {
   // Who comes back is signed in before the lobby stands.
   wsGate.feed('MSET _me.myteams - 12=cD$USD-12.5 14=C\n')
   await turn()
-  Bus.dispatch('golocation', place => places.push(place))
+  Bus.on('golocation', place => places.push(place))
   const style = document.createElement('style')
   style.textContent = '[hidden], .display_none:not(.visible), .fade:not(.visible) { display: none }'
   document.head.append(style)

@@ -112,7 +112,7 @@ export class RoomView implements RoomListener {
     this.scenery = new Scenery(this.holder, this.doorsTableArea, on => void makeVisible(this.tables.list, on))
     this.controls = new Controls(this)
     this.road = new RoomRoad(this.holder, this.audience, open)
-    Bus.dispatch('setroomnow', location => {
+    Bus.on('setroomnow', location => {
       this.startPlace = location
     })
     followEvents(this)

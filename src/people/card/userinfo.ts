@@ -72,7 +72,7 @@ class Userinfo {
     this.window.addEventListener('click', event => this.click(event))
     this.window.onShow = () => (this.lastChat?.holder as ShownHooks | undefined)?.onShow?.()
     this.window.onHide = closeDropDown
-    Bus.dispatch('userfull', ({ id }) => {
+    Bus.on('userfull', ({ id }) => {
       if (this.window.open && String(id) === this.user?.id) this.draw()
     })
   }

@@ -125,7 +125,7 @@ async function explain(hint: KnownHint): Promise<void> {
 
 Object.assign(globalThis, { hint: Hint })
 fillSlot('showHint', Hint.showBig)
-Bus.dispatch('loggedout', () => queue.known.clear())
+Bus.on('loggedout', () => queue.known.clear())
 void loadMarks().then(marks => {
   for (const { id, next } of marks) if (!queue.marks.has(id)) queue.marks.set(id, next)
   isLoaded = true

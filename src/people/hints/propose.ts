@@ -161,15 +161,15 @@ function cycleByKey({ ctrlKey, altKey, shiftKey, code }: KeyboardEvent): void {
   testPropose(id)
 }
 
-Bus.dispatch('hallchanged', id => {
+Bus.on('hallchanged', id => {
   hall = id ?? ''
   setTimeout(check, 5000)
 })
-Bus.dispatch('gameopen', ({ game }) => {
+Bus.on('gameopen', ({ game }) => {
   if (opened?.game !== game) opened = { game, time: Date.now() }
   setTimeout(check, DWELL_MS + 500)
 })
-Bus.dispatch('gamestate', ({ game, state, oldstate }) => {
+Bus.on('gamestate', ({ game, state, oldstate }) => {
   if (state !== 'finished' || !oldstate || oldstate === 'finished') return
   finished = { game, time: Date.now() }
   setTimeout(check, 800)

@@ -45,7 +45,7 @@ export class Myinvitation {
       if (button?.dataset.revoke) void this.revoke(button.dataset.revoke)
       else if (button?.dataset.uin || button?.name === 'inputuser') void this.invite(button.dataset.uin)
     })
-    Bus.dispatch('invitationschanged', () => this.fillFast())
+    Bus.on('invitationschanged', () => this.fillFast())
   }
 
   private async init(origin: string): Promise<void> {

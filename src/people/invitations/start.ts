@@ -71,6 +71,6 @@ export class HTMLInvitations extends HTMLElement {
 customElements.define('ozu-invitations', HTMLInvitations)
 Object.assign(globalThis, { Invitation, setInvitations })
 wsGate.subscribePrivate('invitation', value => void Invitation.set(value))
-Bus.dispatch('loggedout', () => setInvitations([]))
-Bus.dispatch(['connected', 'loggedin'], () => void requestInvitations())
+Bus.on('loggedout', () => setInvitations([]))
+Bus.on(['connected', 'loggedin'], () => void requestInvitations())
 void requestInvitations()

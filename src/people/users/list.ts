@@ -49,7 +49,7 @@ export class Userlist {
     parent?.append(this.mainHolder)
     if (!contacts) return
     Userlist.contacts = this
-    Bus.dispatch('loggedout', clearContacts)
+    Bus.on('loggedout', clearContacts)
   }
 
   get count(): number {

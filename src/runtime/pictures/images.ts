@@ -151,7 +151,7 @@ export function startPictures(): void {
     },
     { capture: true },
   )
-  Bus.dispatch('connected', () => {
+  Bus.on('connected', () => {
     for (const image of document.querySelectorAll<HTMLImageElement>('img[data-emptyfade][src]')) askAgain(image)
   })
 }

@@ -42,7 +42,7 @@ export class Sheets {
     this.holder.className = 'swipeholder'
     this.holder.role = 'main'
     this.shell = new Shell(this.holder, this)
-    Bus.dispatch('swipeto', page => this.act(page))
+    Bus.on('swipeto', page => this.act(page))
     document.addEventListener('visibilitychange', () => this.checkWakeLock())
   }
 

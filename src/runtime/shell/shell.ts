@@ -60,7 +60,7 @@ export class Shell {
     })
     this.enableTabbar()
     void this.enableCollapse()
-    Bus.dispatch(['loggedin', 'loggedout', 'sessionchanged'], () => {
+    Bus.on(['loggedin', 'loggedout', 'sessionchanged'], () => {
       this.checkWide()
       this.tabs.refresh()
     })

@@ -78,11 +78,11 @@ export class Tabbar {
     }
     this.element = bar
     if (peopleIsMessages()) {
-      Bus.dispatch('allunread', count => this.setBadge('people', count))
-      Bus.dispatch(['golocation', 'settitle'], () => setTimeout(() => this.followLocation()))
+      Bus.on('allunread', count => this.setBadge('people', count))
+      Bus.on(['golocation', 'settitle'], () => setTimeout(() => this.followLocation()))
       addEventListener('popstate', () => this.followLocation())
     }
-    Bus.dispatch(['wantsaction', 'actiondrops', 'gameroles'], () => Bus.delay(this.countGames))
+    Bus.on(['wantsaction', 'actiondrops', 'gameroles'], () => Bus.delay(this.countGames))
     this.refresh()
     this.showGameBadge()
     return bar

@@ -19,7 +19,7 @@ const LOW_RENT = 5
 export function provideHints(view: ClubView): void {
   let tries = 0
   let stopWaiting = () => {}
-  Bus.dispatch('fillhints', hints => {
+  Bus.on('fillhints', hints => {
     const club = view.team
     if (!club) return
     stopWaiting()

@@ -28,9 +28,9 @@ export class TeamLine {
   private title: unknown = env.pendingHeaderTitle
 
   constructor(private readonly view: ClubView) {
-    Bus.dispatch('settitle', title => (this.title = title))
-    Bus.dispatch(['checkmyteams', 'loggedin', 'loggedout', 'hintsloaded', 'settitle'], () => this.update())
-    Bus.dispatch('headclick', click => this.headClicked(click))
+    Bus.on('settitle', title => (this.title = title))
+    Bus.on(['checkmyteams', 'loggedin', 'loggedout', 'hintsloaded', 'settitle'], () => this.update())
+    Bus.on('headclick', click => this.headClicked(click))
     provideHints(view)
     this.update()
     if (view.team) void refreshHints()

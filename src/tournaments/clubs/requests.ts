@@ -26,8 +26,8 @@ let isOpening = false
 export async function transferRequestReceived(data: TransferRequestData, mode?: string): Promise<void> {
   if (mode !== 'delay') return showTransferRequest(data)
   if (!data.messagepath || !waiting.some(({ messagepath }) => messagepath === data.messagepath)) waiting.push(data)
-  Bus.dispatch('bigwindowclose', checkTransferRequests)
-  Bus.dispatch('loggedout', forgetRequests)
+  Bus.on('bigwindowclose', checkTransferRequests)
+  Bus.on('loggedout', forgetRequests)
   await checkTransferRequests()
 }
 

@@ -47,8 +47,8 @@ export function start(network: AdNetwork): void {
   const gameStartCheckBanner = (options: BannerOptions) => banners.gameStarted(options)
   fillSlot('gameStartCheckBanner', gameStartCheckBanner)
   Object.assign(globalThis, { gameStartCheckBanner, testBanner: () => banners.showBanner({ force: true }) })
-  Bus.dispatch('onresume', () => banners.resumed())
-  Bus.dispatch('checkads', () => banners.checkPayment())
+  Bus.on('onresume', () => banners.resumed())
+  Bus.on('checkads', () => banners.checkPayment())
   if ((!env.UIN && !env.DEBUG) || isFreeOfAds()) return
   loadNetwork(network)
   const delay = tabStored.get('showingAd') ? 2000 : 12_000
