@@ -21,12 +21,14 @@ const dictionaries = LANGUAGES.map((language): [string, Dictionary] => {
 /** `{key}` and `{?key,argument}` in a program's texts; "${name}" and comments are no phrases. */
 const TOKEN = /(?<!\$|\\p)\{\??(_?[a-z][\w#+-]*)(?:[,:][^{}\n]*)?\}/gi
 
+const WITH_VALUES = /phraseWith\(\s*'(\w+)'/g
+
 function tokensOf(folder: string): string[] {
   return readdirSync(folder, { recursive: true, encoding: 'utf8' })
     .filter(file => file.endsWith('.ts') && !file.endsWith('.test.ts'))
     .flatMap(file => {
       const code = readFileSync(`${folder}/${file}`, 'utf8').replace(/\/\*.*?\*\/|^\s*\/\/.*$|\s\/\/ .*$/gms, '')
-      return [...code.matchAll(TOKEN)].map(([, key]) => `${file}: ${key}`)
+      return [...code.matchAll(TOKEN), ...code.matchAll(WITH_VALUES)].map(([, key]) => `${file}: ${key}`)
     })
 }
 

@@ -59,7 +59,7 @@ async function ask(choice: Field, mayLeave: boolean): Promise<boolean> {
     { repeatid: `select${choice.name}`, title: '{Pleasecompleteregistration}', simple: true, compact: true },
     markup`<form class="login" novalidate>
       <input type="text" autocomplete="username" value="${asWritten(id ?? uid)}" hidden>
-      ${choice.name !== 'showname' && markup`<p>${choice.name === 'nick' ? '{Selectnick}' : '{Setpassword} {for}'} <b>${asWritten(id ?? uid)}</b></p>`}
+      ${choice.name !== 'showname' && markup`<p>${choice.name === 'nick' ? '{Selectnick}' : '{Setpassword}'}: <b>${asWritten(id ?? uid)}</b></p>`}
       ${fieldMarkup(choice)}<button type="submit" class="default">{Ok}</button>
       ${mayLeave && markup`<button type="button" class="control link" data-closeselect="signout">{Signout}</button>`}
     </form>`,

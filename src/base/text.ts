@@ -81,6 +81,13 @@ export const signed = (number: number): string => (number > 0 ? `+${number}` : S
 /** The phrase of a key, beginning with a capital: "bridge" gives "{Bridge}". */
 export const phraseOf = (key: string): string => `{${key.charAt(0).toUpperCase()}${key.slice(1)}}`
 
+/**
+ * A phrase with values in it, which the translator places: phraseWith('Transferfrom', name). Put no value beside a
+ * phrase instead: languages decline names, and order words, each in its own way.
+ */
+export const phraseWith = (key: string, ...values: readonly (string | number)[]): string =>
+  `{${[key, ...values.map(value => encodeText(String(value)))].join()}}`
+
 /** A number that is always the same for a text, to choose its colour by. */
 export function hashOf(text: string): number {
   let hash = 0

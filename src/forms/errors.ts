@@ -21,5 +21,5 @@ export function showFieldErrors(form: HTMLElement): boolean {
 function errorOf(input: HTMLInputElement | null): string {
   if (input?.validity.rangeUnderflow) return `{Form_atleast,${input.min}}`
   if (input?.validity.rangeOverflow) return `{Form_atmost,${input.max}}`
-  return input ? '{Invalid} {format}' : '{Form_checkvalues}'
+  return input ? '{Invalidformat}' : '{Form_checkvalues}'
 }

@@ -53,8 +53,8 @@ test('a lone text field wears its label as placeholder', () => {
 test('options lose their marks and gain phrases', () => {
   expect(readOptions(['?5', 'demo', 'M2', ['!1', 'yes']], 'tgames', true)).toEqual([
     { value: '5', text: '5' },
-    { value: 'M2', text: '{Match}/2' },
-    { value: '1', text: '{yes}' },
+    { value: 'M2', text: '{Match}: 2 {game_num:2}' },
+    { value: '1', text: '{Yes}' },
   ])
 })
 

@@ -47,7 +47,7 @@ const LABELS = new Map(
     stake: '{Bet}',
     mtype: '{Match}',
     glen: '{Gamelength}',
-    tgames: '{Games} {inround}',
+    tgames: '{Gamesinround}',
     boardcount: '{Totalboards}',
     boards: '{Totalboards}',
     boardtime: '{Minutesperboard}',
@@ -56,11 +56,11 @@ const LABELS = new Map(
     paymodel: '{Entryfee}',
     preflength: '{Pool}',
     bandittype: '{Type}',
-    bpgames: '{Misere}/9 {NW}',
+    bpgames: '{Misere}/9 {bpgames}',
     startpos: '{Arrangement}',
     goal: '{Goal}',
     mp: '{Players}',
-    open: '{Opened} {table}',
+    open: '{Opentable}',
     BB: 'BB',
     currsymbol: '{Currency}',
   }),
@@ -96,8 +96,8 @@ export function readOptions(given: unknown, key = '', nodemo = false): ShownOpti
       if (text[0] === value[0]) text = text.slice(1)
       value = value.slice(1)
     }
-    if (key === 'tgames' && /^M[24]$/.test(text)) text = `{Match}/${text[1]}`
-    return { value, text: PHRASE_OPTIONS.includes(text) ? `{${text}}` : text }
+    if (key === 'tgames' && /^M[24]$/.test(text)) text = `{Match}: ${text[1]} {game_num:${text[1]}}`
+    return { value, text: PHRASE_OPTIONS.includes(text) ? phraseOf(text) : text }
   })
 }
 

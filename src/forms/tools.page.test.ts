@@ -43,7 +43,7 @@ test('a form follows its values, gives them flat, and starts with them the next 
   await press('[default]')
   const values = { glen: '8', rated: 1, tgames: 'M2', note: '<b>{Yes}"', timer: '5 hourglass' }
   expect(await first).toMatchObject({ ...values, submit: 'ok' })
-  expect(resultNames).toEqual({ tgames: '{Match}/2' })
+  expect(resultNames).toEqual({ tgames: '{Match}: 2 {game_num:2}' })
 
   const second = edit({ ...schema, _room: 2 }, { okbutton: 'Go' })
   await press('[default]')

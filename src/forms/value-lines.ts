@@ -102,7 +102,7 @@ export async function selectDatetimelocal(given: Line): Promise<void> {
   const action = await ask(window)
   clearTimeout(picker)
   if (action !== 'ok') return
-  if (!input.validity.valid) return toast('{Invalid} {format}')
+  if (!input.validity.valid) return toast('{Invalidformat}')
   const seconds = String(new Date(input.value).getTime() / 1000)
   line.dataset.unixtime = seconds
   if (datatype === 'unixtime') line.dataset.value = seconds

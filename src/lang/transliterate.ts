@@ -53,7 +53,7 @@ function readsCyrillic(): boolean {
 }
 
 export const browserLanguages = (): readonly string[] =>
-  navigator.languages?.length ? navigator.languages : [navigator.language ?? '']
+  globalThis.navigator?.languages?.length ? navigator.languages : [globalThis.navigator?.language ?? '']
 
 /** Щи да чай → Shchi da chai. */
 export function toLatin(text: string): string {

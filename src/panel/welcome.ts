@@ -1,5 +1,6 @@
 import { sleep } from '../base/clock'
 import { tabStored } from '../base/storage'
+import { phraseWith } from '../base/text'
 import { User } from '../core/users/user'
 import { isGuest, myId } from '../gate/session'
 import { localizePlain } from '../lang/phrases'
@@ -21,7 +22,7 @@ export async function greet(isSeen: () => boolean, tell: (line: ChatLine) => voi
   if (!isSeen()) return
   const name = await nameOfUser()
   tabStored.set('welcomed', '1')
-  tell({ text: `${localizePlain('{Welcome}')}, ${name || localizePlain('{guest}')}!`, system: true })
+  tell({ text: localizePlain(phraseWith('Welcomename', name || localizePlain('{guest}'))), system: true })
 }
 
 async function nameOfUser(): Promise<string | undefined> {

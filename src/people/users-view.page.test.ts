@@ -63,7 +63,7 @@ test('no more than the maximum is chosen', async () => {
   await vi.waitUntil(() => window.open, 10_000)
   const button = window.querySelector<HTMLElement>('.doselect')!
   card(view, '2').click()
-  expect(button.textContent).toBe('Take Boris')
+  expect(button.textContent).toBe('Take: Boris')
   for (const id of '13') card(view, id).click()
   expect(button.textContent).toBe('Take 2👤')
   button.click()
@@ -109,7 +109,7 @@ test('an account shows each row under its day, comments as text, and no address 
   const texts = (selector: string) => [...view.holder.querySelectorAll(selector)].map(each => each.textContent)
   expect([texts('.increment'), texts('.decrement'), texts('.undername')]).toEqual([
     ['5', '1'],
-    ['-2.5'],
+    ['−2.5'],
     ['<img src=x>'],
   ])
   expect(texts('.listdaytitle')).toHaveLength(2)

@@ -26,7 +26,7 @@ export interface HouseAd {
 export const allAds: HouseAd[] = [
   {
     id: 'nomoreads',
-    random: { buybutton: ['{Youveconvincedme}', '{Removeads}', '{Disableads}', '{Buy} {now}'] },
+    random: { buybutton: ['{Youveconvincedme}', '{Removeads}', '{Disableads}', '{Buynow}'] },
     html: markup`<h2>{Annoying_ads}</h2>
       <p>{Any_subscription_disables_ads_fulltext}</p>
       <button class="default" data-buy="disableads;premium;club" data-closeselect="shopping">$buybutton</button>`,

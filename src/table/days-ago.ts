@@ -1,5 +1,5 @@
 import { checkMS, DAY_MS } from '../base/time'
-import { phrases } from '../lang/active'
+import { readerLocale } from '../lang/region'
 
 const localDay = (time: number) => Math.floor((time - new Date(time).getTimezoneOffset() * 60_000) / DAY_MS)
 
@@ -8,5 +8,5 @@ export function daysAgoText(time: number | string, now = Date.now()): string {
   const days = localDay(now) - localDay(typeof time === 'number' ? checkMS(time) : Date.parse(time))
   if (Number.isNaN(days)) return ''
   if (days <= 1) return days === 1 ? '{Yesterday}' : '{Today}'
-  return new Intl.RelativeTimeFormat(phrases.language || undefined, { numeric: 'always' }).format(-days, 'day')
+  return new Intl.RelativeTimeFormat(readerLocale(), { numeric: 'always' }).format(-days, 'day')
 }

@@ -14,7 +14,7 @@ const bar = () => markup`<div class="boardcontrols skipdragmove">
   <button class="chip draw" name="draw" disabled><b>½</b>{Draw}</button>
   <div class="drawoffer" role="alert">
     <span>{Draw_offered}</span>
-    <button class="chip on" name="draw" title="{Yes} {draw}">{Yes}</button>
+    <button class="chip on" name="draw" title="{Yesdraw}">{Yes}</button>
     <button class="chip" name="nodraw">{No}</button>
   </div>
   <button class="chip resign" name="resign">${icon('flag')}{Resign}</button>

@@ -1,6 +1,7 @@
 import { asWritten, type Markup, markup } from '../../base/markup'
 import { SUITS, seatLetter } from '../../cards/deal/cards'
 import { localizePlain } from '../../lang/phrases'
+import { formatNumber } from '../../lang/region'
 import { againstContract, prettyContract } from '../brief'
 import { suitSign } from './common'
 import {
@@ -31,11 +32,11 @@ const declarerLabel = (declarer: SeatName, { pov }: Viewer): Markup => sideLabel
 function matchScore(protocol: Protocol, viewer: Viewer, isMine: boolean): Markup | undefined {
   const value = matchScoreOf(protocol, viewer)
   if (value === undefined) return undefined
-  const [whole, tenth] = value.toFixed(1).split('.')
+  const [, whole, tenth] = /^(.+?)(\D\d)?$/.exec(formatNumber(value, { maximumFractionDigits: 1 })) ?? []
   const text =
     viewer.scoring === 'mp'
-      ? markup`${whole}${tenth !== '0' && markup`<small>.${tenth}</small>`}%`
-      : `${value > 0 ? '+' : ''}${value}`
+      ? markup`${whole}${tenth && markup`<small>${tenth}</small>`}%`
+      : `${value > 0 ? '+' : ''}${formatNumber(value)}`
   return markup`<span${isMine && markup` data-rating="${rating(value, viewer.scoring)}"`}>${text}</span>`
 }
 

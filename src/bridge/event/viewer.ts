@@ -1,4 +1,5 @@
 import { asWritten } from '../../base/markup'
+import { phraseWith } from '../../base/text'
 import { textOf } from '../../gate/read'
 import { localizePlain } from '../../lang/phrases'
 import { construct, hide, makeVisible } from '../../runtime/kit/elements'
@@ -150,7 +151,7 @@ class EventViewer {
   private step(by: number): void {
     const { boards, currentBoard, currentProtocol, followed } = this
     const position = (currentBoard ? boards.indexOf(currentBoard) : 0) + by
-    if (!boards[position] && boards.length > 0) toast(`{Brboard} ${position + 1}: {notfound}`)
+    if (!boards[position] && boards.length > 0) toast(phraseWith('Boardnotfound', position + 1))
     const board = boards[position] ?? boards[0]
     const ofPair = findPlayerProtocol(board, followed)
     const only = board?.protocols.length === 1 ? board.protocols[0] : undefined
@@ -161,7 +162,7 @@ class EventViewer {
     const board = this.currentBoard
     if (!board?.groupedProtocols.length) return
     const window = makeBigWindow(
-      { repeatid: 'board_protocols', title: `{Brboard} ${board.no}`, simple: true },
+      { repeatid: 'board_protocols', title: phraseWith('Boardno', board.no), simple: true },
       groupsTable(board.groupedProtocols, this.isPercent, this.currentProtocol?.hash),
     )
     window.querySelector('.eventsheet')?.addEventListener('click', event => this.protocolsClick(event))

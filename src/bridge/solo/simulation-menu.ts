@@ -12,7 +12,7 @@ export async function simulationMenu({ deal, initData }: Solo): Promise<void> {
   if (!canSimulate(deal)) return
   const { contract, fullSeats } = deal
   const leader = contract.isvalid ? deal.nextMover(contract.declarer) : 0
-  const lead = { action: 'lead', picture: 'cards', name: `{Lead} ${contract.shorttext}` }
+  const lead = { action: 'lead', picture: 'cards', name: `{Sim_leadagainst} ${contract.shorttext}` }
   const chance = { action: 'chance', picture: 'trophy', name: '{Contract}' }
   const items = !contract.isvalid || fullSeats.includes(leader) ? [lead, chance] : [chance]
   const choice = await (await loadModule('mods/tools'))?.select(items, { title: '📊 {Simulation}' })

@@ -1,6 +1,7 @@
 import type { Clock } from '../../base/clock'
 import type { End } from '../../base/scope'
 import type { Storage } from '../../base/storage'
+import { phraseWith } from '../../base/text'
 import { readSeat } from '../../cards/deal/cards'
 import { numberOf, recordOf } from '../../gate/read'
 import {
@@ -146,7 +147,7 @@ export class Ruler {
   private getTitle(): string {
     const { title, boards } = this.script
     if (boards.length === 1) return title || '{Problem}'
-    return `${title && `${title}. `}{Deal} ${this.boardNumber}/${boards.length}`
+    return `${title && `${title}. `}${phraseWith('Dealno', `${this.boardNumber}/${boards.length}`)}`
   }
 
   private godeal(notice?: string): void {

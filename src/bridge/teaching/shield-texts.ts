@@ -1,6 +1,7 @@
 import { asWritten, type Markup, markup } from '../../base/markup'
-import { emoSuits } from '../../base/text'
+import { emoSuits, phraseWith } from '../../base/text'
 import { flagOf, listOf, numberOf, recordOf, textOf } from '../../gate/read'
+import { inCrells } from '../../runtime/badges/amounts'
 
 const REASONS = new Map([
   ['robots', '{shieldoff_robots}'],
@@ -81,13 +82,13 @@ export function messageOf({ state, reason }: Pick<Status, 'state' | 'reason'>): 
   const luck = markup`<p><i>🍀 {Shield_luck}</i></p>`
   switch (state) {
     case 'none':
-      return markup`<p>{Shield_offer} {$500} {shield_perdeal} <b>{Shield_nomissnofee}</b></p><p>{Cancelanytime}.</p>`
+      return markup`<p>${phraseWith('Shield_offer', inCrells(500))} <b>{Shield_nomissnofee}</b></p><p>{Cancelanytime}.</p>`
     case 'nocrells':
-      return markup`<p>{Shield_nocrells} {$500}. ${turnOff}</p>`
+      return markup`<p>${phraseWith('Shield_nocrells', inCrells(500))} ${turnOff}</p>`
     case 'inactive':
-      return markup`<p>{Shield_waits} <b>{shield_youdeclare}</b>, {shield_defendersopen} <b>{shield_cards}</b>. ${turnOff}</p>`
+      return markup`<p>{Shield_waits} ${turnOff}</p>`
     case 'active':
-      return markup`<p><b>{Shield_name}</b> {shield_works} ${turnOff}</p>${luck}`
+      return markup`<p>{Shield_works} ${turnOff}</p>${luck}`
     case 'sleep':
       return markup`<p>{Shield_sleeps} ${turnOff}</p>${luck}`
     case 'used':

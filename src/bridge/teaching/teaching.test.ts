@@ -87,7 +87,7 @@ describe('bidding practice', () => {
 
   test('the user is held to the system, and a solved board counts no more', async () => {
     const { clock, store, records, play } = start(SCRIPT.replace('X P P P', 'P P P'))
-    expect(JSON.parse(records.bigstate!).text).toBe("Partner's raise. {Deal} 1/2")
+    expect(JSON.parse(records.bigstate!).text).toBe("Partner's raise. {Dealno,1%2F2}")
     await clock.advance(10_000)
     expect(JSON.parse(records.bidbox!)).toMatchObject({ only: 'h2,s2', first: 'n1', spec: '' })
     await play('bid n3')

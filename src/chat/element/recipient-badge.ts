@@ -1,5 +1,6 @@
 import { Bus } from '../../base/bus'
 import { asWritten, type Markup, markup } from '../../base/markup'
+import { phraseWith } from '../../base/text'
 import { User } from '../../core/users/user'
 import { myId } from '../../gate/session'
 import { localizePlain, setContent } from '../../lang/phrases'
@@ -106,15 +107,15 @@ export class RecipientBadge {
 }
 
 function placeholderOf(current: Recipient | undefined): string {
-  if (!myId()) return localizePlain('{Youarenotloggedin}')
+  if (!myId()) return localizePlain('{Signintowrite}')
   if (!current) return '...'
   const { kind, recipient } = current
   const title = titleOf(current)
   if (kind === 'private' && assist.is(recipient)) {
     const name = title.replace(/\bassistant\b/gi, '').replace(/\s+/g, ' ')
-    return `${localizePlain('{Chat_ask}')} ${name.trim() || title}`
+    return localizePlain(phraseWith('Chat_ask', name.trim() || title))
   }
-  if (kind === 'private') return `${localizePlain('{Privateto}')} ${title || recipient}`
-  if (kind === 'friends') return localizePlain('{Messageto} {Friends}')
-  return kind === 'table' || !title ? localizePlain('{Message}') : `${localizePlain('{Messageto}')} ${title}`
+  if (kind === 'private') return localizePlain(phraseWith('Privateto', title || recipient))
+  if (kind === 'friends') return localizePlain('{Messagetofriends}')
+  return localizePlain(kind === 'table' || !title ? '{Message}' : phraseWith('Messageto', title))
 }

@@ -1,4 +1,5 @@
 import { asWritten, markup } from '../../base/markup'
+import { phraseWith } from '../../base/text'
 import { API } from '../../core/commands/api'
 import { sendCommand } from '../../core/commands/commands'
 import { isFriend, mute } from '../../core/core'
@@ -87,14 +88,14 @@ export class HeadBar {
       { id: 'muteparams', title: '{Chatsettings}', items: MENU },
       { visible: visible.filter(Boolean).join(' ') },
     )
-    const name = asWritten(User.get(chat.id)?.getShowName ?? chat.id)
+    const name = User.get(chat.id)?.getShowName ?? chat.id
     if (choice === 'mute') this.setMute(true)
     else if (choice === 'unmute') this.unmute()
     else if (choice === 'clear' && (await askConfirm('{Clearhistory}?'))) {
       void API('/chat_clear', { chatid: chat.id, lastno: -1 })
       chat.removeMessages()
-    } else if (choice === 'delete' && (await askConfirm(markup`${name}. {Delete}?`))) chat.delete()
-    else if (choice === 'block!' && (await askConfirm(markup`🚫 {Clearchatandblockuser} ${name}?`))) this.block()
+    } else if (choice === 'delete' && (await askConfirm(markup`${asWritten(name)}. {Delete}?`))) chat.delete()
+    else if (choice === 'block!' && (await askConfirm(`🚫 ${phraseWith('Clearchatandblockuser', name)}`))) this.block()
   }
 
   private block(): void {

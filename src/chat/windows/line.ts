@@ -1,4 +1,5 @@
 import { asWritten, type Markup } from '../../base/markup'
+import { phraseWith } from '../../base/text'
 import { isFriend } from '../../core/core'
 import { isMe } from '../../gate/session'
 import { setContent } from '../../lang/phrases'
@@ -73,7 +74,10 @@ export function makeLine(
 
 function blockOf({ author, pos, type, sendername, mine }: TakenMessage, table: ChatTable | undefined): HTMLElement {
   const hasSeat = pos !== undefined && pos >= 0
-  const nick = makeNick(author, sendername ? asWritten(sendername) : table && hasSeat ? `{Player} ${pos + 1}` : '')
+  const nick = makeNick(
+    author,
+    sendername ? asWritten(sendername) : table && hasSeat ? phraseWith('Playerno', pos + 1) : '',
+  )
   nick.classList.toggle('player', hasSeat)
   nick.classList.toggle('me', mine)
   nick.classList.toggle('friend', isFriend(author.id))

@@ -37,5 +37,5 @@ export function transferText(message: ChatMessage, author: string): Markup {
     : markup`<button${dataset({ ...fields, execute: 'team.transferRequestReceived' })}>{Open}</button>`
   const amount = showBalance(fields.amount, club?.currency)
   const outcome = OUTCOMES.get(message.state ?? '') ?? action
-  return markup`<span>{Transferrequest}. {Club} ${name(club)}. ${amount} {for} ${name(User.set(fields.receiver))}. ${outcome}</span>`
+  return markup`<span>{Transferrequest}: ${amount} → ${name(User.set(fields.receiver))}. {Club}: ${name(club)}. ${outcome}</span>`
 }

@@ -48,9 +48,7 @@ export class Typing {
   }
 
   checkPlaceholder(): void {
-    this.line.input.placeholder = localizePlain(
-      myId() || isSeated(this.chat.game) ? '{Message}' : '{Youarenotloggedin}',
-    )
+    this.line.input.placeholder = localizePlain(myId() || isSeated(this.chat.game) ? '{Message}' : '{Signintowrite}')
   }
 
   /** The assistant speaks first in a window that is empty. */

@@ -2,6 +2,7 @@ import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
 import { log } from '../../base/log'
 import { bridge } from '../../base/phone-app'
+import { phraseWith } from '../../base/text'
 import { numberOf, recordOf } from '../../gate/read'
 import { wsGate } from '../../gate/ws-gate'
 import { toast } from '../../runtime/kit/windows'
@@ -43,7 +44,8 @@ function takeSignIn(reply: SignInReply): void {
     return
   }
   wsGate.login(reply.token)
-  if (bridge() && reply.uid && !reply.guest) toast(`{Welcome} ${reply.info?.showname ?? reply.uid}`, 'short')
+  if (bridge() && reply.uid && !reply.guest)
+    toast(phraseWith('Welcomename', reply.info?.showname ?? reply.uid), 'short')
 }
 
 async function greetService(): Promise<void> {

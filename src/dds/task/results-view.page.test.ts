@@ -9,7 +9,7 @@ import { Task } from './task'
 test.each([
   ['finds nothing in its time', '{Sim_nodeals}'],
   ['cannot start its runner', '{Sim_failed}'],
-  ['is stopped', '0 {sim_boardsin}'],
+  ['is stopped', '{sim_boardsin,0,0}'],
 ])('a simulation without a board that %s says so', async (end, text) => {
   const [clock, signal, holder] = [new ManualClock(), new AbortController(), construct('div')]
   const worker = { postMessage() {}, terminate() {} } as unknown as SolverWorker

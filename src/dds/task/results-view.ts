@@ -1,5 +1,7 @@
 import { asWritten, type Markup, markup } from '../../base/markup'
+import { phraseWith } from '../../base/text'
 import { setContent } from '../../lang/phrases'
+import { formatNumber } from '../../lang/region'
 import { icon } from '../../runtime/icons'
 import { construct } from '../../runtime/kit/elements'
 import { puff, shake } from '../../table/effects/motion'
@@ -24,7 +26,7 @@ type Cell = Markup | string
 const LINES: readonly Line[] = ['ns', 'ew']
 const STATES = { '': '', running: '', paused: '{pause}', finished: '{sim_finished}' }
 
-const tenths = (value: number): string => String(Math.round(value * 10) / 10)
+const tenths = (value: number): string => formatNumber(value, { maximumFractionDigits: 1 })
 
 export const strainSign = (strain: string): Markup =>
   markup`<span data-suit="${strain}">${strain === 'n' ? '{NT}' : `${'♠♥♦♣'.charAt('shdc'.indexOf(strain))}\uFE0E`}</span>`
@@ -105,7 +107,7 @@ export class ResultsView {
     if (holder._task !== this) return
     const { desc } = task.options.distribution
     const { count } = task.globalStat
-    const total = whyEmpty(task) ?? `${count} {sim_boardsin} ${tenths(task.elapsed / 1000)}{sim_seconds}`
+    const total = whyEmpty(task) ?? phraseWith('sim_boardsin', count, tenths(task.elapsed / 1000))
     this.write(this.count, markup`${desc && markup`<b>${asWritten(desc)}</b>`}<span>${total}</span>`)
     this.showResults()
     const percent = markup`${Math.round(task.progressPercent)}% <span class="sim_state">${STATES[task.state]}</span>`

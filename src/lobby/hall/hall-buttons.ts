@@ -1,7 +1,7 @@
 import { Bus } from '../../base/bus'
 import { log } from '../../base/log'
-import { esc, Markup, markup } from '../../base/markup'
 import { coreParams } from '../../base/params'
+import { phraseWith } from '../../base/text'
 import { setContent } from '../../lang/phrases'
 import { LiveComponent } from '../../people/live-component'
 import { construct } from '../../runtime/kit/elements'
@@ -156,9 +156,7 @@ export class OzuHallButtons extends LiveComponent {
     const label = await companyLabel(company)
     if (!button.isConnected) return
     setSpinner(button, false)
-    // People may call themselves "{Home}".
-    const names = Markup.unchecked(esc(label))
-    setContent(button, label ? markup`{Continue} {with} ${names}` : '{Continue}')
+    setContent(button, label ? phraseWith('Continuewith', label) : '{Continue}')
   }
 }
 

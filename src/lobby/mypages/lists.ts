@@ -8,8 +8,8 @@ import { User } from '../../core/users/user'
 import { getGamePhrase } from '../../forms/games'
 import { recordOf } from '../../gate/read'
 import { isGuest, myId } from '../../gate/session'
-import { phrases } from '../../lang/active'
 import { type Content, localizePlain, setContent } from '../../lang/phrases'
+import { formatDate } from '../../lang/region'
 import { construct } from '../../runtime/kit/elements'
 import { getHiresIcon, isStoredId } from '../../runtime/pictures/addresses'
 import { setMagic } from '../../runtime/pictures/images'
@@ -90,8 +90,7 @@ export async function renderGames(element: HTMLElement, stillShown: StillShown):
 
 function gameRow({ id, rating, games, last }: GameStat): Row {
   const alias = [id, partOf(id) ?? ''].find(name => core.aliases.has(name))
-  const date =
-    last && new Date(last).toLocaleDateString(phrases.language, { day: 'numeric', month: 'short', year: 'numeric' })
+  const date = last && formatDate(last, { day: 'numeric', month: 'short', year: 'numeric' })
   return {
     href: alias && `/${toRoute(core.aliases.get(alias) ?? '', alias)}`,
     picture: partOf(id) ?? alias ?? 'chart',

@@ -142,7 +142,7 @@ function gammon(): Row[] {
     entry('bg', 'bg-short_nack', '{_Ng_}', undefined, forms.shortGammon),
     entry('bg', 'bg-long_crazy', '{_Crazybg_}', undefined, forms.longGammon),
     entry('bg', 'bg-long_nard', '{Nardegammon}', undefined, forms.nardegammon),
-    !env.ZENTOLA && entry('bg', 'bg-long?draw', '{_Lbg_} {withadraw}', 'bg', forms.longGammonWithDraw, forOneClub),
+    !env.ZENTOLA && entry('bg', 'bg-long?draw', '{_Lbg_}, {withadraw}', 'bg', forms.longGammonWithDraw, forOneClub),
   ]
 }
 

@@ -105,7 +105,7 @@ class Picker {
       ...(settings_cb ? [SETTINGS] : []),
     ]
     if (choices.length === 0) return undefined
-    const heading = action === 'newtour' ? '{New} {tournament}' : '{Newgame}'
+    const heading = action === 'newtour' ? '{Newtournament}' : '{Newgame}'
     const answer = await select(choices, { ...ids, title: heading, picture: team?.getPicture })
     if (answer === 'settings') settings_cb?.()
     else if (answer !== 'lastgame') return answer

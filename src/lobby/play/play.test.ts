@@ -88,7 +88,7 @@ describe('a new table', () => {
   test.each<[object, string | undefined]>([
     [{ rent: '?30', mult: 3, base: '?10' }, '{Rent}: 0 ({premium}) (10 × 3)'],
     [{ rent: '30' }, '{Rent}: 30'],
-    [{ clubrent: '?4', dealrent: 1 }, '{Rent} 🟡{Club}: 4/{brboard} /👤'],
+    [{ clubrent: '?4', dealrent: 1 }, '{Rent}: 🟡{Club}: 4/{brboard} /👤'],
     [{ ok: true }, undefined],
   ])('to a premium user the rent %j reads %s', (reply, text) => {
     expect(rentLine(reply, true)?.html.replace(/<[^>]*>/g, '')).toBe(text)

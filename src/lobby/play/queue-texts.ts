@@ -1,4 +1,5 @@
 import { numberOf, recordOf } from '../../gate/read'
+import { formatNumber } from '../../lang/region'
 
 /** What a queue's counter ("3" or "3+1") shows until the service has counted the user in or out. */
 export function adjustCount(count: string, isJoining: boolean): string {
@@ -18,7 +19,7 @@ export function waitCaption(seconds: number): string {
     return `${SHORT_WAITS.reduce((best, wait) => (distance(wait) < distance(best) ? wait : best))}{sec}`
   }
   const halves = Math.floor((seconds + 15) / 30)
-  return `${halves < 4 ? halves / 2 : Math.floor((seconds + 30) / 60)}{min}`
+  return `${halves < 4 ? formatNumber(halves / 2) : Math.floor((seconds + 30) / 60)}{min}`
 }
 
 /** The line for a `waitest` record, {"premium":20,"all":100}; those who pay wait less. */

@@ -1,5 +1,6 @@
 /** The settings of a new table, game by game. Field names travel to the service as they stand here. */
 import { env } from '../../base/env'
+import { phraseWith } from '../../base/text'
 import type { EditField, EditOption, EditResult, EditSchema, FieldHandler, FormHandler } from '../../forms/schema'
 import { boardPreview, CHESS, DRAUGHTS_8, DRAUGHTS_10, type Preview, ugolkiPreview } from './previews'
 
@@ -17,7 +18,8 @@ export const RENT: EditField = { type: 'info', text: '', __order: 1000, __hide: 
 
 const time: EditField = { __type: 'smarttimer' }
 const rent = RENT
-const upTo = (...points: number[]): EditOption[] => points.map(each => [each, each === 1 ? '1 {game}' : `{to} ${each}`])
+const upTo = (...points: number[]): EditOption[] =>
+  points.map(each => [each, each === 1 ? '1 {game}' : phraseWith('topoints', each)])
 const counted = (...seats: number[]): EditOption[] => seats.map(each => [each, `👤${each}`])
 const drawn = (...seats: number[]): EditOption[] => seats.map(each => [each, '👤'.repeat(each)])
 const perGame = (unit: string, ...minutes: number[]): EditOption[] =>
@@ -26,8 +28,8 @@ const hasTrialRules = () => env.ZENTOLA || env.LOCALTEST
 
 const GAME_OR_MATCH = [
   ['1', '1 {game}'],
-  ['G2', '{Match}/2'],
-  ['G4', '{Match}/4'],
+  ['G2', '{Match}: 2 {game_num:2}'],
+  ['G4', '{Match}: 4 {game_num:4}'],
 ]
 
 // ---- Backgammon, belote
@@ -122,8 +124,8 @@ export const bandit = (): TableForm => ({
     mp: counted(2, 3),
     _game: 'bandit',
     bandittype: [
-      ['short', '{Short} (10 {brboards})'],
-      ['full', '{Big} (30 {brboards})'],
+      ['short', '{Short} (10 {deal_num:10})'],
+      ['full', '{Big} (30 {deal_num:30})'],
     ],
     rent,
     ...(hasTrialRules() && { 'banditselectwhist#Whist type select': false }),

@@ -35,7 +35,7 @@ export interface TableSettings {
 
 const ACCESS: EditField = {
   __title: '{Access}',
-  minr: { __name: 'minr', title: '{Min}. {rating}', type: 'int', default: 0, min: -1000, max: 3000 },
+  minr: { __name: 'minr', title: '{Minrating}', type: 'int', default: 0, min: -1000, max: 3000 },
   ming: { __name: 'ming', title: '{Mingames}', type: 'int', default: 0, min: 0, max: 10_000 },
   __setbrief: (summary, { minr, ming }) => {
     summary.textContent = `${Number(minr) > 0 ? `R>${minr}` : ''}${Number(ming) > 0 ? ` G>${ming}` : ''}`

@@ -2,6 +2,7 @@ import { type Markup, markup } from '../../base/markup'
 import { isClubPayer, isHallPayer, isPremium } from '../../core/me/payments'
 import { serviceContent } from '../../lang/clean'
 import { type Content, setContent } from '../../lang/phrases'
+import { crells } from '../../runtime/badges/amounts'
 import { icon } from '../../runtime/icons'
 import { construct, makeVisible } from '../../runtime/kit/elements'
 import { getHiresIcon } from '../../runtime/pictures/addresses'
@@ -50,7 +51,7 @@ export class RegerTile {
 
   private drawFee(): void {
     const { fee, hallid = '' } = this.reger.params
-    const amount: Markup | false = !!fee?.crells && markup`<span class="crells">${fee.crells}</span>`
+    const amount: Markup | false = !!fee?.crells && crells(fee.crells)
     this.put(this.fee, markup`${amount}${fee?.freemium && (amount ? ' {or} 💎' : '💎')}`)
     this.fee.dataset.hideifpayer = fee?.freemium ? hallid : ''
     void makeVisible(this.fee, fee && !(fee.freemium && isHallPayer(hallid)))

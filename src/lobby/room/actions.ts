@@ -67,11 +67,11 @@ export const createTournament: RoomAction = async (room, button) => {
     const answer = await makeBigWindow(
       {
         id: 'info_tournamentcreate',
-        title: '{New} {tournament}',
+        title: '{Newtournament}',
         ...(team?.getPicture && { picture: team.getPicture }),
       },
       markup`<p>{Biginfo_tournamentcreate}</p><div class="buttons">
-        <button class="default" data-closeselect="create">{Create} {tournament}</button>
+        <button class="default" data-closeselect="create">{Createtourney}</button>
       </div>`,
     ).promiseShow()
     if (answer !== 'create') return

@@ -1,6 +1,7 @@
 import { env } from '../../base/env'
 import { markup } from '../../base/markup'
 import { coreParams } from '../../base/params'
+import { phraseWith } from '../../base/text'
 import { getMyTeam } from '../../core/core'
 import { core } from '../../core/state'
 import type { User } from '../../core/users/user'
@@ -17,7 +18,6 @@ import {
   inviteMembers,
   inviteTeam,
   makeNewGame,
-  plainName,
   type RoomAction,
   showEventResults,
   showPlayers,
@@ -88,7 +88,7 @@ export class Controls {
     put('puzzles', this.doorButtons, '🧩 {Puzzles}', showPuzzles)
     put('eventResults', this.doorButtons, '📋 {Results}', showEventResults)
     put('createClub', promoArea, '🎩 {Createclub}', createClub)
-    put('inviteFirst', this.doorButtons, markup`{Invitein} ${plainName(team)}`, inviteMembers)
+    put('inviteFirst', this.doorButtons, phraseWith('Inviteto', team?.getShowName ?? ''), inviteMembers)
     put('inviteByMail', this.doorButtons, '➕ {Invite}', inviteTeam)
     put('createTour', this.doorButtons, '🛡 {Createtourney}', createTour)
     put('newGame', this.gamePanel, markup`${icon('add')} ${gameLabel(team)}`, makeNewGame)

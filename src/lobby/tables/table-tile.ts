@@ -1,5 +1,6 @@
 import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
+import { phraseWith } from '../../base/text'
 import { recordOf, textOf } from '../../gate/read'
 import type { Subscription } from '../../gate/types'
 import { wsGate } from '../../gate/ws-gate'
@@ -167,7 +168,7 @@ export class TableTile extends HTMLElement implements AskedTable, SeatingHost {
     if (!this.collecting) return
     const { users, filled, places } = this.seating
     const first = env.VIZIDOVOVADI ? undefined : users[0]?.getShowName
-    const name = this.caption || first || this.title2 || `{Team} ${this.teamNumber ?? ''}`
+    const name = this.caption || first || this.title2 || phraseWith('Teamno', this.teamNumber ?? '')
     this.face.setTitle(collectingTitle(name, filled, places))
   }
 

@@ -3,6 +3,7 @@ import { asWritten, type Markup, markup } from '../../base/markup'
 import { sendCommand } from '../../core/commands/commands'
 import { core } from '../../core/state'
 import { User } from '../../core/users/user'
+import { crells } from '../../runtime/badges/amounts'
 import { expertBadge } from '../../runtime/badges/colors'
 import { fillPlayerHTML, type PlayerOptions } from '../../runtime/badges/player'
 import { goLocation } from '../../runtime/history'
@@ -16,8 +17,7 @@ export const expertMark = (level: string | undefined): Markup | undefined =>
   Object.entries(expertBadge).find(([name]) => name === level)?.[1]
 
 export const feeBadge = ({ expertLevel, paycrells }: InvitationRecord): Markup | undefined =>
-  expertMark(expertLevel) ??
-  (paycrells ? markup`<span class="crells" title="{Partnerfee}">${paycrells}</span>` : undefined)
+  expertMark(expertLevel) ?? (paycrells ? markup`<span title="{Partnerfee}">${crells(paycrells)}</span>` : undefined)
 
 export function peerCard({ uin, name, picture }: Peer, options: PlayerOptions = {}): Markup {
   return fillPlayerHTML(User.set(uin, { name, picture }), { noinfo: true, nofio: true, ...options })

@@ -1,7 +1,7 @@
 import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
 import { asWritten, markup } from '../../base/markup'
-import { fixedEncodeURIComponent } from '../../base/text'
+import { fixedEncodeURIComponent, phraseWith } from '../../base/text'
 import { API } from '../../core/commands/api'
 import { sendCommand } from '../../core/commands/commands'
 import { User } from '../../core/users/user'
@@ -76,7 +76,7 @@ export class Myinvitation {
     const sent = [...Invitation.getOfType(this.origin)].filter(({ ismine }) => ismine)
     const revokers = sent.map(({ id, full: { recipient } }) => {
       const name = recipient.nick ?? recipient.name ?? User.getNick(recipient.uin)
-      return markup`<button type="button" data-revoke="${id}">{Revoke} ${asWritten(name)}</button>`
+      return markup`<button type="button" data-revoke="${id}">${phraseWith('Revokeinvitationto', name)}</button>`
     })
     setContent(
       part('datalist'),

@@ -1,10 +1,12 @@
 import { env } from '../../base/env'
 import { asWritten, type Markup, markup } from '../../base/markup'
+import { phraseWith } from '../../base/text'
 import { type Reply, sendCommand } from '../../core/commands/commands'
 import { User } from '../../core/users/user'
 import { mapOf, numberOf, recordOf, textOf } from '../../gate/read'
 import { wsGate } from '../../gate/ws-gate'
 import { setContent } from '../../lang/phrases'
+import { crells, inCrells } from '../../runtime/badges/amounts'
 import { fillPlayerHTML } from '../../runtime/badges/player'
 import { makeBigWindow, toast } from '../../runtime/kit/windows'
 import { cssInject } from '../../runtime/styles'
@@ -112,10 +114,10 @@ export async function confirmInvite({
 function conditionsOf(reply: Reply | null, person: User, fee: number): Markup {
   if (!reply || reply.error)
     return markup`<p class="decrement" role="alert">${textOf(reply?.error) ?? '{Noanswertryagain}'}</p>`
-  const price = fee > 0 && markup`<span class="crells">${fee}</span>`
+  const price = fee > 0 && crells(fee)
   return markup`${Boolean(reply.needpay) && box('pay', '{Payforparticipation}')}${
     price && markup`${box('iplay', '{Iplayourcontracts}')}<p>{Toinvitethisexpertyoumusthave} ${price}</p>`
-  }<div class="buttons"><button type="button" class="default" data-closeselect="confirm">{Invite} ${price ? `💰${fee}` : asWritten(person.getShowName)}</button></div>`
+  }<div class="buttons"><button type="button" class="default" data-closeselect="confirm">${price ? phraseWith('Invitefor', inCrells(fee)) : phraseWith('Inviteplayer', person.getShowName)}</button></div>`
 }
 
 /** Puts the user on the tournament's list of those who look for a partner, or takes the user off it. */
@@ -126,7 +128,7 @@ export async function lookForPartner(tourid: TourId): Promise<void> {
     'ilookforpartner',
     tourid,
     markup`<p class="letsplay">{Lookingforpartner}</p>${box('pays', '{Payforpartner}', pays(mine))}<div class="buttons">${
-      isLooking && markup`<button type="button" data-closeselect="stop">{Docancel} {request}</button>`
+      isLooking && markup`<button type="button" data-closeselect="stop">{Cancelrequest}</button>`
     }<button type="button" class="default" data-closeselect="look">${isLooking ? '{Change}' : 'Ok'}</button></div>`,
   )
   const button = window.querySelector<HTMLButtonElement>('button.default')!

@@ -4,6 +4,8 @@ import { capitalize } from '../../base/text'
 import { checkMS } from '../../base/time'
 import { sendCommand } from '../../core/commands/commands'
 import { setContent } from '../../lang/phrases'
+import { formatDate } from '../../lang/region'
+import { crells, inCrells } from '../../runtime/badges/amounts'
 import { goLocation } from '../../runtime/history'
 import { timerHHMM } from '../../runtime/kit/times'
 import { makeBigWindow } from '../../runtime/kit/windows'
@@ -12,7 +14,7 @@ import { feeBadge, peerCard } from './cards'
 import type { Invitation } from './invitation'
 import { type InvitationRecord, placeOf } from './record'
 
-const acceptText = (fee: unknown) => (fee ? `{Acceptandearn} 💰${fee}` : '{Accept}')
+const acceptText = (fee: number | string | undefined) => (fee ? `{Acceptandearn} ${inCrells(fee)}` : '{Accept}')
 
 let shown = 0
 
@@ -56,8 +58,8 @@ function terms({ payforpartner, iplay }: InvitationRecord): Markup {
 
 function sent(full: InvitationRecord): Markup {
   return markup`<p class="letsplay">{Letsplayinpair}</p>${peerCard(full.recipient, { undername: feeBadge(full) })}${terms(full)}${
-    full.paycrells && markup`<p>{Partnerfee}: <span class="crells">${full.paycrells}</span></p>`
-  }<div class="buttons"><button type="button" class="alert" data-closeselect="revoke">{Docancel} {invitation}</button>
+    full.paycrells && markup`<p>{Partnerfee}: ${crells(full.paycrells)}</p>`
+  }<div class="buttons"><button type="button" class="alert" data-closeselect="revoke">{Cancelinvitation}</button>
     <button type="button" class="default" data-closeselect="close">{Close}</button></div>`
 }
 
@@ -77,7 +79,8 @@ function received(full: InvitationRecord): Markup {
 function details({ game, data }: InvitationRecord): Markup {
   const start = data.starttime && checkMS(data.starttime) + env.TIMESERVERDIFF
   const lines = markup`${game && `{Game}: {${capitalize(game)}}. `}${
-    start && markup`{Starttime}: <time title="${new Date(start).toLocaleString()}"><b>${timerHHMM(start)}</b></time>`
+    start &&
+    markup`{Starttime}: <time title="${formatDate(start, { dateStyle: 'medium', timeStyle: 'short' })}"><b>${timerHHMM(start)}</b></time>`
   }`
   if (!data.id?.startsWith('tour_')) return markup`<p class="hideempty">${lines}</p>`
   return markup`<button type="button" class="control details" data-closeselect="open"><span>${lines.html ? lines : '{Details}'}</span></button>`
@@ -85,6 +88,6 @@ function details({ game, data }: InvitationRecord): Markup {
 
 function feeChoice(fee: number): Markup {
   const half = Math.round(fee / 2)
-  return markup`<select name="discount" aria-label="{Partnerfee}"><option value="${fee}">{Youearn} 💰${fee}</option>
-    <option value="${half}">50% {discount}: 💰${half}</option><option value="">{Declinepayment} ({free})</option></select>`
+  return markup`<select name="discount" aria-label="{Partnerfee}"><option value="${fee}">{Youearn} ${inCrells(fee)}</option>
+    <option value="${half}">50% {discount}: ${inCrells(half)}</option><option value="">{Declinepayment} ({free})</option></select>`
 }

@@ -1,4 +1,5 @@
 import { asWritten, type Markup, markup } from '../../base/markup'
+import { phraseWith } from '../../base/text'
 import { User } from '../../core/users/user'
 import { type Content, localizePlain } from '../../lang/phrases'
 import { fillPlayerHTML } from '../../runtime/badges/player'
@@ -43,7 +44,7 @@ export async function inviteGame(table: InvitingTable): Promise<void> {
   await cssInject('invitations')
   const { item, club, seat } = table
   const founder = User.set(table.founder) ?? undefined
-  const name = founder?.getShowName ? asWritten(founder.getShowName) : '{founder}'
+  const name = founder?.getShowName
   const head = {
     title: club?.getShowName ? asWritten(club.getShowName) : '{Invitation}',
     ...(club?.getPicture && { picture: club.getPicture }),
@@ -53,7 +54,7 @@ export async function inviteGame(table: InvitingTable): Promise<void> {
     markup`${makeSpeech(founder, inviteHeading(table.gameInfo))}
       <div class="buttons"><button type="button" data-closeselect="reject">{Nothanx}</button>
         <button type="button" class="default" data-closeselect="accept">{Acceptinvitation}</button></div>
-      <button type="button" class="control soft small" data-closeselect="never">🚫 {Donotacceptinvitations} {from} ${name}</button>`,
+      <button type="button" class="control soft small" data-closeselect="never">🚫 ${name ? phraseWith('Donotacceptinvitationsfrom', name) : '{Donotacceptinvitations}'}</button>`,
   )
   window.classList.add('invitewindow')
   window.dataset.byorigin = item

@@ -2,6 +2,7 @@ import { type Markup, markup } from '../../base/markup'
 import { User } from '../../core/users/user'
 import { numberOf, recordOf, textOf } from '../../gate/read'
 import { setContent } from '../../lang/phrases'
+import { formatNumber } from '../../lang/region'
 import { showBalance } from '../../runtime/badges/amounts'
 import { fillPlayerHTML } from '../../runtime/badges/player'
 import { construct, html } from '../../runtime/kit/elements'
@@ -83,7 +84,8 @@ function valueBlock(item: ItemRecord, { mainvalue, showvalue }: ListOptions): Ma
   if (!mainvalue) return showvalue ? markup`<span class="balance"></span>` : ''
   const value = textOf(item[mainvalue])
   const tone = Number(value) < 0 ? ' decrement' : mainvalue === 'amount' && Number(value) > 0 ? ' increment' : ''
-  return markup`<span class="balance${tone}">${value}</span>`
+  const shown = value && !Number.isNaN(Number(value)) ? formatNumber(Number(value)) : value
+  return markup`<span class="balance${tone}">${shown}</span>`
 }
 
 export function showBalanceOn(card: HTMLElement, balance: number): void {

@@ -62,9 +62,9 @@ export class Selection {
     const button = this.window?.querySelector<HTMLButtonElement>('.doselect')
     if (button) {
       const name = ids.length === 1 && User.get(ids[0])?.getShowName
-      const label = name ? asWritten(name) : ids.length > 0 && `${ids.length}👤`
+      const label = name ? markup`: ${asWritten(name)}` : ids.length > 0 && ` ${ids.length}👤`
       button.disabled = ids.length === 0
-      setContent(button, markup`${this.options.selectText ?? '{Select}'} ${label}`)
+      setContent(button, markup`${this.options.selectText ?? '{Select}'}${label}`)
     }
     this.changed()
   }

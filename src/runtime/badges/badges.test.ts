@@ -9,7 +9,7 @@ const cents = (whole: string, part: string) => `<span>${whole}</span><span class
 test.each([
   [[12.345], cents('12', '34')],
   [[12.29], cents('12', '29')],
-  [[-0.5], cents('-0', '5')],
+  [[-0.5], cents('−0', '5')],
   [[5, null, 'always'], cents('5', '0')],
   [['7.5'], cents('7', '5')],
   [[5, '?', 'no'], '💰5'],
@@ -29,7 +29,7 @@ test.each([
   [13_000_000, '13M'],
   [10.4, '10'],
   [9.5, '9.5'],
-  [-20000, '-20000'],
+  [-20000, '−20000'],
   [Number.NaN, '0'],
 ])('prettyCrells %s is %s', (amount, text) => {
   expect(prettyCrells(amount)).toBe(text)

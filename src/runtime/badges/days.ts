@@ -3,6 +3,7 @@ import { log } from '../../base/log'
 import type { End } from '../../base/scope'
 import { DAY_MS } from '../../base/time'
 import { setContent } from '../../lang/phrases'
+import { formatDate } from '../../lang/region'
 import { findAll } from '../queries'
 
 const AFTER_MIDNIGHT = 3000
@@ -10,7 +11,7 @@ const AFTER_MIDNIGHT = 3000
 /** Dates as lists write them into `data-daystring`. */
 export const days = { TODAY: '', YESTERDAY: '' }
 
-export const dayString = (time: number): string => new Date(time).toLocaleDateString()
+export const dayString = (time: number): string => formatDate(time)
 
 /** Keeps the names of the days right while the page stays open over midnight. The result ends it. */
 export function followDays(clock: Clock = systemClock): End {

@@ -1,7 +1,6 @@
-import { phrases } from '../../lang/active'
+import { formatNumber, readerLocale } from '../../lang/region'
 
 const SECOND = 1000
-const FORMS = new Map<string, Intl.NumberFormat>()
 
 export const pad00 = (number: number): string => (number < 10 ? `0${number}` : String(number))
 
@@ -33,13 +32,6 @@ export function timerHHMMSS(ms: number, words = false, seconds = false, coarse =
 export const timerHHMM = (ms?: number): string =>
   new Date(ms || Date.now()).toLocaleTimeString('ru-RU', { hour: '2-digit', minute: '2-digit' })
 
-function unitText(value: number, unit: 'day' | 'hour' | 'minute' | 'second'): string {
-  const language = phrases.language || globalThis.navigator?.language || 'en'
-  const key = `${language} ${unit}`
-  let form = FORMS.get(key)
-  if (!form) FORMS.set(key, (form = new Intl.NumberFormat(language, { style: 'unit', unit, unitDisplay: 'narrow' })))
-  return form
-    .format(value)
-    .replace(/(\d)[ \u00A0\u202F]+/, '$1')
-    .replace(/\.$/, '')
-}
+/** "5m", and "5 мин" in languages that have no single letters for it. */
+const unitText = (value: number, unit: 'day' | 'hour' | 'minute' | 'second') =>
+  formatNumber(value, { style: 'unit', unit, unitDisplay: readerLocale().startsWith('en') ? 'narrow' : 'short' })

@@ -1,6 +1,6 @@
 import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
-import { emoSuits } from '../../base/text'
+import { emoSuits, phraseWith } from '../../base/text'
 import { API } from '../../core/commands/api'
 import { readText } from '../../gate/read'
 import { setContent } from '../../lang/phrases'
@@ -55,12 +55,13 @@ export class Director implements Routes {
   }
 
   private async skip(): Promise<void> {
-    if (await askConfirm(`{Skipdeal} ${this.board}`)) await this.game.commands.send('operator', 'skipboard')
+    if (await askConfirm(phraseWith('Skipboard_question', this.board)))
+      await this.game.commands.send('operator', 'skipboard')
   }
 
   private adjust(): void {
     const { areas, contracts, info } = this.game
-    setContent(this.caption, `{Adjustment} {brboard} ${this.board}`)
+    setContent(this.caption, phraseWith('Adjustmentofboard', this.board))
     this.input.value = contracts.contract ? contractText(contracts.contract, info.isbridge ? 6 : 0) : ''
     void show(areas.adjustPanel).then(() => this.input.focus())
   }

@@ -1,6 +1,6 @@
 import { markup } from '../../base/markup'
 import { sum } from '../../base/numbers'
-import { capitalize } from '../../base/text'
+import { capitalize, phraseWith } from '../../base/text'
 import { shortid } from '../../core/users/id'
 import { listOf, readText, recordOf } from '../../gate/read'
 import { setContent } from '../../lang/phrases'
@@ -61,7 +61,9 @@ export class Operator implements OperatorPanel, Routes {
     const { secret, selector, button } = this
     void makeVisible(this.panel, secret?.action)
     if (!secret?.action) return
-    const label = selector.value ? `{Brboard} ${selector.value}` : secret.text || `{${capitalize(secret.action)}}`
+    const label = selector.value
+      ? phraseWith('Boardno', selector.value)
+      : secret.text || `{${capitalize(secret.action)}}`
     button.disabled = seats.realPlayers < secret.needplayers
     setContent(button, button.disabled ? `{Table_needplayers}: ${secret.needplayers}` : label)
     banner.route_bigstate(undefined)

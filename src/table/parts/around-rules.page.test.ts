@@ -26,12 +26,12 @@ test.each([
 
 test('the settings tell what the conventions do not', () => {
   const settings = { movetime: 30, addon: 5, deals: 8, target: 21 }
-  expect(settingsSummary(settings, 'up to 21; 18 trumps')).toBe('⏱ 30{sec}/{move} +5{sec} · 8 {deals}')
+  expect(settingsSummary(settings, 'up to 21; 18 trumps')).toBe('⏱ 30{sec}/{move} +5{sec} · 8 {deal_num:8}')
 })
 
 test.each([
   [{}, '{Randomboards}'],
-  [{ title: 'Club · Spring (3/24)' }, 'Club · Spring{Deal} 3/24'],
+  [{ title: 'Club · Spring (3/24)' }, 'Club · Spring{Dealno,3%2F24}'],
   [{ title: 'Spring', total: 24, left: 24 }, 'Spring{Deals}: 24'],
 ])('the deal set %j reads %s', (dealset, text) => {
   expect(dealSource(dealset).html.replace(/<[^>]+>/g, '')).toBe(text)

@@ -45,7 +45,7 @@ export class Invitations implements Routes {
         log(`game: invited ${JSON.stringify(answer)}`),
       )
     }
-    if (info.team && seats.countEmptyPlaces === 0) return toast('{Unfortunatelly}, {noseats}')
+    if (info.team && seats.countEmptyPlaces === 0) return toast('{Noseats}')
     const flows = await loadModule('mods/inv')
     const heading = flows?.inviteHeading(this.description)
     const ids = await this.choose({ ...this.seatOptions(), heading, ...extra })

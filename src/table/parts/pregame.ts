@@ -2,6 +2,7 @@ import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
 import { log } from '../../base/log'
 import { markup } from '../../base/markup'
+import { phraseWith } from '../../base/text'
 import { flagOf, numberOf, readText } from '../../gate/read'
 import { setContent } from '../../lang/phrases'
 import { withDemo } from '../../lobby/tables/titles'
@@ -25,8 +26,8 @@ export function settingsSummary(settings: Settings, conventions: string): string
   const told = new Set(conventions.match(/\d+/g)?.map(Number))
   return [
     !settings?.time && movetime && `⏱ ${movetime}{sec}/{move}${addon ? ` +${addon}{sec}` : ''}`,
-    target && !told.has(target) && `{upto} ${target}`,
-    deals && !told.has(deals) && `${deals} {deals}`,
+    target && !told.has(target) && phraseWith('topoints', target),
+    deals && !told.has(deals) && `${deals} {deal_num:${deals}}`,
   ]
     .filter(Boolean)
     .join(' · ')

@@ -1,8 +1,9 @@
 import { markup } from '../../base/markup'
 import type { End } from '../../base/scope'
 import { isTestAudience } from '../../base/test-audience'
-import { signed } from '../../base/text'
+import { phraseWith, signed } from '../../base/text'
 import { numberOf, readText, recordOf } from '../../gate/read'
+import { formatNumber } from '../../lang/region'
 import { rollNumber } from '../../runtime/animation/roll-number'
 import { construct } from '../../runtime/kit/elements'
 import { prefersStillness } from '../../runtime/kit/visibility'
@@ -41,6 +42,7 @@ const POOL_TRIES = 6
 const POOL_WAIT_MS = 250
 
 const tenths = (value: number): number => Math.round(value * 10) / 10
+const percentText = (value: number): string => `${formatNumber(tenths(value))}%`
 const inImps = (value: number) => markup`${signed(value)}<span class="scoreunit">IMP</span>`
 const arePairs = (score: readonly string[]) => score.length === 4 && score[0] === score[2] && score[1] === score[3]
 
@@ -119,7 +121,7 @@ export class Scores implements Routes<typeof RECORDS> {
   formatFieldValue(given: unknown): ScoreText | null {
     const value = numberOf(given)
     if (value === undefined) return null
-    if (this.fieldScoring === 'MP') return `${tenths(value)}%`
+    if (this.fieldScoring === 'MP') return percentText(value)
     return this.fieldScoring === 'IMP' ? inImps(value) : signed(value)
   }
 
@@ -264,13 +266,15 @@ export class Scores implements Routes<typeof RECORDS> {
     const record = this.game.ext.lastdeal
     if (record?.setMyResText) {
       Object.assign(record, { myval: percent, mypercent: true })
-      record.setMyResText(`${percent}%`, isGood)
+      record.setMyResText(percentText(result), isGood)
     } else {
-      const delta = markup`<span class="goodbad dealframe" data-textstyle="${isGood ? 'good' : 'bad'}">{Deal} ${percent}%</span>`
+      const delta = markup`<span class="goodbad dealframe" data-textstyle="${isGood ? 'good' : 'bad'}">{Deal}: ${percentText(result)}</span>`
       this.showLastDeal(`pool:${dealno}`, markup`<span class="dealno">${dealno}.</span> ${delta}`, { delta })
     }
     if (this.scoreShown || this.badge.isQuiet) return
-    toast(`{Deal} ${dealno}: ${percent}%${rating === undefined ? '' : `. {Rating}: ${tenths(rating)}`}`)
+    toast(
+      `${phraseWith('Dealno', dealno)}: ${percentText(result)}${rating === undefined ? '' : `. {Rating}: ${formatNumber(tenths(rating))}`}`,
+    )
   }
 }
 

@@ -10,7 +10,7 @@ import { flagOf, listOf, numberOf, readText, recordOf } from '../../gate/read'
 import { isMe } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
 import { localizePlain } from '../../lang/phrases'
-import { currency, showBalance } from '../../runtime/badges/amounts'
+import { crells, currency, showBalance } from '../../runtime/badges/amounts'
 import { construct, makeVisible } from '../../runtime/kit/elements'
 import { cssInject } from '../../runtime/styles'
 import type { Game } from '../game'
@@ -105,7 +105,7 @@ export class Stakes implements Routes<typeof RECORDS> {
     const note = this.founderPaysRent ? '{youpayforall}' : rentMultText
     const suffix = note ? ` (${note})` : flagOf(value) && myRent === 0 && ' {foryou}'
     if (flagOf(value)) {
-      return markup`<button class="control subtitle" data-convname="rent"><span>{Rent}: <span class="crells">${myRent}</span>${suffix}</span></button>`
+      return markup`<button class="control subtitle" data-convname="rent"><span>{Rent}: ${crells(myRent)}${suffix}</span></button>`
     }
     if (!flagOf(clubvalue)) return undefined
     return markup`<span>{Rent}: ${showBalance(readText(clubvalue), User.getTeam(readText(clubmoney))?.currency)}${suffix}</span>`
@@ -202,7 +202,7 @@ export class Stakes implements Routes<typeof RECORDS> {
       picture: info.gameInfo.icon,
       title: '{Rent}',
       descr: '{Rent_fullinfo}',
-      reason: '{Forplay} {necessary}',
+      reason: '{Neededtoplay}',
     }
     void loadOptional('mods/pay').then(pay => pay?.askBuy(question))
   }

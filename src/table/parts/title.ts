@@ -1,6 +1,7 @@
 import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
 import { asWritten, type MarkupPart, markup } from '../../base/markup'
+import { phraseWith } from '../../base/text'
 import { User } from '../../core/users/user'
 import { isMe } from '../../gate/session'
 import { setContent } from '../../lang/phrases'
@@ -12,7 +13,7 @@ import type { Routes } from '../routes'
 /** "Club table (3/8)" counts its deals only while they are played. */
 function formatTitle(raw: string, inProgress: boolean): string {
   const [, name = raw, deal, of] = /^(.*?)\s*\(\s*(\d+)\s*\/\s*(\d+)\s*\)\s*$/s.exec(raw) ?? []
-  return withDemo(deal && inProgress ? `${name} · {Deal} ${deal}/${of}` : name)
+  return withDemo(deal && inProgress ? `${name} · ${phraseWith('Dealno', `${deal}/${of}`)}` : name)
 }
 
 /** What the table is called, in its title bar and in the window's title. */

@@ -1,7 +1,7 @@
 /** The settings box of the sheet before a game: the time control, and where the deals come from. */
 
 import { asWritten, type Markup, markup } from '../../base/markup'
-import { decoded } from '../../base/text'
+import { decoded, phraseWith } from '../../base/text'
 import { numberOf, readText, recordOf } from '../../gate/read'
 import { setContent } from '../../lang/phrases'
 import { puff } from '../effects/motion'
@@ -19,7 +19,8 @@ export function dealSource(dealset: unknown): Markup {
   const current = all !== undefined && remaining !== undefined ? all - remaining : numberOf(nth)
   const [, group, rest = name] = /^(.+?) · (.+)$/s.exec(name) ?? []
   return markup`<span>${group && markup`<span class="group">${group}</span> · `}${rest}</span>${
-    !!deals && markup`<span class="soft small">${current ? `{Deal} ${current}/${deals}` : `{Deals}: ${deals}`}</span>`
+    !!deals &&
+    markup`<span class="soft small">${current ? phraseWith('Dealno', `${current}/${deals}`) : `{Deals}: ${deals}`}</span>`
   }`
 }
 

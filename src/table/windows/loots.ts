@@ -4,6 +4,7 @@ import { markup } from '../../base/markup'
 import { sendCommand, sendPlay } from '../../core/commands/commands'
 import { listOf, numberOf, recordOf, textOf } from '../../gate/read'
 import { setContent } from '../../lang/phrases'
+import { crells } from '../../runtime/badges/amounts'
 import '../../lobby/odometer'
 import type { Odometer } from '../../lobby/odometer'
 import { fillPlayerHTML } from '../../runtime/badges/player'
@@ -28,7 +29,7 @@ export async function show(items: readonly unknown[], { title, alternatives }: O
     { id: textOf(item.id), name: textOf(item.name), title: textOf(item.title), picture: textOf(item.picture) },
     { size: 128, countdownto: numberOf(item.validtill), noinfo: true },
   )
-  const annulment = markup`<button type="button" class="default annul">{Annul} <span class="crells">${fee}</span></button>
+  const annulment = markup`<button type="button" class="default annul">{Annul} ${crells(fee ?? 0)}</button>
     <div class="balance soft">{Balance}: 💰<ozu-odometer class="money">${Math.floor(env.MYCRELLS.value || 0)}</ozu-odometer></div>`
   const window = makeBigWindow(
     { repeatid: 'oneitem', title: title || '{Item}', simple: true },

@@ -1,10 +1,12 @@
 /** What a table costs: the window of its rent, and that of a grandmaster who takes on all comers. */
 import { env } from '../../base/env'
-import { asWritten, markup } from '../../base/markup'
+import { markup } from '../../base/markup'
+import { phraseWith } from '../../base/text'
 import { checkAuth } from '../../core/me/sign-in'
 import { User } from '../../core/users/user'
 import { numberOf, readText, recordOf } from '../../gate/read'
 import { setContent } from '../../lang/phrases'
+import { crells } from '../../runtime/badges/amounts'
 import { fillPlayerHTML } from '../../runtime/badges/player'
 import { hide, makeVisible, show, whenHidden } from '../../runtime/kit/elements'
 import { type BigWindow, makeBigWindow } from '../../runtime/kit/windows'
@@ -13,7 +15,7 @@ import type { Game } from '../game'
 import { isRefusal } from '../parts/commands'
 import type { Routes } from '../routes'
 
-const crells = (amount: unknown) => markup`<span class="crells">${readText(amount)}</span>`
+const price = (amount: unknown) => crells(readText(amount))
 
 export async function showRentInfo(game: Game): Promise<void> {
   const { stakes, phase, roles, commands, watcher } = game
@@ -22,16 +24,16 @@ export async function showRentInfo(game: Game): Promise<void> {
   const window = makeBigWindow(
     { repeatid: 'rentinfo', title: '{Rent}', simple: true, closeonclick: 'empty' },
     markup`<div class="rentinfo column"><p class="myrent"></p>
-      <p class="soft">{Youhave}: ${crells(Math.floor(env.MYCRELLS.value || 0))}</p>
+      <p class="soft">{Youhave}: ${price(Math.floor(env.MYCRELLS.value || 0))}</p>
       ${mayPay && markup`<label class="switchline"><input type="checkbox" ${isPaying && 'checked'}>{Payforeveryone}</label>`}
-      <div class="buttons"><button type="button" class="default" data-buy="crells">{Buy} {crells}</button></div></div>`,
+      <div class="buttons"><button type="button" class="default" data-buy="crells">{Buycrells}</button></div></div>`,
   )
   window.dataset.byorigin = game.item
   const line = window.querySelector('.myrent')!
   const tell = () =>
     setContent(
       line,
-      markup`{Rent}: ${crells(stakes.myRent)}/{game}${stakes.rentMultText && ` (${stakes.rentMultText})`}`,
+      markup`{Rent}: ${price(stakes.myRent)}/{game}${stakes.rentMultText && ` (${stakes.rentMultText})`}`,
     )
   tell()
   const payLine = window.querySelector('label')
@@ -101,10 +103,10 @@ export class Challenge implements Routes<typeof RECORDS> {
     })
     this.window.dataset.byorigin = this.game.item
     this.window.body(markup`<div class="challenge column">${badge}
-      <p>${asWritten(readText(first))} {gross_invitesinfo}</p><hr>
+      <p>${phraseWith('Gross_invitesinfo', readText(first))}</p><hr>
       <b>{Price}:</b>
-      <div class="prices"><span>{Gross_grosswon}</span>${crells(rent)}<span>{Draw}</span>${crells(draw)}<span>{Gross_challengerwon}</span>${crells(defeat)}</div><hr>
-      <p class="soft small">🟢 {Rule} <b>${readText(minmoves)}</b>. {Gross_rulemivemoves}</p>
+      <div class="prices"><span>{Gross_grosswon}</span>${price(rent)}<span>{Draw}</span>${price(draw)}<span>{Gross_challengerwon}</span>${price(defeat)}</div><hr>
+      <p class="soft small">🟢 ${phraseWith('Gross_rulemivemoves', readText(minmoves))}</p>
       <div class="buttons"><span class="queue"></span>
         <button type="button" class="default display_none" data-name="wantplay">{Iwanttochallenge}</button>
         <button type="button" class="display_none" data-name="cancelplay">{Cancel}</button></div></div>`)
@@ -127,10 +129,7 @@ export class Challenge implements Routes<typeof RECORDS> {
       const [sign, hint] = OUTCOMES.get(winner) ?? []
       return sign && markup`<span title="${hint}">${sign}</span>`
     })
-    setContent(
-      this.game.areas.grossInfo.querySelector('.history')!,
-      signs ? markup`${signs}` : '{Grandmaster} {invites}',
-    )
+    setContent(this.game.areas.grossInfo.querySelector('.history')!, signs ? markup`${signs}` : '{Gross_invites}')
   }
 
   private refresh(): void {

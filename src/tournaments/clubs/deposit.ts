@@ -5,7 +5,7 @@ import { User } from '../../core/users/user'
 import { numberOf, recordOf } from '../../gate/read'
 import { serviceContent } from '../../lang/clean'
 import { setContent } from '../../lang/phrases'
-import { showBalance } from '../../runtime/badges/amounts'
+import { inCrells, showBalance } from '../../runtime/badges/amounts'
 import { hide } from '../../runtime/kit/elements'
 import { askConfirm, toast } from '../../runtime/kit/windows'
 import { shopping } from '../../runtime/shopping'
@@ -57,7 +57,7 @@ export async function deposit(given: User | null | undefined, options: RefillOpt
     markup`${nameOf(target)}. {Refill} 💰`,
     target,
     markup`${title && markup`<p>${serviceContent(title)}</p>`}
-      ${balance !== undefined && markup`<p class="soft small">{Balance} {now}: ${showBalance(balance)}</p>`}
+      ${balance !== undefined && markup`<p class="soft small">{Balance}: ${showBalance(balance)}</p>`}
       ${amountField('amount', proposed, '💰')}
       <div class="actions">${actionButton('bytransfer', markup`{Frommyaccount}. 💰${showBalance(mine)}`)}${actionButton('pay', '', 'default')}</div>`,
   )
@@ -66,7 +66,7 @@ export async function deposit(given: User | null | undefined, options: RefillOpt
   own.hidden = target.isMe || !(mine > 0 || (available ?? 0) > 0)
   const check = () => {
     const amount = checkAmount(field, LIMITS)
-    setContent(pay, amount === undefined ? '{Deposit}' : `{Deposit} 💰${amount}`)
+    setContent(pay, amount === undefined ? '{Deposit}' : `{Deposit} ${inCrells(amount)}`)
     pay.disabled = amount === undefined
     own.disabled = amount === undefined || amount > (available ?? amount)
     return amount
@@ -80,7 +80,7 @@ export async function deposit(given: User | null | undefined, options: RefillOpt
   onActions(window, {
     bytransfer: withAmount(amount =>
       oneAtATime(`deposit ${target.id}`, async () => {
-        if (!(await askConfirm(markup`{Deposit} ${nameOf(target)}.<br>{Frommyaccount} 💰${amount}`))) return
+        if (!(await askConfirm(markup`{Deposit}: ${nameOf(target)}.<br>{Frommyaccount} ${inCrells(amount)}`))) return
         void hide(window)
         await moveCrells(target, amount, exchange)
       }),

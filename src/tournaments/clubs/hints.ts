@@ -172,7 +172,7 @@ function getHintFreeTrial(club: User | undefined): HintRecord | undefined {
     id: `zt_freetrialinfo_${club.numericid}`,
     type: 'big',
     priority: 'high',
-    title: '{Trial} {period}',
+    title: '{Trialperiod}',
     biginfo: '{Zt_biginfo_cap_trialperiod}',
   }
 }

@@ -3,6 +3,7 @@ import { type Clock, systemClock } from '../../base/clock'
 import { generateUUID } from '../../base/identity'
 import { markup } from '../../base/markup'
 import { Scope } from '../../base/scope'
+import { phraseWith } from '../../base/text'
 import { API } from '../../core/commands/api'
 import { User } from '../../core/users/user'
 import { numberOf } from '../../gate/read'
@@ -116,8 +117,12 @@ class TransferDialog {
 
   private title() {
     if (!this.source) return '{Transfer}'
-    const kind = this.isRequest ? '{Transferrequest}' : this.options.mode === 'pulloff' ? '{Pullof}' : '{Transfer}'
-    return markup`${kind} {from} ${nameOf(this.source)}`
+    const kind = this.isRequest
+      ? 'Transferrequestfrom'
+      : this.options.mode === 'pulloff'
+        ? 'Pulloffrom'
+        : 'Transferfrom'
+    return phraseWith(kind, this.source.getShowName)
   }
 
   private content() {

@@ -81,8 +81,8 @@ test.each([
 ])('the price of %j under %s', (reply, id, price) => expect(calcPrice(reply, id)).toEqual(price))
 
 test('models are marked, explained and changed', () => {
-  expect(paymodelStr(model({ id: 'each1000', each: 1000 })).html).toBe('💰1000/👤')
-  expect(paymodelStr(model({ id: 'e', each: 1000, each_subscription: 500 })).html).toBe('💰1000/500')
+  expect(paymodelStr(model({ id: 'each1000', each: 1000 })).html).toBe('💰1,000/👤')
+  expect(paymodelStr(model({ id: 'e', each: 1000, each_subscription: 500 })).html).toBe('💰1,000/500')
   expect(explanationOf(model({ id: 'x', clubpays: true, each: 5, maxcrells: 90 }))).toBe(
     '{Biginfo_tournament_paymodel_clubpays_eachmax,90,5,}',
   )
@@ -123,5 +123,5 @@ test('values go to their groups', () => {
 
 test('durations in words', () => {
   expect([undefined, 5400, 3600, 1800].map(approxtimeStr)).toEqual(['🕒', '🕒 1h 30m', '🕒 1h', '🕒 30m'])
-  expect([undefined, 90].map(successText)).toEqual(['{Success}', '{Success}. {Startsin} 1 {hour_num:1} 30{min}'])
+  expect([undefined, 90].map(successText)).toEqual(['{Success}', '{Success}. {Startsinspan,1h%2030m}'])
 })

@@ -3,7 +3,7 @@ import { env } from '../../base/env'
 import { asWritten, type Markup, markup } from '../../base/markup'
 import { HOUR_MS } from '../../base/time'
 import { flagOf, numberOf, readText } from '../../gate/read'
-import { phrases } from '../../lang/active'
+import { formatDate } from '../../lang/region'
 import { attributes, dataset } from '../../runtime/attributes'
 import { type IconName, icon } from '../../runtime/icons'
 import { fillMagicIMG } from '../../runtime/pictures/images'
@@ -123,7 +123,7 @@ export class FormSheets {
     })
     const when = isEditable(this.rights, 'time', 'common')
       ? markup`<input type="datetime-local" name="starttime" value="${localTime(start)}" required>`
-      : markup`<span class="fixed">${new Date(start).toLocaleString(phrases.language || [], { dateStyle: 'medium', timeStyle: 'short' })}</span>`
+      : markup`<span class="fixed">${formatDate(start, { dateStyle: 'medium', timeStyle: 'short' })}</span>`
     return markup`<div class="naming">${logo}<input name="title" maxlength="80" placeholder="{Title}" aria-label="{Title}"
       autocomplete="off" value="${asWritten(readText(draft.held('common.title')))}"></div>${line('starttime', '{Startedat}', when)}${
         env.ZENTOLA && !!draft.team && this.gameField(fieldOf('common.buyin', buyinField(draft.team.currency ?? '')))

@@ -1,5 +1,6 @@
 import { env } from '../../base/env'
 import { stored } from '../../base/storage'
+import { phraseWith } from '../../base/text'
 import { API } from '../../core/commands/api'
 import { askForName } from '../../core/me/sign-in'
 import { cancelEdit, type Editform, prepareEdit, selectgame } from '../../forms/tools'
@@ -96,4 +97,4 @@ async function startEdit(tourid: string, open: Opener): Promise<void> {
   else showRefusal(reply)
 }
 
-export const tellNoSuchGame = (path: string): void => toast(`{Notournamentsofgame,${encodeURIComponent(path)}}`)
+export const tellNoSuchGame = (path: string): void => toast(phraseWith('Notournamentsofgame', path))

@@ -1,3 +1,4 @@
+import { phraseWith } from '../../base/text'
 /** A value, or [value, caption]. "?" before a value closes it to demo tournaments, "!" all values behind it. */
 export type Option = string | number | readonly [value: string | number, caption: string]
 
@@ -36,7 +37,7 @@ export interface GameEntry {
 
 const upTo = (last: number) => Array.from({ length: last }, (_, index) => index + 1)
 const hidden = (value: string): Description => ({ type: 'hidden', default: value })
-const matchTo = (length: number, mark = ''): Option => [`${mark}${length}`, `{to} ${length}`]
+const matchTo = (length: number, mark = ''): Option => [`${mark}${length}`, phraseWith('topoints', length)]
 
 const FEW_ROUNDS: Option[] = ['auto', 1, 5, '?7', '?8', '?9', '?10']
 const SIX_ROUNDS: Option[] = ['!auto', ...upTo(6)]
@@ -100,7 +101,7 @@ export const tourParams: Readonly<Record<string, GameEntry>> = {
   bg_long_nard: { base: 'bg', phrase: 'Nardegammon' },
   bg_short_nack: { base: 'bg', phrase: 'Nackgammon' },
 
-  domino: { phrase: 'Domino', fields: { goal: ['101', ['8d', '8 {brboards}']], rounds: FEW_ROUNDS } },
+  domino: { phrase: 'Domino', fields: { goal: ['101', ['8d', '8 {deal_num:8}']], rounds: FEW_ROUNDS } },
   'domino-classic_pair': { base: 'domino', phrase: '{Domino} 2x2' },
 
   pref: {
@@ -251,7 +252,7 @@ export const gamePath = (game: string): string => PATHS.get(game) ?? game
 
 export const fieldNames: Readonly<Record<string, string>> = {
   mtype: '{Match}',
-  tgames: '{Games} {inround}',
+  tgames: '{Gamesinround}',
   boards: '{Totalboards}',
   boardtime: '{Minutesperboard}',
   fsbrmb: 'MasterPoints RU',
@@ -269,7 +270,7 @@ export const SHARED = {
   'options.skiproundscore': { __title: '{Roundskip}', options: [['', '{auto}'], '50%', '60%', '75%', '100%'] },
   'options.latereg': {
     __title: '{Lateregistration}',
-    options: ['no', ...upTo(4).map((round): Option => [round, `{tround} ${round}`]), ['always', '{always}']],
+    options: ['no', ...upTo(4).map((round): Option => [round, phraseWith('roundno', round)]), ['always', '{always}']],
     default: 1,
     __disableif: 'common.movement=playoff',
   },

@@ -1,6 +1,7 @@
 import { env } from '../../base/env'
 import { type Markup, markup } from '../../base/markup'
 import { flagOf, numberOf, readText, recordOf } from '../../gate/read'
+import { inCrells } from '../../runtime/badges/amounts'
 
 /** Who pays for a tournament, and how much; amounts are crells, 0 where the service names none. */
 export interface PayModel {
@@ -56,7 +57,7 @@ export function calcPrice({ tourid, paid, match }: Readonly<Record<string, unkno
 export function paymodelStr(model: PayModel | undefined): Markup {
   if (model?.id.includes('demo')) return markup`<b class="free">{DEMO}</b>`
   if (model?.id.includes('clubpro')) return markup`<b class="free">Pro</b>`
-  return markup`${!!model?.each && `💰${model.each}/${model.each_subscription || '👤'}`}`
+  return markup`${!!model?.each && `${inCrells(model.each)}/${model.each_subscription || '👤'}`}`
 }
 
 /** The phrase that explains a model, with its amounts. */

@@ -1,6 +1,6 @@
 import { markup } from '../../base/markup'
 import { core } from '../../core/state'
-import { numberWithCommas } from '../../runtime/badges/amounts'
+import { crells } from '../../runtime/badges/amounts'
 import { askConfirm, makeBigWindow } from '../../runtime/kit/windows'
 import { shopping } from '../../runtime/shopping'
 import { cssInject } from '../../runtime/styles'
@@ -66,12 +66,11 @@ export async function paymodelInfo(
 export async function confirmPrice(price: number): Promise<boolean> {
   const balance = core.mycrells.value
   const isShort = balance < price
-  const crells = (amount: number) => markup`<span class="crells">${numberWithCommas(amount)}</span>`
   const question = markup`{Ask_needcrellstocreatetournament}<br><br>{Youhave} ${crells(balance)}. {Necessary} ${crells(price)}${
     isShort && markup`<br><br>{Doyouwanttobuyitnow}`
   }`
   if (!(await askConfirm(question))) return false
   if (!isShort) return true
-  void shopping({ ids: 'crells', reason: 'tourcreate', title: '{New} {tournament}', needcrells: price })
+  void shopping({ ids: 'crells', reason: 'tourcreate', title: '{Newtournament}', needcrells: price })
   return false
 }

@@ -1,3 +1,4 @@
+import { phraseWith } from '../../base/text'
 import { readText } from '../../gate/read'
 import { timerHHMMSS } from '../../runtime/kit/times'
 import { isStoredId } from '../../runtime/pictures/addresses'
@@ -51,7 +52,5 @@ export const approxtimeStr = (seconds: number | undefined): string =>
 /** What the user is told of a tournament that starts in so many minutes; undefined: its start is not known. */
 export function successText(minutes: number | undefined): string {
   if (minutes === undefined || minutes < 0) return '{Success}'
-  const span =
-    minutes > 60 ? `${Math.floor(minutes / 60)} {hour_num:${Math.floor(minutes / 60)}} ${minutes % 60}` : minutes
-  return `{Success}. {Startsin} ${span}{min}`
+  return `{Success}. ${phraseWith('Startsinspan', timerHHMMSS(minutes * 60_000, true))}`
 }

@@ -1,3 +1,4 @@
+import { phraseWith } from '../../base/text'
 import type { EditField, EditSchema } from '../../forms/schema'
 import { gameParams, type TourField } from './fields'
 import { type Description, draughtsParams, type Fields, type GameEntry, PLAYERS_AT_TABLE, tourParams } from './params'
@@ -81,7 +82,7 @@ export const VUGRAPH_BRIDGE: EditSchema = {
 /** A match played elsewhere; its players are chosen among the members of `club`. */
 export function vugraphMatch(club: string): EditSchema {
   const team = (number: number, apiOptions?: object): EditField => ({
-    __caption: `{Team} ${number}`,
+    __caption: phraseWith('Teamno', number),
     fields: {
       picture: { __datatype: 'picture', title: '' },
       title: '',

@@ -2,8 +2,10 @@ import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
 import { asWritten, type Markup, markup } from '../../base/markup'
 import { slot } from '../../base/slots'
+import { phraseWith } from '../../base/text'
 import { User } from '../../core/users/user'
 import { inlineContent } from '../../lang/clean-inline'
+import { formatNumber } from '../../lang/region'
 import { icon } from '../../runtime/icons'
 import { construct } from '../../runtime/kit/elements'
 import { makeBigWindow } from '../../runtime/kit/windows'
@@ -25,7 +27,7 @@ export class MyBlock {
   readonly teamBar = construct('.tourcard.myteam[hidden]')
   private readonly text = construct('.mytext', this.block)
   private readonly topButton = construct('button.primary[type=button][data-action=reg]', this.block)
-  private readonly menu = iconButton('signOut', '{Leave} {tournament}', 'unreg', () => void this.registration.leave())
+  private readonly menu = iconButton('signOut', '{Leavetournament}', 'unreg', () => void this.registration.leave())
   private readonly resting = construct('button.resting[type=button]', () => this.tellResting())
   private readonly centreButton = construct('button.primary.centre[type=button][data-action=reg]', this.panel)
   private readonly clubOnly = construct('.tourcard.clubonly', this.panel, () => this.goToClub())
@@ -62,7 +64,7 @@ export class MyBlock {
     put(this.text, entry && entryText(state, entry))
     if (isResting && this.resting.hidden) this.tellResting()
     this.resting.hidden = !isResting
-    put(this.resting, `🍵 {Youmissround} ${restingBonus(state)}`)
+    put(this.resting, ['🍵 {Youmissround}', restingBonus(state)].filter(Boolean).join(' · '))
 
     this.clubOnly.hidden = !rules.isStranger(state) || !rules.isWaiting(state)
     if (!this.clubOnly.hidden) put(this.clubOnly, clubOnlyText(state))
@@ -111,7 +113,7 @@ function registerCaption(state: TourState): Markup {
   if (rules.isRobotsPool(state)) return markup`${robotsPool()?.myTable?.() ? '{Continue}' : '{Play}'}`
   const { myTeam, full } = state
   const plain = rules.isReentry(state) ? '{Reentry}' : full.isTeams ? '{Createteam}' : '{Register}'
-  const ofTeam = myTeam?.name ? markup`{Register} ${asWritten(myTeam.name)}` : '{Registerteam}'
+  const ofTeam = myTeam?.name ? phraseWith('Registerteamnamed', myTeam.name) : '{Registerteam}'
   const caption = myTeam && full.isTeams ? ofTeam : plain
   const price = rules.entryPrice(state)
   if (!price) return markup`${caption}`
@@ -136,7 +138,7 @@ function entryText(state: TourState, entry: MyTourEntry): Markup {
 function playerText({ full, me }: TourState, { players = [] }: MyTourEntry): Markup {
   const others = full.isPairs ? players.filter(id => id !== me.uin) : []
   return others.length > 0
-    ? markup`${done()}<span>{You} {and}</span>${faces(others)}`
+    ? markup`${done()}<span>{Youand}</span>${faces(others)}`
     : markup`${done()}<span>{Youareregistered}</span>`
 }
 
@@ -148,7 +150,7 @@ function teamText(
     return markup`${state !== 'none' && done()}<span>${myTeam ? asWritten(myTeam.name) : ''}${!myTeam?.name && '{Team}'}</span>`
   }
   const awaited = invitations.filter(id => !players.includes(id))
-  return markup`<span>{Players}: ${count} {fromint} ${full.teamsMin}</span>${
+  return markup`<span>${phraseWith('Playersof', count, full.teamsMin)}</span>${
     awaited.length > 0 && markup`<span class="soft">{Invitations}</span>${faces(awaited)}`
   }`
 }
@@ -158,7 +160,7 @@ function poolText(state: TourState, entry: MyTourEntry, place: string): string {
   const deals = entry.count ?? standing?.played
   const parts = [
     place && `{Place}: ${place}`,
-    standing?.score && `{Rating}: ${Math.round(Number(standing.score) * 10) / 10}`,
+    standing?.score && `{Rating}: ${formatNumber(Number(standing.score), { maximumFractionDigits: 1 })}`,
     deals !== undefined && `{Deals}: ${deals}`,
   ]
   return parts.filter(Boolean).join(' · ')

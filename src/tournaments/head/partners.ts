@@ -172,7 +172,7 @@ export class Partners {
 
   private lobbyEvent({ kind, from, reason }: Readonly<Record<string, unknown>>): void {
     if (kind === 'invite') return void this.answerInvitation(readText(from))
-    if (kind === 'withdrawn') toast(reason === 'closed' ? '{Registration} {closed}' : '{Youarenotregistered}')
+    if (kind === 'withdrawn') toast(reason === 'closed' ? '{Registrationclosed}' : '{Youarenotregistered}')
     void this.tour.refreshLobby()
   }
 

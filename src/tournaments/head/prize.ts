@@ -1,9 +1,10 @@
 import { type Markup, markup } from '../../base/markup'
+import { phraseWith } from '../../base/text'
 import { askForName } from '../../core/me/sign-in'
 import { core } from '../../core/state'
 import { numberOf, recordOf } from '../../gate/read'
 import { isGuest } from '../../gate/session'
-import { numberWithCommas } from '../../runtime/badges/amounts'
+import { inCrells } from '../../runtime/badges/amounts'
 import { icon } from '../../runtime/icons'
 import { construct, hide } from '../../runtime/kit/elements'
 import { type BigWindow, makeBigWindow, toast } from '../../runtime/kit/windows'
@@ -19,8 +20,6 @@ const AMOUNTS = [50_000, 100_000, 500_000, 1_000_000]
 const TRUSTEE = 1_000_000
 const GOES_TO_FUND = '100%'
 const SPONSORS_SHOWN = 5
-
-const crells = (amount: number) => `💰${numberWithCommas(amount)}`
 
 /** The prize fund with its sponsors, and the window in which anybody adds to it. */
 export class PrizeLine {
@@ -52,7 +51,7 @@ export class PrizeLine {
   private get amountMarkup(): Markup {
     const { fund } = this
     return markup`<span class="prizeamount" data-tourid="${this.tour.id}" data-prizelevel="${prizeLevel(fund)}">${
-      fund ? crells(fund) : '{no}'
+      fund ? inCrells(fund) : '{no}'
     }</span>`
   }
 
@@ -65,7 +64,7 @@ export class PrizeLine {
     this.add.hidden = !isOpen
     this.add.disabled = this.control.disabled = this.isPaying
     put(this.amount, markup`<span class="soft">{Prizefund}:</span> ${this.amountMarkup}`)
-    put(this.add, fund ? markup`${icon('add')}{Add}` : '{Found} {prizefund}')
+    put(this.add, fund ? markup`${icon('add')}{Add}` : '{Foundprizefund}')
     const faces = state.sponsors.slice(0, SPONSORS_SHOWN)
     put(
       this.sponsors,
@@ -79,19 +78,19 @@ export class PrizeLine {
     if (!canAddToPrize(this.tour.state) || this.isPaying) return
     const choices = AMOUNTS.map(
       (amount, index) => markup`<label><input type="radio" name="amount" value="${amount}"${!index && ' checked'}>
-        ${crells(amount)} ${amount === TRUSTEE && markup`<span class="soft">{trustee}</span>`}</label>`,
+        ${inCrells(amount)} ${amount === TRUSTEE && markup`<span class="soft">{trustee}</span>`}</label>`,
     )
     const window = (this.window = makeBigWindow(
-      { repeatid: 'tourprize', title: '{Prizefund} {now}' },
+      { repeatid: 'tourprize', title: '{Prizefundnow}' },
       markup`<p class="fund">${this.amountMarkup}</p>
-        <details${(wantsToAdd || !this.fund) && ' open'}><summary>{Increase} {prizefund}</summary>
+        <details${(wantsToAdd || !this.fund) && ' open'}><summary>{Increaseprizefund}</summary>
           <div class="column">${choices}<button type="button" class="primary" name="pay"></button>
-          <p class="soft small">${GOES_TO_FUND} {goestoprizefund}</p></div>
+          <p class="soft small">${phraseWith('goestoprizefund', GOES_TO_FUND)}</p></div>
         </details>`,
     ))
     const pay = window.querySelector<HTMLElement>('[name=pay]')!
     const chosen = () => Number(window.querySelector<HTMLInputElement>(':checked')?.value)
-    const showChoice = () => put(pay, `{Add} ${crells(chosen())}`)
+    const showChoice = () => put(pay, `{Add} ${inCrells(chosen())}`)
     showChoice()
     window.onchange = showChoice
     pay.onclick = () => void this.pay(chosen())

@@ -1,7 +1,7 @@
 import { env } from '../../base/env'
 import { log } from '../../base/log'
-import { asWritten, markup } from '../../base/markup'
 import { slot } from '../../base/slots'
+import { phraseWith } from '../../base/text'
 import { API } from '../../core/commands/api'
 import { showResponse } from '../../core/commands/commands'
 import { checkAuth, ensureSession } from '../../core/me/sign-in'
@@ -93,7 +93,7 @@ export class Registration {
       const { tour } = this
       const { entry, full, hasLobby, unit } = tour.state
       if (entry?.state === 'out' || entry?.state === 'deny') return
-      if (!(await askConfirm(markup`🏃 {Leave} {tournament} ${asWritten(full.title)}?`))) return
+      if (!(await askConfirm(`🏃 ${phraseWith('Leavetournament_question', full.title)}`))) return
       if (hasLobby && unit) await tour.lobbyCall('unregister')
       else if (tellResult(await regSend(tour, 0), '{Youarenotregistered}')) await tour.askMyTeam()
     })

@@ -1,5 +1,6 @@
 import { asWritten, markup } from '../../base/markup'
 import { stored } from '../../base/storage'
+import { phraseWith } from '../../base/text'
 import { User } from '../../core/users/user'
 import { makeBigWindow } from '../../runtime/kit/windows'
 import { loadModule } from '../../runtime/modules/loader'
@@ -43,7 +44,7 @@ export async function chooseRobot(robots: readonly Robot[]): Promise<Robot | und
       markup`<div data-caption="${caption}"><div class="models">${group.map(robot => button(robot, group))}</div></div>`,
   )
   const window = makeBigWindow(
-    { repeatid: 'tourrobotpartner', title: `🤖 {Playwithrobot,${encodeURIComponent(robotFace(robots))}}` },
+    { repeatid: 'tourrobotpartner', title: `🤖 ${phraseWith('Playwithrobot', robotFace(robots))}` },
     markup`<div class="column inviter">${person(ROBOT_FACE, { size: 96, caption: 'none' })}
       <p class="soft">{Openbridgerobot}</p></div><ozu-tabs>${tabs}</ozu-tabs>`,
   )

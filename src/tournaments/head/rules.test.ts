@@ -60,7 +60,7 @@ test.each<[Records, string, boolean]>([
   [{}, '{Registration}', true],
   [{ regtables: '2' }, '{Registration}', false],
   [{ phase: 'wait' }, '{Waitingstartlabel}', false],
-  [{ phase: 'play', round: '5', full: { rounds: 8 } }, '{Tround} 5/8', false],
+  [{ phase: 'play', round: '5', full: { rounds: 8 } }, '{Roundno,5%2F8}', false],
   [{ phase: 'play', timer: { round: 3, kind: 'break', next: 5 }, roundready: null }, '☕3⇢5', false],
   [{ phase: 'pause', round: '3' }, '☕3⇢4', true],
   [{ phase: 'paused', round: '3' }, '', false],

@@ -1,3 +1,4 @@
+import { phraseWith } from '../../base/text'
 import { placeText, type Standing } from '../topic/standings'
 import type { TourState } from './state'
 
@@ -19,7 +20,7 @@ export function phaseLabel(state: TourState): string {
   if (phase === 'finished') return '{Tournamentcompleted}'
   if (!round || round === '0') return ''
   if (isPause(state)) return `☕${round}⇢${nextRound || Number(round) + 1}`
-  return `{Tround} ${round}${full.rounds && `/${full.rounds}`}`
+  return phraseWith('Roundno', `${round}${full.rounds && `/${full.rounds}`}`)
 }
 
 /** Whether the tournament's own page stands in place of the tables. */

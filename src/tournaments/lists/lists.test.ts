@@ -27,6 +27,6 @@ test('tiles sort by phase and then by start, and know it from the brief already'
   const briefs = ['p=pause,w=1', 'p=finished,w=1', 'p=announced,w=2', 'p=wait,w=1', 'p=reg,w=1900000000']
   const sorted = briefs.toSorted((a, b) => tileFace({}, a).sortKey - tileFace({}, b).sortKey)
   expect(sorted).toEqual(briefs.toReversed())
-  expect(tileFace({ phase: { id: 'playing' }, round: '3' }, 'p=reg').sub).toBe('{Tround} 3')
+  expect(tileFace({ phase: { id: 'playing' }, round: '3' }, 'p=reg').sub).toBe('{Roundno,3}')
   expect([tileFace({ phase: 'play' }, '').sub, tileFace({ phase: 'pause' }, '').sub]).toEqual(['{Running}', ''])
 })

@@ -1,6 +1,7 @@
+import { phraseWith } from '../../base/text'
 import { DAY_MS } from '../../base/time'
 import { numberOf, readText } from '../../gate/read'
-import { phrases } from '../../lang/active'
+import { formatDate } from '../../lang/region'
 import { parseBrief } from '../../lobby/tables/brief'
 import { timerHHMM } from '../../runtime/kit/times'
 import { dayTitle } from '../robots-pool'
@@ -30,8 +31,7 @@ export function tourSort(phase: string, when: unknown): number {
   return (bucket < 0 ? 9 : bucket) * 1e10 + (numberOf(when) ?? 0)
 }
 
-export const startTime = (ms: number, now = Date.now()): string =>
-  ms - now > DAY_MS ? new Date(ms).toLocaleDateString(phrases.language || undefined) : timerHHMM(ms)
+export const startTime = (ms: number, now = Date.now()): string => (ms - now > DAY_MS ? formatDate(ms) : timerHHMM(ms))
 
 /** What a tile shows, from the records that have come and the list's brief text. */
 export function tileFace(records: Readonly<Record<string, unknown>>, briefText: string | undefined) {
@@ -50,7 +50,7 @@ export function tileFace(records: Readonly<Record<string, unknown>>, briefText: 
     club: full.club?.id ?? brief.club ?? '',
     start: when && day === undefined ? startTime(when * 1000) : '',
     title: day ?? full.title,
-    sub: phase === 'play' && round ? `{Tround} ${round}` : (PHASES.get(phase) ?? ''),
+    sub: phase === 'play' && round ? phraseWith('Roundno', round) : (PHASES.get(phase) ?? ''),
     count: readText(records.c),
     picture: full.picture || readText(full.given.kind),
   }

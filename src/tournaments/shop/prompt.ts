@@ -3,6 +3,7 @@ import { log } from '../../base/log'
 import { markup } from '../../base/markup'
 import { API } from '../../core/commands/api'
 import { numberOf } from '../../gate/read'
+import { crells } from '../../runtime/badges/amounts'
 import { hide } from '../../runtime/kit/elements'
 import { makeBigWindow } from '../../runtime/kit/windows'
 import { shopping } from '../../runtime/shopping'
@@ -26,7 +27,6 @@ export interface BuyQuestion {
 /** Says that something needs the premium or crells, and offers to buy them. */
 export async function askBuy({ what, title = '', descr, picture, reason }: BuyQuestion): Promise<void> {
   const price = numberOf(what.crells) ?? 0
-  const crells = (amount: number) => markup`<span class="crells">${amount}</span>`
   const required = what.freemium
     ? markup`{Premiumrequired} {or} ${crells(price)}`
     : price
@@ -36,8 +36,8 @@ export async function askBuy({ what, title = '', descr, picture, reason }: BuyQu
   const window = makeBigWindow(
     { repeatid: 'askbuy', head: 'standard', title, ...(picture && { picture }) },
     markup`${first && markup`<p class="questiontext long">${first}<br>${rest.join('  ')}</p>`}<p class="questiontext">${required}</p>
-      <div class="buttons">${Boolean(what.premium || what.freemium) && actionButton('premium', '💎 {Buy} {Premium}', 'primary')}${
-        price > 0 && actionButton('crells', '💰 {Buy} {crells}', 'primary')
+      <div class="buttons">${Boolean(what.premium || what.freemium) && actionButton('premium', '💎 {Buypremium}', 'primary')}${
+        price > 0 && actionButton('crells', '💰 {Buycrells}', 'primary')
       }</div>`,
   )
   onActions(window, {

@@ -1,5 +1,6 @@
 /** What the service offers for sale. */
 import { listOf, numberOf, recordOf, textOf } from '../../gate/read'
+import { formatNumber } from '../../lang/region'
 
 /** An item, or one of its terms or amounts. */
 export interface Entry {
@@ -52,7 +53,9 @@ export function readShowcase(given: unknown): Showcase {
 }
 
 export const priceText = (price: number | undefined, currency: string | undefined): string =>
-  price === undefined ? '' : `${Number.isInteger(price) ? price : price.toFixed(2)} ${currency || '$'}`
+  price === undefined
+    ? ''
+    : `${formatNumber(price, { minimumFractionDigits: Number.isInteger(price) ? 0 : 2 })} ${currency || '$'}`
 
 const choices = (...rows: [id: string, title: string, price: number][]) =>
   rows.map(([id, title, price]) => ({ id, title, price }))

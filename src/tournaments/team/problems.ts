@@ -26,7 +26,7 @@ export async function explainProblem(uin: string, problem: string): Promise<void
     const answer = await tell('{Nofio}', '{Need_to_provide_fullname_to_participate}', button('{Doitnow}', 'do'))
     if (answer === 'do') (await loadModule('mods/fixfio'))?.provideFullname()
   } else if (isMe && problem === '$') {
-    const answer = await tell('{Information}', '{Need_premium_for_team_tournament}', button('{Buy} {now}', 'do'))
+    const answer = await tell('{Information}', '{Need_premium_for_team_tournament}', button('{Buynow}', 'do'))
     if (answer === 'do') await shopping('premium')
   } else if (!isMe && problem.includes('f')) await tell('🔺 {Nofio}', `{Tour_player_no_fixfio,${name}}`)
   else if (problem === '$') {

@@ -19,7 +19,7 @@ test('the reserve begins with those who can play, and loses who is no longer lis
 
 test('a free place is told, unless the user has a problem of their own', () => {
   const roster = rosterOf({ seating: '3:101,,103' })
-  expect(captionOf(roster)).toBe('{Seating}. {Round} 3. {Players}: 2/3')
+  expect(captionOf(roster)).toBe('{Seating}. {Roundno,3}. {Players}: 2/3')
   expect(['102', '103'].map(me => warningOf(roster, me))).toEqual([
     '{Not_enough_players}: 1',
     '{You_are_not_participating}. {Needtopay}',

@@ -1,3 +1,4 @@
+import { phraseWith } from '../../base/text'
 import { flagOf, listOf, readText, recordOf } from '../../gate/read'
 
 export type Mode = 'score' | 'seating'
@@ -127,7 +128,7 @@ export function warningOf(roster: Roster, me: string | undefined): string {
 export function captionOf({ mode, round, emptyPlaces, seats }: Roster): string {
   if (mode !== 'seating') return mode ? '{Livescores}' : ''
   const filled = emptyPlaces > 0 && `{Players}: ${seats.length - emptyPlaces}/${seats.length}`
-  return ['{Seating}', round && `{Round} ${round}`, filled].filter(Boolean).join('. ')
+  return ['{Seating}', round && phraseWith('Roundno', round), filled].filter(Boolean).join('. ')
 }
 
 export function reserveCaption({ reserve, problems, mayInvite }: Roster): string {

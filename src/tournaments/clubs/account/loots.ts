@@ -6,6 +6,7 @@ import { fillMine } from '../../../core/me/owner'
 import { readLoots } from '../../../core/me/read'
 import { core, type Loot } from '../../../core/state'
 import { flagOf, listOf, numberOf, recordOf, textOf } from '../../../gate/read'
+import { crells } from '../../../runtime/badges/amounts'
 import { fillMagicIMG } from '../../../runtime/pictures/images'
 import { put } from '../../drawing'
 import { commandLine } from '../../topic/calls'
@@ -50,7 +51,7 @@ function lootRow({ id, picture, title, name, subtitle, validtill, annulate_fee }
       Boolean(till) && markup`<span class="band"><ozu-timer data-coarse="1" data-to="${till}"></ozu-timer></span>`
     }</div>
     <div class="words"><b>${asWritten(textOf(title) || textOf(name) || '')}</b><span class="soft small">${asWritten(textOf(subtitle) ?? '')}</span></div>
-    ${fee > 0 && markup`<button type="button" data-action="annulate" data-itemid="${id}" data-fee="${fee}">{Annul} <span class="crells">${fee}</span></button>`}
+    ${fee > 0 && markup`<button type="button" data-action="annulate" data-itemid="${id}" data-fee="${fee}">{Annul} ${crells(fee)}</button>`}
   </div>`
 }
 

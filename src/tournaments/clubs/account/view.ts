@@ -3,7 +3,7 @@ import { deployment } from '../../../base/deployment'
 import { env } from '../../../base/env'
 import { asWritten, type Markup, type MarkupPart, markup } from '../../../base/markup'
 import { appInfo } from '../../../base/phone-app'
-import { capitalize } from '../../../base/text'
+import { capitalize, phraseWith } from '../../../base/text'
 import { core } from '../../../core/state'
 import { numberOf } from '../../../gate/read'
 import { isGuest } from '../../../gate/session'
@@ -12,7 +12,7 @@ import { showBalance } from '../../../runtime/badges/amounts'
 import { fillPlayerHTML } from '../../../runtime/badges/player'
 import { type IconName, icon } from '../../../runtime/icons'
 import { amountField } from '../amount-field'
-import { actionButton, clubMoney, isClubState, menuLine, nameOf, symbolOf } from '../club'
+import { actionButton, clubMoney, isClubState, menuLine, symbolOf } from '../club'
 import type { ClubMemberRecord, Viewing } from './record'
 
 /** Lists of so many rows may go on. */
@@ -36,12 +36,12 @@ export function accountMarkup(viewing: Viewing, record: ClubMemberRecord, hasMyP
     markup`<fieldset class="managepanel" aria-label="{Manage}" hidden>${panel(viewing, record)}</fieldset>`
   }${group(
     'transactions',
-    list('captransactions', record.managerTransactions, '{Manager}-{transactions}'),
+    list('captransactions', record.managerTransactions, '{Managertransactions}'),
     list('transactions', record.transactions),
   )}${monthTable(record)}${group(
     'menu',
     isMySite && siteMenu(record, hasMyPages),
-    manager && menuLine('chatwithmanager', 'chat', markup`{Chatwithmanager} ${nameOf(manager)}`),
+    manager && menuLine('chatwithmanager', 'chat', phraseWith('Writetomanager', manager.getShowName)),
     club && record.canViewOthers && !admin && menuLine('players', 'users', '{Players}'),
   )}${actionButton('bugreport', appInfo()?.string || '{Bugreport}', 'control footlink')}`
 }
@@ -93,7 +93,7 @@ function buttons({ club, person, admin }: Viewing, record: ClubMemberRecord): Ma
     record.may('request') && actionButton('request', '{Transferrequest}'),
     record.may('pulloff')
       ? actionButton('pulloff', '{Pulloff}')
-      : record.may('transfer') && actionButton('transfer', markup`{Transfer} {from} ${nameOf(person)}`),
+      : record.may('transfer') && actionButton('transfer', phraseWith('Transferfrom', person.getShowName)),
   )}`
 }
 
@@ -115,10 +115,10 @@ function panel(viewing: Viewing, record: ClubMemberRecord): Markup {
   return markup`${comment}${group(
     'menu',
     (may('mute') || may('unmute')) &&
-      (isMuted(record) ? line('unmute', 'sound', '{Enablechat}') : line('mute', 'soundOff', '{Disablechat} {inclub}')),
+      (isMuted(record) ? line('unmute', 'sound', '{Enablechat}') : line('mute', 'soundOff', '{Disablechatinclub}')),
     may('upgrade_helper') && line('upgrade_helper', 'up', '{Upgrade}: {helper}'),
     may('downgrade_player') && line('downgrade_player', 'down', '{Player}'),
-    may('upgrade_cap') && line('upgrade_cap', 'up', '{Upgrade}: {captain}'),
+    may('upgrade_cap') && line('upgrade_cap', 'up', '{Upgrade}: {manager}'),
     may('fire') && line('fire', 'close', '{Remove}'),
   )}${obstacle(viewing, record.blockingBalance ?? 0)}${limit}`
 }

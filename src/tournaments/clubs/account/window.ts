@@ -5,6 +5,7 @@ import { markup } from '../../../base/markup'
 import { Scope } from '../../../base/scope'
 import { slot } from '../../../base/slots'
 import { isTestAudience } from '../../../base/test-audience'
+import { phraseWith } from '../../../base/text'
 import { User } from '../../../core/users/user'
 import { textOf } from '../../../gate/read'
 import { setContent } from '../../../lang/phrases'
@@ -239,8 +240,8 @@ class AccountWindow {
   private manageMember(club: User, action: string): Promise<void> {
     const { person } = this.viewing
     const question = {
-      fire: markup`🚫 ${nameOf(club)}. {Remove} ${nameOf(person)}?`,
-      upgrade_cap: markup`{Youtransferclubmanagementtoplayer} ${nameOf(person)}?`,
+      fire: markup`🚫 ${nameOf(club)}. ${phraseWith('Removeplayer_question', person.getShowName)}`,
+      upgrade_cap: phraseWith('Youtransferclubmanagementtoplayer', person.getShowName),
     }[action]
     const lock = (on: boolean) => this.window?.querySelector('.managepanel')?.toggleAttribute('disabled', on)
     return oneAtATime(`manage ${club.id} ${person.id}`, async () => {

@@ -1,13 +1,14 @@
 import { Bus } from '../../../base/bus'
 import { env } from '../../../base/env'
 import { type Markup, markup } from '../../../base/markup'
+import { phraseWith } from '../../../base/text'
 import { checkMS, DAY_MS } from '../../../base/time'
 import { API, type ApiReply } from '../../../core/commands/api'
 import type { User } from '../../../core/users/user'
 import { flagOf, numberOf, recordOf, textOf } from '../../../gate/read'
-import { phrases } from '../../../lang/active'
 import { setContent } from '../../../lang/phrases'
-import { showBalance } from '../../../runtime/badges/amounts'
+import { formatDate } from '../../../lang/region'
+import { inCrells, showBalance } from '../../../runtime/badges/amounts'
 import { fillPlayerHTML } from '../../../runtime/badges/player'
 import { goLocation } from '../../../runtime/history'
 import { icon } from '../../../runtime/icons'
@@ -111,13 +112,13 @@ function rentBlock(club: User, reply: ApiReply): Markup | '' {
   if (!isClub(club) || club.isDemoclub || (club.isFreetrial && !paysInTrial)) return ''
   const { value, till } = recordOf(recordOf(reply.crell).limit)
   const [balance, credit] = [club.crell_balance ?? 0, numberOf(value) ?? 0]
-  const end = creditEnd(textOf(till), new Date()).toLocaleDateString(phrases.language || undefined)
+  const end = formatDate(creditEnd(textOf(till), new Date()))
   const details = encodeURIComponent(`{${env.projectID}_biginfo_clubrentdetails}`)
   return markup`${club.isFreetrial && markup`<b>{Zt_prefpays_only}.</b>`}
     <div class="balancecard">
       <div><span class="soft small">{Clubrent}. {Balance}</span>
         <div class="sum"><span data-name="${club.id}.crell_balance">${showBalance(balance)}</span> 💰</div>
-        <span class="small">${credit > 0 ? `({credit} ${credit}💰 {till} ${end})` : balance < 0 && '🔴 {Needtotopupaccount}'}</span></div>
+        <span class="small">${credit > 0 ? phraseWith('Clubcredit', inCrells(credit), end) : balance < 0 && '🔴 {Needtotopupaccount}'}</span></div>
       ${actionButton('refill', '{Deposit}', balance < LOW_BALANCE ? 'default' : '')}
     </div>
     <p class="soft small">{Zt_clubcrellbalancefor}. <button type="button" class="control blue" data-popupinfo="${details}">{Details}</button></p>`
@@ -128,16 +129,16 @@ const headcount = (club: User) => markup`${nameOf(club)}. {Players}: ${textOf(cl
 async function resetAccounts(club: User, button: HTMLButtonElement): Promise<void> {
   if (!(await askConfirm(markup`${headcount(club)} {Resetaccounts}?`))) return
   if ((await askOnce('/teamadmin_resetaccounts', { team_id: club.numericid })).is !== 'done') return
-  toast('{Done}: {resetaccounts}')
+  toast('{Accountsreset}')
   button.hidden = button.disabled = true
 }
 
 async function remove(club: User, window: BigWindow): Promise<void> {
   if (!(await askConfirm(markup`${headcount(club)} {Delete}?`))) return
-  const loss = markup`${nameOf(club)}<br>${showBalance(club.crell_balance)}💰 {balancelostifdeletion}. {Continue}?`
+  const loss = markup`${nameOf(club)}<br>${phraseWith('Balancelostifdeletion', inCrells(club.crell_balance ?? 0))}. {Continue}?`
   if (club.crell_balance && !(await askConfirm(loss))) return
   if ((await askOnce('/teamadmin_remove', { team_id: club.numericid })).is !== 'done') return
-  toast(markup`${nameOf(club)} {deleted}.`)
+  toast(phraseWith('Clubdeleted', club.getShowName))
   leave(window)
 }
 
