@@ -46,6 +46,10 @@ test('groups make sheets depth first; their fields take dotted names and values'
   expect(sheets[3]?.fields[0]).toMatchObject({ kind: 'readonly', label: '{Entryfee}' })
 })
 
+test.each([0, false, ''])('a remembered %j is not overruled by the default', value => {
+  expect(read({ a: { default: 1 } }, { values: { a: value } })[0]?.fields[0]?.value).toBe(value)
+})
+
 test('a lone text field wears its label as placeholder', () => {
   expect(read({ 'name#{Name}': '', _room: 1 })[0]?.fields[0]).toMatchObject({ label: '', placeholder: '{Name}' })
 })

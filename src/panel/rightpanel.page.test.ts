@@ -145,6 +145,19 @@ test('who is in the hall shows while no friend is online', async () => {
   expect([panel.tabs.open === panel.friends, panel.friends.dataset.count]).toEqual([true, '1'])
 })
 
+test('the people of a hall that was left are counted no more', async () => {
+  const countIn = (hall: string) =>
+    panel.holder.querySelector<HTMLElement>(`[data-key="${hall}.online"]`)?.dataset.count
+  for (const hall of ['_hall1', '_hall2']) {
+    stack.act(makePage(hall, `<ozu-hall data-id="${hall}"></ozu-hall>`))
+    wsGate.feed(`MSET ${hall}.online - 18=\n`)
+    await expect.poll(() => countIn(hall)).toBe('1')
+  }
+  wsGate.feed('MSET _hall1.online - 18= 19=\n')
+  await turn()
+  expect(countIn('_hall2')).toBe('1')
+})
+
 test('a tap on a person turns the chat to them', async () => {
   wsGate.feed('MSET _me.friendsonline - 18=\n')
   await turn()

@@ -3,7 +3,7 @@ import { Bus } from '../base/bus'
 import { ManualClock } from '../base/clock'
 import { tabStored } from '../base/storage'
 import { session } from '../gate/session'
-import type { RecordHandler } from '../gate/types'
+import type { RecordHandler, Subscription } from '../gate/types'
 import { wsGate } from '../gate/ws-gate'
 import { startActions } from '../runtime/actions/start'
 import { construct, isVisible } from '../runtime/kit/elements'
@@ -85,7 +85,13 @@ test.each([
   ['a watcher is sent away', false, 1],
 ])('a topic is denied: %s', async (_, isPlaying, asked) => {
   const clock = new ManualClock()
-  const spies = [vi.spyOn(wsGate, 'subscribe'), vi.spyOn(session, 'isPlaying').mockReturnValue(isPlaying)] as const
+  const held = new Set<object>()
+  const subscribe = vi.spyOn(wsGate, 'subscribe').mockImplementation(() => {
+    const subscription = { release: () => void held.delete(subscription) } as Subscription
+    held.add(subscription)
+    return subscription
+  })
+  const spies = [subscribe, vi.spyOn(session, 'isPlaying').mockReturnValue(isPlaying)] as const
   const vgame = new Vgame({ id: '75', clock })
   onTestFinished(() => {
     vgame.release()
@@ -94,7 +100,7 @@ test.each([
   const handlers = () => spies[0].mock.calls.flatMap(([topic, handler]) => (topic === 'game_75' ? [handler] : []))
   ;(handlers()[0] as RecordHandler)('DENIED', 'DONE', { type: 'done', minor: 'DONE', value: 'DENIED' })
   await clock.advance(3000)
-  expect([handlers().length, vgame.DONE]).toEqual([asked, !isPlaying])
+  expect([handlers().length, held.size, vgame.DONE]).toEqual([asked, isPlaying ? 1 : 0, !isPlaying])
 })
 
 test('the title counts deals only while they are played, and is text', async () => {

@@ -1,9 +1,12 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { ManualClock } from '../base/clock'
 import { env } from '../base/env'
+import { login, logout } from '../gate/session'
 import { wsGate } from '../gate/ws-gate'
 import { askOnce } from './asking'
 import { Draft } from './editor/draft'
+import { Partners } from './head/partners'
+import { Registration } from './head/registration'
 import { withInvitationCode } from './head/sharing'
 import { Tournament } from './head/tournament'
 import { TourItem } from './lists/tile'
@@ -90,6 +93,20 @@ test.each([
   await clock.advance(60_000)
   held[0]!.answer(reply)
   expect([(await outcome).is, overdue.mock.calls.length, held.length]).toEqual([is, 1, 1])
+})
+
+test('a second click on a register button sends nothing, so that no fee is paid twice', async () => {
+  login({ uid: '17' })
+  const tour = new Tournament('6', new ManualClock())
+  const command = vi.spyOn(tour, 'command').mockResolvedValue({ error: 'Closed' })
+  const registration = new Registration(tour, new Partners(tour))
+  const clicks = [registration.register(), registration.register()]
+  await Promise.all(clicks)
+  expect(command).toHaveBeenCalledTimes(1)
+  await registration.register()
+  expect(command).toHaveBeenCalledTimes(2)
+  tour.scope.end()
+  logout()
 })
 
 test('a tile keeps its topic when it is moved, and lets go when it is removed', async () => {

@@ -70,27 +70,33 @@ test('Black sees the board turned, with every figure on its cell; one that is no
   expect(reports).toEqual([expect.stringContaining('1/2 figs misplaced')])
 })
 
-test('a promotion can be cancelled and chosen, and a refused one is taken back with what it took', async () => {
-  const start = position('P48 r57 K4')
-  const move = { on: { moves: '48[56,57],4[5]' } }
-  const { table, surface, clock, tap, data, offered } = await open({ game: CHESS, position: start, move })
-  const choose = async (selector: string) => {
-    tap(48, 57)
-    const choice = surface.mainboard.querySelector<HTMLElement>(selector)!
-    choice.click()
-    expect(choice.isConnected).toBe(true)
-    await clock.advance(300)
-    choice.click()
-  }
-  await offered()
-  await choose('.upgradeglass')
-  expect([surface.boardPosition, data()]).toEqual([start, []])
-  table.reply = { ok: false }
-  await choose('[name=n]')
-  expect([surface.boardPosition, data()]).toEqual([position('N57 K4'), ['48:57!n']])
-  await offered()
-  expect(surface.boardPosition).toBe(start)
-})
+test.each([
+  ['White', 'P48 r57 K4', 48, 57, 'N57 K4'],
+  ['Black', 'p8 R1 k60', 8, 1, 'n1 k60'],
+])(
+  '%s cancels a promotion and chooses one; refused, it is taken back with what it took',
+  async (_, figures, from, to, crowned) => {
+    const start = position(figures)
+    const move = { on: { moves: `${from}[${to}]` } }
+    const { table, surface, clock, tap, data, offered } = await open({ game: CHESS, position: start, move })
+    const choose = async (selector: string) => {
+      tap(from, to)
+      const choice = surface.mainboard.querySelector<HTMLElement>(selector)!
+      choice.click()
+      expect(choice.isConnected).toBe(true)
+      await clock.advance(300)
+      choice.click()
+    }
+    await offered()
+    await choose('.upgradeglass')
+    expect([surface.boardPosition, data()]).toEqual([start, []])
+    table.reply = { ok: false }
+    await choose('[name=n]')
+    expect([surface.boardPosition, data()]).toEqual([position(crowned), [`${from}:${to}!n`]])
+    await offered()
+    expect(surface.boardPosition).toBe(start)
+  },
+)
 
 test.each([
   [{ cells: [5, 6] }, ['5']],

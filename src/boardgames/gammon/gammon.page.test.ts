@@ -67,6 +67,25 @@ it('leaves the steps of an unconfirmed move to the user when all is told again',
   expect([again.moves(), again.controls.ok.checkVisibility()]).toEqual([[], true])
 })
 
+it('takes no report for the last word while a later step is on its way', async () => {
+  const { table, surface, controls, click } = await open({ move: MOVE })
+  const answers: ((reply: object) => void)[] = []
+  await click(18)
+  for (let step = 0; step < 2; step++) {
+    table.reply = new Promise(resolve => answers.push(resolve))
+    controls.rollback.click()
+  }
+  answers[0]!({ ok: true })
+  await table.settle()
+  await table.feed({ bgcurrent: '12-18' })
+  expect(surface.position).toBe(pos)
+  answers[1]!({ ok: true })
+  await table.settle()
+  await table.feed({ bgcurrent: '' })
+  await table.feed({ bgcurrent: '12-18' })
+  expect(surface.position).toBe(AFTER_SIX)
+})
+
 it('mirrors the steps of the other side, also told twice, until a later position comes', async () => {
   const move = { plno: 1, dices: '65', pos, mtree: 'b65LFFA[0[1]]' }
   const { table, surface, moves } = await open({ bgcurrent: '11-5', move })

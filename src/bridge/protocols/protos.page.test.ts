@@ -41,7 +41,7 @@ test("the last deal shows the result of the user's side, and no markup of the se
 test('the field of a deal that the user has left does not stand under the next one', async () => {
   const late = Promise.withResolvers<ServiceReply>()
   const rows = [4, 5].map(no => ({ id: 900 + no, no, brief: '4SS=', score: 620, result: [3], dealset: 57 }))
-  const { feed, protos } = await bridgeTable(call => {
+  const { feed, protos, settle } = await bridgeTable(call => {
     if (call.startsWith('tableprotos')) return { rows: call.includes('after') ? [] : rows }
     if (call === 'protos dealset=57 deal=4') return late.promise
     return call === 'protos dealset=57 deal=5' ? { rows: [{ brief: '3NTN=', score: 600 }] } : {}
@@ -54,11 +54,32 @@ test('the field of a deal that the user has left does not stand under the next o
   expect(view()?.data).toMatchObject({ no: 4, loading: true })
   await protos.openDealView(905)
   late.resolve({ rows: [{ brief: '2HE=', score: -110 }], deal: { cards: DEAL } })
-  await late.promise
-  await protos.openDealView(905)
+  await settle()
   expect(scores()).toEqual([620, 600])
   await protos.openDealView(904)
   expect(scores()).toEqual([620, -110])
+})
+
+test.each([
+  ['there was none to show', {}],
+  ['the last one waited for its field', { lastdeal: LAST, lastprot: { ...LAST, proto: 905 } }],
+])('a deal that was opened while the history loaded stays in view where %s', async (_, records) => {
+  const [late, asked] = [Promise.withResolvers<ServiceReply>(), [] as string[]]
+  const row = (no: number) => ({ id: 900 + no, no, brief: '4SS=', score: 620, dealset: 57 })
+  const { feed, protos, settle } = await bridgeTable(call => {
+    asked.push(call)
+    if (call.startsWith('tableprotos')) return call.includes('after') ? late.promise : { rows: [row(4)], more: true }
+    return { rows: [{ brief: '2HE=', score: call.endsWith('deal=4') ? 600 : -110 }] }
+  })
+  await feed(records)
+  const last = protos.openDealView()
+  await expect.poll(() => asked.join()).toContain('after')
+  const chosen = protos.openDealView(904)
+  await expect.poll(() => view()?.data?.no).toBe(4)
+  late.resolve({ rows: [row(5)] })
+  await Promise.all([last, chosen])
+  await settle()
+  expect([view()?.data?.current, view()?.data?.protocols?.map(({ score }) => score)]).toEqual([904, [620, 600]])
 })
 
 test('one load of the history takes 21 pages, and the next goes on after them', async () => {

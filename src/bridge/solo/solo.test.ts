@@ -3,7 +3,15 @@ import { Frames } from './frames'
 import { isSameDeal, restorePosition } from './progress'
 import { newDealFrame } from './setup'
 import { problemView, queryOf, shareParameters } from './share'
-import { boardsOf, dealerOf, isUnreadable, readStartData, seatStringOf, vulnerabilityOf } from './start-data'
+import {
+  boardsOf,
+  dealerOf,
+  type Fields,
+  isUnreadable,
+  readStartData,
+  seatStringOf,
+  vulnerabilityOf,
+} from './start-data'
 import { type Area, swapMarked } from './swap'
 import { TestSolo } from './table.fixture'
 import { bestCards } from './votes'
@@ -130,6 +138,26 @@ describe('in the viewer', () => {
     expect(failing.last('ddsolution')).toBe('')
   })
 
+  test('worth that was worked out for an earlier position, or for other cards, is not shown', async () => {
+    const answers: ((answer: Fields) => void)[] = []
+    const solve = () => new Promise<Fields>(resolve => answers.push(resolve))
+    const solo = started(`${FULL} c=3n declarer=s`, { solve })
+    solo.play.tryCard('sk')
+    answers[0]!({ plays: [{ suit: 's', rank: 'k', equals: [], score: 3 }] })
+    await solo.wait()
+    expect(JSON.parse(solo.last('ddnextplay')!)).toEqual({ next: 0, prognosis: '??' })
+    solo.play.undo()
+
+    answers.length = 0
+    void solo.robots.ddTable()
+    solo.robots.dropTable()
+    void solo.robots.ddTable()
+    answers[1]!({ N: { S: 9 } })
+    answers[0]!({ N: { S: 10 } })
+    await solo.wait()
+    expect(solo.last('ddprognosis')).toBe('{"prognosis":"="}')
+  })
+
   test('preferans is analysed by its own solver', async () => {
     const solo = started(PREF)
     await solo.wait(1)
@@ -187,13 +215,17 @@ describe('in a puzzle', () => {
     expect([solo.deal.trick.history_str, solo.deal.next]).toEqual(['sk', 0])
   })
 
-  test('a robot card is dropped when its turn was taken back', async () => {
+  test('a robot card is dropped when its turn was taken back, or its deal left', async () => {
     const solo = started(`${FINESSE} me=s`)
     solo.play.tryCard('ha')
     await new Promise(resolve => setImmediate(resolve))
     solo.play.undo()
     await solo.wait()
     expect(solo.deal.trick.history_str).toBe('')
+    const served = started(`${PREF} me=0 mode=move`)
+    served.robots.cancel()
+    await served.wait()
+    expect(served.deal.trick.history_str).toBe('')
   })
 
   test('a variant fails with a card that it lacks, and comes back with the undo', () => {

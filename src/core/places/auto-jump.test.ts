@@ -52,6 +52,19 @@ test('gives up after ten repeats, and at once when the user is placed, busy, or 
   expect(asked.slice(11)).toEqual(['placed', 'silent'])
 })
 
+test('an answer leads nowhere once another jump, or none, was asked for', async () => {
+  const answers: ((reply: Reply) => void)[] = []
+  const jump = jumper(() => null, { ask: () => new Promise(resolve => answers.push(resolve)) })
+  for (const next of [{ request: 'another' }, undefined]) {
+    jump.set({ request: 'where' })
+    await clock.advance(3000)
+    jump.set(next)
+    answers.at(-1)!({ item: 'game_31' })
+    await clock.advance(0)
+  }
+  expect([answers.length, went]).toEqual([2, []])
+})
+
 test('wakes when the service says, unless that is too far off', async () => {
   const wakeAfter = (seconds: number) => Math.floor(clock.now() / 1000) + seconds
   const jump = jumper(count => (count === 1 ? { wakeuptime: wakeAfter(20) } : { wakeuptime: wakeAfter(90) }))

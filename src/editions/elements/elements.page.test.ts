@@ -1,14 +1,42 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { supabaseLoaded } from '../../gate/hosted'
 import type { Supabase } from '../hosted/client'
+import './live-collection'
 import './live-record'
 import type { Row } from './rows'
 import './search-select'
 
 const asked: { args: object; answer(rows: Row[]): void }[] = []
+type Listener = (change: object) => void
+/** As the real one: whoever gives the same name gets the same channel, which takes no listener once subscribed. */
+class Channel {
+  private readonly listeners: Listener[] = []
+  private isSubscribed = false
+  on(_event: string, _filter: object, listener: Listener): this {
+    if (this.isSubscribed) throw new Error('cannot add callbacks after subscribe()')
+    this.listeners.push(listener)
+    return this
+  }
+  subscribe(): this {
+    this.isSubscribed = true
+    return this
+  }
+  tell(change: object): void {
+    for (const listener of this.listeners) listener(change)
+  }
+}
+const channels = new Map<string, Channel>()
+const channel = (name: string) => channels.get(name) ?? channels.set(name, new Channel()).get(name)
 supabaseLoaded({
-  call: (_name, args = {}) => new Promise(done => asked.push({ args, answer: data => done({ data, error: null }) })),
-} as Supabase)
+  schema: () => ({ from: () => ({ select: async () => ({ data: [], error: null }) }) }),
+  loadRealtime: async () => {},
+  channel,
+  removeChannel: async (gone: Channel) => {
+    for (const [name, each] of channels) if (each === gone) channels.delete(name)
+  },
+  call: (_name: string, args = {}) =>
+    new Promise(done => asked.push({ args, answer: data => done({ data, error: null }) })),
+} as unknown as Supabase)
 
 const root = document.body.appendChild(document.createElement('div'))
 afterEach(() => root.replaceChildren())
@@ -48,4 +76,22 @@ test('a record fills its markup as text, and no link of it runs code', async () 
   expect([link.textContent, link.getAttribute('href')]).toEqual(['Slam', '/c/5'])
   root.replaceChildren()
   expect(end).toHaveBeenCalledOnce()
+})
+
+test('every list of the same rows hears their changes, also one that was away', async () => {
+  const list = '<ozu-livecollection data-table="clubs" data-render="club"></ozu-livecollection>'
+  root.innerHTML = list + list
+  const [first, second] = root.querySelectorAll('ozu-livecollection')
+  const tell = (id: number) => {
+    for (const each of channels.values()) each.tell({ eventType: 'INSERT', new: { id, name: 'Slam' } })
+  }
+  await expect.poll(() => channels.size).toBe(2)
+  tell(1)
+  first!.remove()
+  await expect.poll(() => channels.size).toBe(1)
+  tell(2)
+  root.append(first!)
+  await expect.poll(() => channels.size).toBe(2)
+  tell(3)
+  expect([first, second].map(each => [...each!.items.keys()])).toEqual([['3'], ['1', '2', '3']])
 })

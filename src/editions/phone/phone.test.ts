@@ -125,6 +125,22 @@ describe('push', () => {
     }
   })
 
+  test('who signs in next, or again, is registered anew', async () => {
+    let person = '17'
+    const { push, tell, call } = await start('granted', { person: () => person })
+    await tell('registration', { value: 'token' })
+    const told = async () => {
+      call.mockClear()
+      await push.loggedIn()
+      return call.mock.calls.map(([method]) => method)
+    }
+    person = '18'
+    expect(await told()).toEqual(['register', 'report'])
+    push.loggedOut()
+    expect(await told()).toEqual(['register'])
+    expect(await told()).toEqual([])
+  })
+
   test('a token that does not come is reported', async () => {
     const { push, clock } = await start('granted')
     await clock.advance(20_000)

@@ -161,6 +161,20 @@ test('after a drop the first healthy address is dialled soon; after a restart of
   }
 })
 
+test('the pause after a drop is short again once a connection has stood', async () => {
+  const { page, clock, socket } = makeOnline()
+  socket.drop()
+  for (const pause of [500, 1000, 2000]) {
+    await clock.advance(pause)
+    page.socket.drop()
+  }
+  await clock.advance(4000)
+  page.socket.open()
+  page.socket.drop()
+  await clock.advance(500)
+  expect(page.sockets).toHaveLength(6)
+})
+
 test.each<[name: string, early: object, ready: boolean, reason: string | undefined]>([
   ['still opening', { url: `${URL_A}` }, false, undefined],
   ['open, with frames', { url: 'wss://A.site:443/_connect', openAt: -50 }, true, undefined],

@@ -138,6 +138,29 @@ test('a closed club says so to those who are not in it', async () => {
   expect(shown('.closedinfo').length).toBe(0)
 })
 
+test('a place that is found only after another was chosen stays behind', async () => {
+  const answers: ((item: string) => void)[] = []
+  env.APIURL = '/api'
+  const fetching = vi
+    .spyOn(globalThis, 'fetch')
+    .mockImplementation(() => new Promise(resolve => answers.push(item => resolve(Response.json({ item })))))
+  const [spring, autumn] = [view.goroom('spring'), view.goroom('autumn')]
+  await expect.poll(() => answers.length).toBe(2)
+  answers[1]!('room_20')
+  await autumn
+  answers[0]!('room_3')
+  await spring
+  expect(view.viewRoom?.id).toBe('room_20')
+  const winter = view.goroom('winter')
+  await expect.poll(() => answers.length).toBe(3)
+  view.setViewRoom('room_9')
+  answers[2]!('room_3')
+  await winter
+  expect(view.viewRoom?.id).toBe('room_9')
+  fetching.mockRestore()
+  env.APIURL = ''
+})
+
 test('a room that is no more has no door, and leads home at every visit', async () => {
   await tell('roomdoors_9.doors [3,20,60,61]')
   await tell('room_60.full {"id":"room_60","title":"Old"}')
