@@ -2,7 +2,7 @@ import { media } from '../../base/read-env'
 import type { End } from '../../base/scope'
 import { shownRect } from '../../cards/layout/measure'
 import type { Rect } from '../../cards/layout/rects'
-import { tableCards } from '../../cards/tricks/table-cards'
+import { cardsKind } from '../../cards/tricks/cards-kind'
 import { slideUp } from '../../table/effects/motion'
 import type { Game } from '../../table/game'
 import { freeSide, isAlmostSame, type Room, type Side, type Transform, targetOf } from './placement'
@@ -71,7 +71,7 @@ export class Center {
   }
 
   private get hasPlayBegun(): boolean {
-    const spots = tableCards(this.game)?.holders.cardMove ?? []
+    const spots = cardsKind(this.game)?.holders.cardMove ?? []
     return spots.some(spot => spot.count > 0) || (this.game.turn.tricks?.some(Number) ?? false)
   }
 
@@ -181,7 +181,7 @@ export class Center {
   private measure(): Room | undefined {
     const { game } = this
     const { info, view, extensions, dialogs, areas } = game
-    const cards = tableCards(game)
+    const cards = cardsKind(game)
     if (!cards || !(info.isbridge || info.ispref || info.isbazar)) return undefined
     const asking = extensions.isBidboxVisible ? extensions.bidbox?.container : dialogs.getVisibleDialog
     const open = game.hands.visibleHands

@@ -2,7 +2,7 @@ import { Bus } from '../../base/bus'
 import { log } from '../../base/log'
 import { type MarkupPart, markup } from '../../base/markup'
 import type { End } from '../../base/scope'
-import { tableCards } from '../../cards/tricks/table-cards'
+import { cardsKind } from '../../cards/tricks/cards-kind'
 import { recordOf, textOf } from '../../gate/read'
 import { type IconName, icon } from '../../runtime/icons'
 import { askConfirm, toast } from '../../runtime/kit/windows'
@@ -128,7 +128,7 @@ export class Actions {
   /** `code`: a cell of the table of tricks, "2N3". */
   private async setContract(code: string): Promise<void> {
     const { deal, play, editor, game } = this.solo
-    if (game) tableCards(game)?.dd.ddSolution.togglePopover(false)
+    if (game) cardsKind(game)?.dd.ddSolution.togglePopover(false)
     const isUnderWay = deal.trick.cardsplayed > 0 || !deal.auction.isEmpty
     if (isUnderWay && !(await askConfirm('{Changecontract_question}'))) return
     editor.end()

@@ -3,7 +3,7 @@ import type { CardCode } from '../../cards/deal/cards'
 import { missingCards } from '../../cards/deal/cardset'
 import type { Card } from '../../cards/deck/card'
 import { Cardholder } from '../../cards/holder/cardholder'
-import { tableCards } from '../../cards/tricks/table-cards'
+import { cardsKind } from '../../cards/tricks/cards-kind'
 import { recordOf } from '../../gate/read'
 import { construct, html, makeVisible } from '../../runtime/kit/elements'
 import { loadModule } from '../../runtime/modules/loader'
@@ -80,7 +80,7 @@ export class Editor {
 
   draw(): void {
     const { game } = this.solo
-    const cards = game && tableCards(game)
+    const cards = game && cardsKind(game)
     if (!game || !cards || (!this.spare && !this.isEditing)) return
     if (!this.spare) {
       const holder = construct('.sparecards.display_none', cards.panel)

@@ -1,5 +1,5 @@
 import { type Markup, markup } from '../../base/markup'
-import { tableCards } from '../../cards/tricks/table-cards'
+import { cardsKind } from '../../cards/tricks/cards-kind'
 import { recordOf } from '../../gate/read'
 import { setContent } from '../../lang/phrases'
 import { icon } from '../../runtime/icons'
@@ -36,7 +36,7 @@ export class Icons {
     const { deal, editor, event, mayEdit, robots } = this.solo
     const live = deal.layouts.live.length
     const hasTable = robots.ddSolution !== undefined && !robots.ddSolution.error
-    tableCards(game)?.dd.icon.classList.toggle('display_none', !hasTable)
+    cardsKind(game)?.dd.icon.classList.toggle('display_none', !hasTable)
     void makeVisible(this.edit, editor.isEditing)
     void makeVisible(this.pbn, deal.ispuzzle && mayEdit)
     void makeVisible(this.layouts, live > 1 && !this.solo.isSolving)

@@ -4,7 +4,7 @@ import { log } from '../../base/log'
 import { asWritten, markup } from '../../base/markup'
 import type { Scope } from '../../base/scope'
 import { slot } from '../../base/slots'
-import { tableCards } from '../../cards/tricks/table-cards'
+import { cardsKind } from '../../cards/tricks/cards-kind'
 import { checkAuth } from '../../core/me/sign-in'
 import { textOf } from '../../gate/read'
 import { setContent } from '../../lang/phrases'
@@ -80,7 +80,7 @@ class Preview {
       for (let seat = 0; seat < deal.maxplayers; seat++) deal.setOpened(seat, isOpen(seat))
       if (deal === this.solo.deal) deal.sendHands()
     }
-    const holders = [0, 2].map(step => tableCards(game)?.holders.cardHolder[(options.onehand + step) % 4])
+    const holders = [0, 2].map(step => cardsKind(game)?.holders.cardHolder[(options.onehand + step) % 4])
     open(seat => seat === options.onehand || (options.opened?.includes(seat) ?? false))
     game.view.setpov(options.onehand)
     // By itself the table turns when the page is idle, which may be after the picture is taken.

@@ -12,7 +12,7 @@ import { loadOptional } from '../../table/optional'
 import { isRefusal } from '../../table/parts/commands'
 import type { ContractWriter } from '../../table/parts/plate'
 import { moved } from '../layout/rects'
-import { tableCards } from '../tricks/table-cards'
+import { cardsKind } from '../tricks/cards-kind'
 import { Bazar } from './bazar'
 import { bidButton, enabledIf, wordButton } from './buttons'
 import { Confirmation } from './confirmation'
@@ -121,7 +121,7 @@ export default class Bidbox {
     this.show(true)
     game.watcher.call('bidbox', 'parse')
     game.turn.wantsAction('bid')
-    const talon = tableCards(game)?.holders.talon
+    const talon = cardsKind(game)?.holders.talon
     if (offer.subType === 'final' && !talon?.movedTo?.matches('.cardholder_hand')) talon?.clear()
     // A grid's only bid may go out at once, though not again after a refusal.
     if (hasGrid(offer) && occasion !== 'again') this.grid?.confirmBareLevel()
@@ -298,7 +298,7 @@ export default class Bidbox {
 
   private checkLift(): void {
     const { game, container } = this
-    const hands = tableCards(game)?.holders.cardHolder ?? []
+    const hands = cardsKind(game)?.holders.cardHolder ?? []
     const mine = hands[game.view.bypos.bottom ?? game.view.getpov]
     let lift = 0
     if (mine && isVisible(container)) {

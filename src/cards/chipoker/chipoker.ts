@@ -5,7 +5,7 @@ import { cssInject } from '../../runtime/styles'
 import type { Game } from '../../table/game'
 import type { GameInfo, TableEvent } from '../../table/records'
 import type { Card } from '../deck/card'
-import { cardTable } from '../deck/card-table'
+import { cardHost } from '../deck/game-host'
 import { type Pack, packOf } from '../deck/pack'
 import { HandArea } from './hand-area'
 import { Placing } from './placing'
@@ -35,7 +35,7 @@ export class Chipoker implements ChioRoutes {
     game.setTopPanel(this.panel)
     game.areas.playArea.classList.add('fixedavatarsize')
     game.areas.playZone.prepend(this.panel)
-    this.pack = packOf(cardTable(game))
+    this.pack = packOf(cardHost(game))
     this.areas = [0, 1, 2, 3].map(seat => new HandArea(game, seat))
     this.panel.append(...this.areas.map(({ holder }) => holder), this.placing.hint, game.areas.moveControls)
     game.attachObject(this)

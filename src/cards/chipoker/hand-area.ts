@@ -1,6 +1,6 @@
 import { construct, hide, makeVisible, show } from '../../runtime/kit/elements'
 import type { Game } from '../../table/game'
-import { cardTable } from '../deck/card-table'
+import { cardHost } from '../deck/game-host'
 import { Cardholder } from '../holder/cardholder'
 import { getbonus } from './bonus'
 
@@ -22,7 +22,7 @@ export class HandArea {
     readonly seat: number,
   ) {
     const options = { classes: 'chio_movebox fade', sortType: 'suit', align: 'c', scale: 'holder' } as const
-    this.moveBox = new Cardholder(cardTable(game), `movebox_${seat}`, options)
+    this.moveBox = new Cardholder(cardHost(game), `movebox_${seat}`, options)
     this.holder.append(this.moveBox.holder)
     const { elavatar, elnick, eltimer, elscore, elsitin, elbubble } = game.seats.checkPlayer(seat)
     construct('.chio_plate', this.holder).append(elavatar, elnick, eltimer, elscore, elsitin, elbubble)
@@ -83,7 +83,7 @@ export class HandArea {
   }
 
   private makeLine(index: number): Cardholder {
-    return new Cardholder(cardTable(this.game), `${this.seat}_${index}`, {
+    return new Cardholder(cardHost(this.game), `${this.seat}_${index}`, {
       classes: 'chio_line',
       sort: 'always',
       sortType: 'poker',

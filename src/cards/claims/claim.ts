@@ -7,7 +7,7 @@ import { cssInject } from '../../runtime/styles'
 import type { Game } from '../../table/game'
 import type { TableEvent } from '../../table/records'
 import { hasSize, moved, overlap, type Rect } from '../layout/rects'
-import { tableCards } from '../tricks/table-cards'
+import { cardsKind } from '../tricks/cards-kind'
 import { type ClaimRange, readClaim, type WordClaim, within } from './offer'
 import { ClaimPanel } from './panel'
 
@@ -154,7 +154,7 @@ export default class Claim {
   /** Keeps the controls off the user's hand, and off an open hand on the right. */
   private readonly checkOverlap = (): void => {
     const { game, holder } = this
-    const cards = tableCards(game)
+    const cards = cardsKind(game)
     if (!cards || !isVisible(holder)) return
     const { bottom, right } = game.view.bypos
     const meeting = (seat: number | undefined, box: Rect) => {

@@ -1,4 +1,4 @@
-import type { SideCounts } from './table'
+import type { SideCounts } from './host'
 
 /** All that the size of a table's cards depends on. */
 export interface SizeInputs {

@@ -14,9 +14,9 @@ import { type CardSize, type SizeInputs, solveCardSize } from './card-size'
 import { deckChoice } from './choice'
 import { type CardType, handCodes } from './code'
 import { getRatio } from './decks'
+import type { CardHost } from './host'
 import { SizeReader } from './size-inputs'
 import { SizeWatch, type Solve } from './size-watch'
-import type { CardTable } from './table'
 
 type SizeListener = (width: number, height: number) => void
 
@@ -26,7 +26,7 @@ const KEYBOARD_LEAVES = 500
 const UNKNOWN = 'unknown'
 
 /** The table's pack, made when it is first needed. */
-export const packOf = (table: CardTable): Pack => table.cards ?? new Pack(table)
+export const packOf = (table: CardHost): Pack => table.pack ?? new Pack(table)
 
 /** The cards of one table: one element for each code, and one size for them all. */
 export class Pack {
@@ -54,8 +54,8 @@ export class Pack {
   private appliedSideRoom = 0
   private endSettling: End | undefined
 
-  constructor(readonly table: CardTable) {
-    table.cards = this
+  constructor(readonly table: CardHost) {
+    table.pack = this
     this.reader = new SizeReader(table)
     this.watch = new SizeWatch(table)
     void isTestAudience(PREDICTION_SHARE).then(isIn => {

@@ -3,10 +3,10 @@ import type { Cardholder } from '../holder/cardholder'
 import type { Size } from '../layout/rects'
 import type { SizeInputs } from './card-size'
 import { getRatio } from './decks'
+import type { CardHost } from './host'
 import { isNarrow, pointerFine } from './media'
-import type { CardTable } from './table'
 
-export const handsOf = (table: CardTable): Cardholder[] => [...table.allCardHolders].filter(holder => holder.isHand)
+export const handsOf = (table: CardHost): Cardholder[] => [...table.allCardHolders].filter(holder => holder.isHand)
 
 /** Reads from the table and the page what the card size is solved from. */
 export class SizeReader {
@@ -17,7 +17,7 @@ export class SizeReader {
   private acceptedHeight = 0
   private widest = { deal: '', length: 0 }
 
-  constructor(private readonly table: CardTable) {}
+  constructor(private readonly table: CardHost) {}
 
   /** A zone that the screen keyboard has pressed flat must not shrink the cards. */
   accepts({ width, height }: Size, hasSize: boolean): boolean {

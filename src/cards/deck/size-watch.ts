@@ -1,6 +1,6 @@
 import { log } from '../../base/log'
 import type { End } from '../../base/scope'
-import type { CardTable } from './table'
+import type { CardHost } from './host'
 
 /** What a card size was solved from, each as a short text. Equal signatures should give equal sizes. */
 export type Signature = Record<
@@ -30,7 +30,7 @@ export class SizeWatch {
   private first: Solve | undefined
   private endFirstTimer: End | undefined
 
-  constructor(private readonly table: Pick<CardTable, 'clock' | 'scope' | 'hooks'>) {}
+  constructor(private readonly table: Pick<CardHost, 'clock' | 'scope' | 'hooks'>) {}
 
   note(solve: Solve): void {
     const { clock, scope } = this.table

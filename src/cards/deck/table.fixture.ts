@@ -7,9 +7,9 @@ import '../../styles/_tokens.css'
 import '../../styles/_common.css'
 import '../../styles/_deck.css'
 import { isMoving } from './card'
-import type { CardTable } from './table'
+import type { CardHost } from './host'
 
-export type FakeTable = { -readonly [K in keyof CardTable]: CardTable[K] }
+export type FakeTable = { -readonly [K in keyof CardHost]: CardHost[K] }
 
 /** The holders wait for their sheet; here its rules come by import, and the sheet only has to have "arrived". */
 export function pretendSheet(): void {
@@ -20,7 +20,7 @@ export function pretendSheet(): void {
 }
 
 /** A bridge table of 1000 by 700 on the page, with the viewer at seat 0 below. `scope.end()` takes it away. */
-export function fakeTable(given: Partial<CardTable> = {}): FakeTable {
+export function fakeTable(given: Partial<CardHost> = {}): FakeTable {
   pretendSheet()
   const area = construct('.playarea', document.body)
   area.style.cssText = 'position:fixed;left:1px;top:1px;width:1000px;height:700px'
@@ -30,7 +30,7 @@ export function fakeTable(given: Partial<CardTable> = {}): FakeTable {
     scope,
     clock: systemClock,
     game: {},
-    cards: undefined,
+    pack: undefined,
     allCardHolders: new Set(),
     hooks: {},
     playArea: area,
@@ -68,10 +68,10 @@ export function fakeTable(given: Partial<CardTable> = {}): FakeTable {
 }
 
 /** Waits until every holder has placed its cards and they have arrived. */
-export const settled = (table: CardTable): Promise<unknown> =>
+export const settled = (table: CardHost): Promise<unknown> =>
   vi.waitUntil(
     () =>
       ![...table.allCardHolders].some(holder => holder.layoutPending) &&
-      ![...(table.cards?.allSet ?? [])].some(isMoving),
+      ![...(table.pack?.allSet ?? [])].some(isMoving),
     { timeout: 10_000, interval: 20 },
   )

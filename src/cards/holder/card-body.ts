@@ -1,4 +1,4 @@
-import type { SeatPosition } from '../deck/table'
+import type { SeatPosition } from '../deck/host'
 import type { Size } from '../layout/rects'
 import type { HolderOptions } from './options'
 

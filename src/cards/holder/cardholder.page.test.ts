@@ -5,7 +5,7 @@ import { fillSlot } from '../../base/slots'
 import { animate } from '../../runtime/animation/animate'
 import { setAttr } from '../../runtime/settings'
 import { setDefaultDeck } from '../deck/choice'
-import type { CardTable } from '../deck/table'
+import type { CardHost } from '../deck/host'
 import { type FakeTable, fakeTable, settled } from '../deck/table.fixture'
 import { Cardholder, type HolderOptions } from './cardholder'
 
@@ -18,7 +18,7 @@ afterEach(() => {
   table.scope.end()
 })
 
-function open(given: Partial<CardTable> = {}) {
+function open(given: Partial<CardHost> = {}) {
   clock = new ManualClock()
   table = fakeTable({ clock, ...given })
 }
@@ -39,7 +39,7 @@ function hand(seat: 0 | 1): Cardholder {
 
 /** The codes of the cards that are seen, from left to right. */
 const seen = () =>
-  [...table.cards!.allSet]
+  [...table.pack!.allSet]
     .filter(card => card.checkVisibility({ visibilityProperty: true, opacityProperty: true }))
     .sort((a, b) => a.getBoundingClientRect().left - b.getBoundingClientRect().left)
     .map(card => card.str)
@@ -72,7 +72,7 @@ it('turns a hand face down and back, and hides the cards that have left', async 
   await vi.waitUntil(() => seen() === '', 10_000)
   expect([other.str, other.holder.style.backgroundImage]).toEqual(['12', 'url("/svg/cardback/v.svg#10")'])
   expect(other.holder.querySelector('.cardholder_count')!.checkVisibility()).toBe(false)
-  other.remove(table.cards!.getCard('h2'))
+  other.remove(table.pack!.getCard('h2'))
   expect(other.count).toBe(11)
   other.setStr('sa')
   await settled(table)
@@ -98,7 +98,7 @@ it("gives a card to the trick, but none of the viewer's to another hand", async 
 it('keeps empty spots, fills them with drops, and takes no more than it can show', () => {
   open()
   const line = holderAt('0_1', 'width:400px', { keepSpot: true, maxVisible: 3 })
-  const card = (code: string) => table.cards!.getCard(code)!
+  const card = (code: string) => table.pack!.getCard(code)!
   line.setStr('sa0q')
   expect([line.appendone(card('sq'), { pos: 0 }), line.appendone(card('sq'), { pos: 1 })]).toEqual([0, 1])
   expect([line.str, line.holder.canDrop()]).toEqual(['sasq-', true])

@@ -3,9 +3,9 @@ import { slot } from '../../base/slots'
 import { construct, type ShownHooks, show } from '../../runtime/kit/elements'
 import { type Card, OzuCard } from '../deck/card'
 import { isClosedCount, SUIT_INDEX } from '../deck/code'
+import type { CardHost, Orientation, SeatPosition } from '../deck/host'
 import { type Pack, packOf } from '../deck/pack'
 import { handsOf } from '../deck/size-inputs'
-import type { CardTable, Orientation, SeatPosition } from '../deck/table'
 import { Backs } from './backs'
 import { CardList, type Entry } from './card-list'
 import { Changes } from './changes'
@@ -67,7 +67,7 @@ export class Cardholder {
   private caption: HTMLElement | undefined
 
   constructor(
-    readonly table: CardTable,
+    readonly table: CardHost,
     id: string | number,
     options: HolderOptions = {},
   ) {

@@ -1,6 +1,6 @@
 import type { Page } from '../../runtime/shell/page'
 import type { Game } from '../../table/game'
-import { cardTable } from '../deck/card-table'
+import { cardHost } from '../deck/game-host'
 import { Cardholder } from './cardholder'
 
 /** A holder written as markup anywhere in a table's play area: `<div is="ozu-cardholder" data-id="talon">`. */
@@ -10,7 +10,7 @@ export class OzuCardholder extends HTMLDivElement {
 
   connectedCallback(): void {
     const game = this.closest<Page>('.playarea')?.gameObject as Game | undefined
-    if (game && !this.cardHolder) new Cardholder(cardTable(game), this.dataset.id ?? '', { holder: this })
+    if (game && !this.cardHolder) new Cardholder(cardHost(game), this.dataset.id ?? '', { holder: this })
   }
 }
 

@@ -1,13 +1,13 @@
 import { type Card, isMoving } from '../deck/card'
+import type { CardHost, SeatPosition } from '../deck/host'
 import { handsOf } from '../deck/size-inputs'
-import type { CardTable, SeatPosition } from '../deck/table'
 import type { Cardholder } from './cardholder'
 import { type Measured, type MeasuredHand, POSITIONS, type Sides } from './hand-model'
 import { withEdges } from './rects'
 
 /** A card table whose hands are checked. */
 export interface ModelTable {
-  readonly table: CardTable
+  readonly table: CardHost
   /** The element in which the hands stand. */
   readonly panel: HTMLElement
   readonly spotsOn?: boolean | undefined
@@ -46,7 +46,7 @@ export function collect(at: ModelTable): Measured | undefined {
     const measured = hand && measureHand(at, hand, position)
     if (measured) hands[position] = measured
   }
-  const { unifiedWidth = 0, unifiedHeight = 0 } = at.table.cards ?? {}
+  const { unifiedWidth = 0, unifiedHeight = 0 } = at.table.pack ?? {}
   const card: Measured['card'] = [Math.round(unifiedWidth), Math.round(unifiedHeight)]
   return { panel: { left, top, width, height }, vh: viewportHeight(), card, hands }
 }

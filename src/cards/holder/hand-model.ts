@@ -1,8 +1,9 @@
-import type { SeatPosition } from '../deck/table'
-import type { Edges, Rect } from './rects'
+import type { SeatPosition } from '../deck/host'
+import type { Rect } from '../layout/rects'
+import type { Box } from './rects'
 import type { SetSize } from './size-rules'
 
-export type Sides = Pick<Edges, 'left' | 'top' | 'right' | 'bottom'>
+export type Sides = Pick<Rect, 'left' | 'top' | 'right' | 'bottom'>
 
 /** One hand as it was found on the page; lengths in pixels. */
 export interface MeasuredHand {
@@ -13,7 +14,7 @@ export interface MeasuredHand {
   avatar: number
   air: number
   minWidth: number
-  actual: Edges & { center: number }
+  actual: Rect & { center: number }
   cardsCalc?: Sides
   cardsActual?: Sides
 
@@ -37,7 +38,7 @@ export interface MeasuredHand {
 export type ByPosition<T> = Partial<Record<SeatPosition, T>>
 
 export interface Measured {
-  panel: Rect
+  panel: Box
   /** The height of the viewport as the style sheet means it. */
   vh: number
   card: [width: number, height: number]

@@ -4,14 +4,14 @@ import { slot } from '../../base/slots'
 import { animate, type CardPosition } from '../../runtime/animation/animate'
 import { layoutStats } from '../../runtime/layout/layout'
 import type { Card } from '../deck/card'
+import type { CardHost } from '../deck/host'
 import { pointerFine } from '../deck/media'
-import type { CardTable } from '../deck/table'
-import type { Size } from '../layout/rects'
+import type { Rect, Size } from '../layout/rects'
 import { type BodyQuery, type CardBody, calcCardBody } from './card-body'
 import { type CardSpot, placeLines } from './card-spots'
 import type { Cardholder } from './cardholder'
 import { dressCard } from './dress'
-import { type Edges, isSameRect, movedOnto, type Rect, withEdges } from './rects'
+import { type Box, isSameRect, movedOnto, withEdges } from './rects'
 import { rowStep } from './size-rules'
 
 declare module '../../base/bus' {
@@ -28,27 +28,27 @@ interface Point {
 }
 
 const WAVE_MS = 4000
-const idleCalls = new WeakMap<CardTable, () => void>()
+const idleCalls = new WeakMap<CardHost, () => void>()
 
 /** Measures a holder's element and sends each of its cards to its place there. */
 export class Placement {
   /** The element on the page; forgotten whenever it may have moved. */
-  myRect: Rect | undefined
-  boundingRect: Edges | undefined
+  myRect: Box | undefined
+  boundingRect: Rect | undefined
   /** The element's offset in the layer of the cards. */
   origin: Point = { left: 0, top: 0 }
   cardWidth = 0
   cardHeight = 0
   cardBody: CardBody | undefined
   realHandWidth = 0
-  placedRect: Rect | undefined
+  placedRect: Box | undefined
   placedAt = 0
   movedTo: HTMLElement | undefined
 
   private placeScale: number | undefined
   private placedOrigin: Point = { left: 0, top: 0 }
   /** What the cards cover inside the element, and for which hand and sizes that holds. */
-  private cardsBox: { box: Rect; n: number; stamp: string; element: Size } | undefined
+  private cardsBox: { box: Box; n: number; stamp: string; element: Size } | undefined
   private rowSuits: number[] | undefined
   private edge = ''
 
@@ -71,12 +71,12 @@ export class Placement {
   }
 
   /** Whether the element stands elsewhere in the cards' layer than at the last placement. */
-  hasShifted(rect: Rect): boolean {
+  hasShifted(rect: Box): boolean {
     const { left, top } = this.offsetOf(rect)
     return Math.abs(left - this.placedOrigin.left) > 1 || Math.abs(top - this.placedOrigin.top) > 1
   }
 
-  getRect(): Rect {
+  getRect(): Box {
     const { left, top, width, height } = this.owner.holder.getBoundingClientRect()
     const rect = { left, top, width, height }
     if (!left && !top) return rect
@@ -85,7 +85,7 @@ export class Placement {
     return movedTo ? movedOnto(rect, movedTo.getBoundingClientRect(), movedTo.dataset.position) : rect
   }
 
-  checkRect(): Rect {
+  checkRect(): Box {
     if (this.myRect?.width) return this.myRect
     const rect = this.getRect()
     this.origin = this.offsetOf(rect)
@@ -94,7 +94,7 @@ export class Placement {
   }
 
   /** The part of the page that the placed cards cover, worked out without measuring them. */
-  cardsRect(): (Edges & { n: number }) | undefined {
+  cardsRect(): (Rect & { n: number }) | undefined {
     const { holder } = this.owner
     if (!this.cardsBox || this.movedTo || !holder.isConnected || this.cardsBox.stamp !== this.stamp) return undefined
     const { box, n, element } = this.cardsBox
@@ -174,12 +174,12 @@ export class Placement {
     return options.suitsplit === true ? 0.15 * this.cardWidth : options.suitsplit || 0
   }
 
-  private offsetOf(rect: Rect): Point {
+  private offsetOf(rect: Box): Point {
     const layer = (this.owner.options.cardsParent ?? this.owner.pack.layer).getBoundingClientRect()
     return { left: rect.left - layer.left, top: rect.top - layer.top }
   }
 
-  private scaleToFit(rect: Rect): number | undefined {
+  private scaleToFit(rect: Box): number | undefined {
     const { size, pack, count, countSuits } = this.owner
     const rows = size.column ? Math.max(1, count) : size.multiLine ? 4 : 1
     const byHeight = (rect.height / (1 + (rows - 1) * rowStep(pack.myDeck)) + 0.01) / pack.unifiedHeight
@@ -188,7 +188,7 @@ export class Placement {
     return scale < 1 ? scale : undefined
   }
 
-  private placeHeld(rect: Rect, manner: Manner): boolean {
+  private placeHeld(rect: Box, manner: Manner): boolean {
     const { owner } = this
     const { table, options, holder, cards, list } = owner
     this.placedAt = table.clock.now()
@@ -270,7 +270,7 @@ export class Placement {
     if (before && before !== suits.size) front.changed('front')
   }
 
-  private bodyQuery(element: Rect): BodyQuery {
+  private bodyQuery(element: Box): BodyQuery {
     const { owner } = this
     const { table, size, pack, options, position } = owner
     const card = { width: this.cardWidth, height: this.cardHeight }
@@ -321,7 +321,7 @@ export class Placement {
   }
 }
 
-function coveredBy(spots: readonly CardSpot[], box: Size): Rect {
+function coveredBy(spots: readonly CardSpot[], box: Size): Box {
   const left = Math.min(...spots.map(({ x }) => x))
   const top = Math.min(...spots.map(({ y }) => y))
   const right = Math.max(...spots.map(({ x, clipped }) => x + box.width - clipped))
@@ -329,7 +329,7 @@ function coveredBy(spots: readonly CardSpot[], box: Size): Rect {
 }
 
 /** However many holders of a table place their cards, the table hears of it once. */
-function tellIdle(table: CardTable): void {
+function tellIdle(table: CardHost): void {
   let call = idleCalls.get(table)
   if (!call) {
     call = () => {

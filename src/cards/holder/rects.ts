@@ -1,24 +1,15 @@
-import { rectAt } from '../layout/rects'
+import { type Rect, rectAt } from '../layout/rects'
 
-export interface Rect {
-  left: number
-  top: number
-  width: number
-  height: number
-}
+/** A rectangle as style sheets write it. */
+export type Box = Omit<Rect, 'right' | 'bottom'>
 
-export interface Edges extends Rect {
-  right: number
-  bottom: number
-}
+export const withEdges = ({ left, top, width, height }: Box): Rect => rectAt(left, top, width, height)
 
-export const withEdges = ({ left, top, width, height }: Rect): Edges => rectAt(left, top, width, height)
-
-export const isSameRect = (a: Rect, b: Rect, tolerance = 0): boolean =>
+export const isSameRect = (a: Box, b: Box, tolerance = 0): boolean =>
   (['left', 'top', 'width', 'height'] as const).every(key => Math.abs(a[key] - b[key]) <= tolerance)
 
 /** The rectangle laid onto a target: against the edge of the table at which the target stands, else centred. */
-export function movedOnto({ width, height }: Rect, target: Rect, position: string | undefined): Rect {
+export function movedOnto({ width, height }: Box, target: Box, position: string | undefined): Box {
   const share = (start: string, end: string) => (position === start ? 0 : position === end ? 1 : 0.5)
   return {
     left: target.left + (target.width - width) * share('left', 'right'),

@@ -5,7 +5,7 @@ import { construct, makeVisible } from '../../runtime/kit/elements'
 import { layoutPass, layoutStats } from '../../runtime/layout/layout'
 import type { Game } from '../../table/game'
 import { packOf } from '../deck/pack'
-import type { Rect } from '../holder/rects'
+import type { Box } from '../holder/rects'
 import type { Poker } from './poker'
 import { MOST_SEATS, type PokerRoutes } from './records'
 import type { SeatBox } from './seat-box'
@@ -171,7 +171,7 @@ export class PokerLayout implements PokerRoutes {
   }
 
   /** The element's place in the drawing area, in whole pixels. */
-  rectOf(element: Element): Rect {
+  rectOf(element: Element): Box {
     const area = this.poker.viewPanel.getBoundingClientRect()
     const { left, top, width, height } = element.getBoundingClientRect()
     const { round } = Math

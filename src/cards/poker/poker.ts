@@ -5,8 +5,8 @@ import { cssInject } from '../../runtime/styles'
 import type { Game } from '../../table/game'
 import type { KindHooks } from '../../table/kind'
 import type { ReplayParams } from '../../table/parts/replay'
-import { cardTable } from '../deck/card-table'
-import type { CardTable } from '../deck/table'
+import { cardHost } from '../deck/game-host'
+import type { CardHost } from '../deck/host'
 import { PokerAudit } from './audit'
 import { Centre } from './centre'
 import { Betting } from './controls/betting'
@@ -31,7 +31,7 @@ export class Poker implements KindHooks, PokerRoutes {
   readonly viewPanel = construct('.poker-view', this.panel)
   readonly controlPanel = construct('.poker-control', this.panel)
   /** The game as its cards see it. */
-  readonly table: CardTable
+  readonly table: CardHost
   readonly money: Money
   readonly seats: PokerSeats
   readonly centre: Centre
@@ -51,7 +51,7 @@ export class Poker implements KindHooks, PokerRoutes {
     areas.playZone.prepend(this.panel)
     this.followCloth()
 
-    this.table = cardTable(game)
+    this.table = cardHost(game)
     this.money = new Money(game)
     this.seats = new PokerSeats(this)
     this.centre = new Centre(this)

@@ -1,6 +1,6 @@
 /** Where the table and its seats stand. A model "BST" has B seats below, S at each side and T above. */
 
-import type { Rect } from '../holder/rects'
+import type { Box } from '../holder/rects'
 
 export type Edge = 'bottom' | 'left' | 'top' | 'right'
 
@@ -24,7 +24,7 @@ export interface SeatingQuery {
 export interface Seating {
   model: string
   narrow: boolean
-  table: Rect
+  table: Box
   /** Clockwise, from the user's own. */
   places: SeatPlace[]
   /** The width of boxes that had to be narrowed. */
@@ -73,7 +73,7 @@ function measure(model: string, { width, height, boxWidth, boxHeight }: SeatingQ
   return { model, table, longest, sidesFit, ratio, fits: sidesFit && ratio <= 1 }
 }
 
-function placesOf(model: string, table: Rect, query: SeatingQuery, narrow: boolean): SeatPlace[] {
+function placesOf(model: string, table: Box, query: SeatingQuery, narrow: boolean): SeatPlace[] {
   const [bottom, side, top] = countsOf(model)
   const centres = (count: number, from: number, length: number) =>
     Array.from({ length: count }, (_, index) => from + (length * (index + 0.5)) / count)
@@ -124,19 +124,19 @@ export interface Issue {
 }
 
 const TOLERANCE = 4
-const right = (rect: Rect) => rect.left + rect.width
-const bottom = (rect: Rect) => rect.top + rect.height
-const overlap = (a: Rect, b: Rect): [number, number] => [
+const right = (rect: Box) => rect.left + rect.width
+const bottom = (rect: Box) => rect.top + rect.height
+const overlap = (a: Box, b: Box): [number, number] => [
   Math.max(0, Math.min(right(a), right(b)) - Math.max(a.left, b.left)),
   Math.max(0, Math.min(bottom(a), bottom(b)) - Math.max(a.top, b.top)),
 ]
 
 /** What is wrong with measured seats, which come by their names: "seat3". */
 export function findIssues(
-  area: Pick<Rect, 'width' | 'height'>,
-  table: Rect,
-  seats: readonly (readonly [string, Rect])[],
-  flop?: Rect,
+  area: Pick<Box, 'width' | 'height'>,
+  table: Box,
+  seats: readonly (readonly [string, Box])[],
+  flop?: Box,
 ): Issue[] {
   const issues: Issue[] = []
   const beyond = (a: string, b: string, px: number) => px > TOLERANCE && issues.push({ a, b, px: Math.round(px) })

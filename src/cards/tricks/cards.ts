@@ -9,8 +9,8 @@ import type { Game } from '../../table/game'
 import { isHandled, markHandled } from '../../table/handled'
 import type { KindHooks } from '../../table/kind'
 import type { Card } from '../deck/card'
-import { cardTable } from '../deck/card-table'
-import type { CardTable } from '../deck/table'
+import { cardHost } from '../deck/game-host'
+import type { CardHost } from '../deck/host'
 import { Cardholder } from '../holder/cardholder'
 import { Audit } from '../layout/audit'
 import { Layout } from '../layout/layout'
@@ -46,7 +46,7 @@ export class Cards implements CardRoutes, KindHooks {
   readonly scope: Scope
   readonly clock: Clock
   /** The game as its cards see it. */
-  readonly table: CardTable
+  readonly table: CardHost
   readonly panel = construct('.cardspanel.use_bg')
   readonly hooks: Hooks
   readonly holders: Holders
@@ -77,7 +77,7 @@ export class Cards implements CardRoutes, KindHooks {
     const scope = game.scope.child()
     this.scope = scope
     this.clock = game.clock
-    this.table = cardTable(game)
+    this.table = cardHost(game)
     this.hooks = this.table.hooks = new Hooks(this)
     this.layout = new Layout(this, scope)
     game.setModule('cards', this)
@@ -226,7 +226,7 @@ export class Cards implements CardRoutes, KindHooks {
     const { game, panel, holders, trick, counters, input } = this
     track(panel, 'bg')
     game.hands.cardHolder = [...holders.cardHolder]
-    game.hands.pack = holders.pack
+    game.hands.stock = holders.pack
     panel.append(game.areas.moveControls)
     game.kibitz.checkKibiAll()
     game.areas.playZone.append(panel)

@@ -1,7 +1,7 @@
 import { construct } from '../../runtime/kit/construct'
 import type { Card } from '../deck/card'
+import type { CardHost, SeatPosition } from '../deck/host'
 import type { Pack } from '../deck/pack'
-import type { CardTable, SeatPosition } from '../deck/table'
 import { Cardholder } from '../holder/cardholder'
 import '../holder/element'
 import type { TrickEntry } from './records'
@@ -14,7 +14,7 @@ let moveSerial = 1
 export const nextMoveSerial = (): number => moveSerial++
 
 /** The four small places of a last trick: in the table's corner, or in the side panel. */
-export function lastTrickPlaces(table: CardTable, box: HTMLElement, name: string, prefix: string): Cardholder[] {
+export function lastTrickPlaces(table: CardHost, box: HTMLElement, name: string, prefix: string): Cardholder[] {
   return SEAT_NUMBERS.map(plno => {
     const place = new Cardholder(table, `${plno}${name}`, {
       plno,
@@ -45,7 +45,7 @@ export class Holders {
   readonly pack: Cardholder
 
   constructor(
-    private readonly table: CardTable,
+    private readonly table: CardHost,
     panel: HTMLElement,
   ) {
     this.trickBox = construct('.card_trickbox', panel)
@@ -85,7 +85,7 @@ export class Holders {
 
   /** The first holder has made it. */
   get cards(): Pack {
-    return this.table.cards as Pack
+    return this.table.pack as Pack
   }
 
   hand(seat: number | undefined): Cardholder | undefined {

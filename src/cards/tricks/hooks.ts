@@ -1,4 +1,4 @@
-import type { CardHooks } from '../deck/table'
+import type { CardHooks } from '../deck/host'
 import type { Cards } from './cards'
 import { isSwitchedOn, isTester } from './switches'
 

@@ -139,7 +139,7 @@ export class Contracts implements Routes {
     if (!this.trumpBadge) return
     const { info, hands } = this.game
     const bid = this.contractCorner?.querySelector('.bid')
-    const isShownElsewhere = (bid && isVisible(bid)) || (info.gameInfo.type === 'durak' && hands.pack?.count)
+    const isShownElsewhere = (bid && isVisible(bid)) || (info.gameInfo.type === 'durak' && hands.stock?.count)
     void makeVisible(this.trumpBadge, this.trump && !isShownElsewhere)
   }
 

@@ -40,9 +40,9 @@ export class Hands implements Routes {
   /** By seat. */
   cardHolder: (HandHolder | undefined)[] = []
   readonly allCardHolders = new Set<AnyHolder>()
-  cards: CardPack | undefined
+  pack: CardPack | undefined
   /** The stock. */
-  pack: { readonly count: number } | undefined
+  stock: { readonly count: number } | undefined
   private toldCount: number | undefined
 
   constructor(private readonly table: Pick<Game, 'areas' | 'info' | 'seats' | 'phase' | 'solo' | 'ext'>) {}
@@ -101,7 +101,7 @@ export class Hands implements Routes {
   }
 
   route_game(): void {
-    this.cards?.delayCheckBaseSize()
+    this.pack?.delayCheckBaseSize()
     if (this.handCount === this.toldCount) return
     this.toldCount = this.handCount
     for (const hand of this.table.areas.topPanel.querySelectorAll<HTMLElement>('.cardholder_hand')) {

@@ -95,21 +95,21 @@ export class Sizing {
     this.stopWaiting?.()
     this.stopWaiting = undefined
     const size = `${width}x${height}`
-    if (size === this.size && !(this.isStale && hands.cards)) return
+    if (size === this.size && !(this.isStale && hands.pack)) return
     log(`game: Resize for ${playArea.dataset.item}: ${size}`)
     this.isStale = false
 
     const isLow = playArea.clientHeight / Number.parseFloat(getComputedStyle(playArea).fontSize) < TINY.lines
     this.tiny = isLow
-    hands.cards?.onresize(cause)
-    this.tiny = isLow || width < TINY.cards * (hands.cards?.unifiedWidth ?? 0)
+    hands.pack?.onresize(cause)
+    this.tiny = isLow || width < TINY.cards * (hands.pack?.unifiedWidth ?? 0)
     playZone.classList.toggle('playsize_tiny', this.tiny)
     for (const listener of this.listeners) listener(cause)
     this.fitBrief()
 
     this.size = size
     this.resized = true
-    hands.cards?.setDefaultSizes()
+    hands.pack?.setDefaultSizes()
     this.passAgain()
   }
 

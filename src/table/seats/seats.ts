@@ -108,7 +108,7 @@ export class Seats implements Routes {
     }
     this.maxPlayers = count
     areas.playArea.classList.add(`players_${count}`)
-    hands.cards?.setDefaultSizes()
+    hands.pack?.setDefaultSizes()
     this.sideNames = sideNamesOf(count)
     for (let seat = 0; seat < count; seat++) this.checkPlayer(seat).sidename = this.sideNames[seat] ?? ''
     view.requestLayout()

@@ -36,14 +36,14 @@ export interface CardHooks {
   sideShiftNow?(): void
 }
 
-/** A table as its cards see it. `cardTable(game)` gives it for a `Game`; tests use `fakeTable`. */
-export interface CardTable {
+/** A table as its cards see it. `cardHost(game)` gives it for a `Game`; tests use `fakeTable`. */
+export interface CardHost {
   readonly scope: Scope
   readonly clock: Clock
   /** The game itself: what the layout monitor counts by, and the key of the table's animation chain. */
   readonly game: LaidOutGame
   /** Made by the first holder. */
-  cards: Pack | undefined
+  pack: Pack | undefined
   readonly allCardHolders: Set<Cardholder>
   /** The kind module sets this once, before it makes holders. */
   hooks: CardHooks

@@ -1,7 +1,7 @@
 import type { Game } from '../../table/game'
 import type { Cardholder } from '../holder/cardholder'
+import type { CardHooks, CardHost } from './host'
 import type { Pack } from './pack'
-import type { CardHooks, CardTable } from './table'
 
 declare module '../../table/watcher' {
   interface TableEvents {
@@ -10,25 +10,25 @@ declare module '../../table/watcher' {
   }
 }
 
-const views = new WeakMap<Game, CardTable>()
+const views = new WeakMap<Game, CardHost>()
 
 /** The game as its pack and its holders see it; one for each game. */
-export function cardTable(game: Game): CardTable {
+export function cardHost(game: Game): CardHost {
   let view = views.get(game)
   if (!view) views.set(game, (view = new GameView(game)))
   return view
 }
 
-class GameView implements CardTable {
+class GameView implements CardHost {
   hooks: CardHooks = {}
 
   constructor(readonly game: Game) {}
 
-  get cards() {
-    return this.game.hands.cards as Pack | undefined
+  get pack() {
+    return this.game.hands.pack as Pack | undefined
   }
-  set cards(pack) {
-    this.game.hands.cards = pack
+  set pack(pack) {
+    this.game.hands.pack = pack
   }
   get allCardHolders() {
     return this.game.hands.allCardHolders as Set<Cardholder>
