@@ -1,3 +1,4 @@
+import type { IncomingMessage, ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { type Browser, type BrowserContext, type BrowserContextOptions, chromium, type Page } from 'playwright-core'
 import { preview } from 'vite'
@@ -16,7 +17,7 @@ export interface House {
   openTab(context: BrowserContext, path: string): Promise<Page>
   /** Works the switches of the local service, and tells what clients did wrong. */
   service(wishes?: Record<string, unknown>): Promise<{ connected: number; faults: string[] }>
-  /** What went wrong in the pages. */
+  /** What went wrong in the pages, and the files that they did not find. */
   errors: string[]
   close(): Promise<void>
 }
@@ -28,6 +29,10 @@ export async function openHouse(browserFlags: string[] = []): Promise<House> {
   const address = `http://www.ludrano.localhost:${port}`
   const browser = await chromium.launch({ executablePath: findChromium() ?? '', args: browserFlags })
   const errors: string[] = []
+  // Heard here, since the browser tells a page nothing of a picture that another host did not find.
+  server.httpServer.on('request', ({ headers, url }: IncomingMessage, response: ServerResponse) => {
+    response.on('finish', () => response.statusCode === 404 && errors.push(`no such file: ${headers.host}${url}`))
+  })
 
   const newContext = (options?: BrowserContextOptions) =>
     browser.newContext({ locale: 'en-US', viewport: { width: 1440, height: 900 }, ...options })

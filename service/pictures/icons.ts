@@ -41,6 +41,14 @@ const animal = (ground: string, ears: string, fur: string, face: string) =>
   `<circle cx="32" cy="32" r="31" fill="${ground}"/>${ears}<circle cx="32" cy="36" r="18" fill="${fur}"/>${face}`
 const nose = (fill = DARK) => `<path fill="${fill}" d="M28.500 39h7c0 3-2 4-3.500 4s-3.500-1-3.500-4z"/>`
 
+const cat = (ground: string) =>
+  animal(
+    ground,
+    '<path fill="#727b85" d="M14 13l16 9-14 12zM50 13l-16 9 14 12z"/>',
+    '#8b949d',
+    `${eyes(34, 7)}${nose('#e88f93')}<path stroke="${PAPER}" stroke-width="1.600" stroke-linecap="round" d="M12 39l9 1M12 45l9-1M52 39l-9 1M52 45l-9-1"/>`,
+  )
+
 const PERSON = `<circle cx="32" cy="32" r="31" fill="#cfd8d3"/><circle cx="32" cy="25" r="11" fill="#8c9a94"/><path fill="#8c9a94" d="M11 54c2-12 10-17 21-17s19 5 21 17a31 31 0 0 1-42 0z"/>`
 
 const ICONS: Record<string, string> = {
@@ -72,12 +80,8 @@ const ICONS: Record<string, string> = {
     '#9c6d49',
     `<ellipse cx="32" cy="43" rx="9" ry="7" fill="#e2c3a0"/>${eyes(33, 7)}${nose()}`,
   ),
-  cat: animal(
-    '#f3dada',
-    '<path fill="#727b85" d="M14 13l16 9-14 12zM50 13l-16 9 14 12z"/>',
-    '#8b949d',
-    `${eyes(34, 7)}${nose('#e88f93')}<path stroke="${PAPER}" stroke-width="1.600" stroke-linecap="round" d="M12 39l9 1M12 45l9-1M52 39l-9 1M52 45l-9-1"/>`,
-  ),
+  cat: cat('#f3dada'),
+  tuvalk: cat(GREEN),
   frog: animal(
     '#f5ead0',
     `<g fill="#5d9b55"><circle cx="21" cy="21" r="8"/><circle cx="43" cy="21" r="8"/></g><g fill="${PAPER}"><circle cx="21" cy="20" r="5"/><circle cx="43" cy="20" r="5"/></g>${eyes(20, 11)}`,
