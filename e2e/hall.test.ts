@@ -12,17 +12,22 @@ const hall = (page: Page) =>
     return { tables: tiles.map(tile => tile.dataset.id), people: tiles.slice(0, 12).map(tile => tile.lastPlayers) }
   })
 
+const isAscending = (places: number[]) => places.every((place, at) => at === 0 || places[at - 1]! < place)
+
 test('whoever was away a moment sees the same tables as a newcomer, each once', async () => {
-  await house.service({ crowd: { tables: 120, perSecond: 50 } })
-  const page = await house.visit('/sandbox')
+  await house.service({ crowd: { tables: 120, perSecond: 50, plain: true } })
+  const page = await house.visit('/sandbox2')
   await expect.poll(async () => (await hall(page)).tables.length).toBe(120)
   // While nobody listens, all tables close and others open.
   for (const tables of [90, 150]) {
     await house.service({ drop: true })
-    await house.service({ crowd: { tables, perSecond: 0.001 } })
+    await house.service({ crowd: { tables, perSecond: 0.001, plain: true } })
     await expect.poll(async () => new Set((await hall(page)).tables).size, { timeout: 15_000 }).toBe(tables)
   }
-  const newcomer = await house.visit('/sandbox')
+  // The list tells no places: each table tells its own, the newest the first one.
+  const places = async () => (await hall(page)).tables.map(id => -Number(id?.split('_')[1]))
+  await expect.poll(async () => isAscending(await places())).toBe(true)
+  const newcomer = await house.visit('/sandbox2')
   await expect.poll(async () => (await hall(newcomer)).people.filter(Boolean).length).toBe(12)
   await expect.poll(() => hall(page)).toEqual(await hall(newcomer))
 })

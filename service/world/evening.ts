@@ -29,8 +29,10 @@ export class Evening {
     // Each room gets a table before one gets its next: so the people are enough for all rooms.
     for (let count = 0; count < Math.max(...ROOMS.map(({ tables }) => tables)); count++) {
       for (const room of ROOMS.filter(({ tables }) => tables > count)) {
-        // The second table of each larger room stays, so that a visitor can rely on finding it.
-        const table = this.openTable(room, room.tables > 3 && count === 1)
+        // The second table of each larger room stays, so that a visitor can rely on finding it, and so does a lesson
+        // among the tables of the bridge room.
+        const isLesson = room.location === 'bridge' && count === 2
+        const table = this.openTable(room, { isLasting: isLesson || (room.tables > 3 && count === 1), isLesson })
         const people = this.random() < 0.6 ? table.seats.length : between(this.random, 1, table.seats.length - 1)
         for (let seat = 0; seat < people; seat++) this.sitDown(table)
         if (table.freeSeat < 0) this.start(table)
@@ -128,7 +130,7 @@ export class Evening {
     return seated(pick(this.random, choice.length > 0 ? choice : people.filter(({ isRobot }) => isRobot)))
   }
 
-  private openTable(room: Room, isLasting = false): Table {
+  private openTable(room: Room, { isLasting = false, isLesson = false } = {}): Table {
     const code = pick(this.random, room.games)
     const flags =
       code === 'RB' ? pick(this.random, ['k', 'k', 'kP', 'kv', 'k?', '>k']) : pick(this.random, ['', '', '', 'P'])
@@ -137,6 +139,7 @@ export class Evening {
       flags,
       ...(room.hasBets && { bet: pick(this.random, [5, 10, 25, 100]) }),
       ...(room.isSchool && { teacher: pick(this.random, TEACHERS) }),
+      ...(isLesson && { teacher: TEACHERS[0]! }),
     }
     const taken = this.world.tablesOf(room).map(table => table.title)
     const title = tableTitle(this.random, taken)

@@ -65,9 +65,14 @@ export class Table {
     return `game_${this.id}`
   }
 
+  /** Its place in the hall: the newest tables come first. */
+  get order(): number {
+    return 1_000_000 - this.id
+  }
+
   /** `4RB1k#12`: seats, game, colour group, flags, order. */
   get brief(): string {
-    return `${this.seats.length}${this.code}${this.look.color}${this.look.flags}#${this.id}`
+    return `${this.seats.length}${this.code}${this.look.color}${this.look.flags}#${this.order}`
   }
 
   get players(): string {

@@ -130,7 +130,7 @@ export class World {
     const tables = this.tablesOf(room)
     const topic = `games_${room.id}`
     if (!room.isPlainList)
-      this.topics.setMap(topic, 'tiles', Object.fromEntries(tables.map(({ id }) => [id, `${id}#${id}`])))
+      this.topics.setMap(topic, 'tiles', Object.fromEntries(tables.map(({ id, order }) => [id, `${id}#${order}`])))
     this.topics.setMap(topic, 'list', Object.fromEntries(tables.map(({ id }) => [id, id])))
   }
 

@@ -55,6 +55,12 @@ export class Arrangement {
     }
   }
 
+  /** Puts unseen items in their order, which they have all learned at once. */
+  sort(items: readonly ListItem[]): void {
+    for (const item of items) item.remove()
+    for (const item of [...items].sort(compare)) this.place(item)
+  }
+
   /** Shows an item that waited unseen. */
   reveal(item: ListItem): void {
     const [gap] = this.isHeld ? this.gaps : []
@@ -115,7 +121,7 @@ export class Arrangement {
     let next: Element | null = null
     for (let child = this.list.lastElementChild; child; child = child.previousElementSibling) {
       if (child === item || !isKeyed(child) || this.misplaced.has(child)) continue
-      if (!isAfter(child, item)) break
+      if (compare(child, item) <= 0) break
       next = child
     }
     return next
@@ -142,7 +148,5 @@ const isKeyed = (child: Element): child is ListItem => (child as ListItem).sortK
 
 const isSeen = (item: ListItem) => item.isConnected && item.dataset.pending === undefined
 
-const isAfter = (one: ListItem, other: ListItem): boolean => {
-  const difference = (one.sortKey ?? 0) - (other.sortKey ?? 0)
-  return difference > 0 || (difference === 0 && (one.sortIndex ?? 0) > (other.sortIndex ?? 0))
-}
+const compare = (one: ListItem, other: ListItem): number =>
+  (one.sortKey ?? 0) - (other.sortKey ?? 0) || (one.sortIndex ?? 0) - (other.sortIndex ?? 0)

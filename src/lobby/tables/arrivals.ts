@@ -1,4 +1,6 @@
-import type { ListItem } from './list-item'
+import type { End } from '../../base/scope'
+import { type ListItem, UNPLACED } from './list-item'
+import { learnPlaces } from './places'
 
 /** So many new items ask for their records at once: more than a screen shows. */
 const FIRST = 48
@@ -11,11 +13,13 @@ export class Arrivals {
   private readonly waiting = new Set<ListItem>()
   private readonly asking = new Set<ListItem>()
   private readonly timers = new Set<ReturnType<typeof setTimeout>>()
+  private endLearning: End | undefined
 
   constructor(
     private readonly list: Element,
     private readonly graceMs: () => number,
     private readonly reveal: (item: ListItem, knowsItself: boolean) => void,
+    private readonly sort: (items: readonly ListItem[]) => void,
   ) {}
 
   get isEmpty(): boolean {
@@ -27,6 +31,7 @@ export class Arrivals {
   }
 
   end(): void {
+    this.endLearning?.()
     for (const timer of this.timers) clearTimeout(timer)
   }
 
@@ -37,7 +42,20 @@ export class Arrivals {
 
   /** Wakes the first of the new items, once all of a message stand in their order; none while the list is far away. */
   open(isFar: boolean): void {
-    if (this.waiting.size === this.asking.size) return
+    if (this.endLearning || this.waiting.size === this.asking.size) return
+    const unplaced = [...this.waiting].filter(({ sortKey = 0 }) => sortKey >= UNPLACED)
+    if (isFar || unplaced.length <= FIRST) {
+      this.ask(isFar)
+      return
+    }
+    this.endLearning = learnPlaces(unplaced, () => {
+      this.endLearning = undefined
+      this.sort(unplaced.filter(item => this.waiting.has(item)))
+      this.ask(false)
+    })
+  }
+
+  private ask(isFar: boolean): void {
     const batch = new Set(this.waiting)
     for (const child of this.list.children) {
       if (isFar || this.asking.size >= FIRST) break

@@ -13,6 +13,8 @@ export interface ListItem extends HTMLElement {
   sortBias?: number
   /** Whether the object exists; undefined until the item knows. */
   resolved?: boolean | undefined
+  /** Sets its sort key from its topic's records, and draws nothing yet. */
+  takePlace?(records: Readonly<Record<string, unknown>>): void
 }
 
 declare global {
@@ -23,6 +25,9 @@ declare global {
     listcount: CustomEvent<{ count: number }>
   }
 }
+
+/** Items that have yet to learn their place stand behind all others, as the service listed them. */
+export const UNPLACED = 1e15
 
 /** The number behind the last "_", by which items of equal keys are ordered. */
 export const trailingNumber = (listId: string): number => Number(/\d+$/.exec(listId)?.[0] ?? 0)

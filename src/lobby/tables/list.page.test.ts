@@ -232,15 +232,19 @@ test('a host may offer the free seats, and counts who has come', () => {
   ])
 })
 
-test('tables of a plain list that have not told their place stand last, and are not followed', async () => {
+test('a large hall whose list tells no places stands in order from the first, and only what is near is followed', async () => {
   open()
   await turn()
   const all = Array.from({ length: 300 }, (_, index) => index + 1)
   tables('list', ...all.map(id => `${id}=${room}x${id}`))
   await turn()
-  feed(...all.map(id => `SET gbrief_${room}x${id}.brief 4RB0#${id}`))
-  await expect.poll(() => tile(300).dataset.pending).toBeUndefined()
-  expect(Array.from(list.children, child => (child as OzuTableItem).number)).toEqual(all)
+  feed(
+    ...all.flatMap(id => [`SET gbrief_${room}x${id}.brief 4RB0#${500 - id}`]),
+    `SET gbrief_${room}x300.playmode robots`,
+  )
+  const order = () =>
+    Array.from(list.querySelectorAll('ozu-tableitem:not([data-pending])'), item => (item as OzuTableItem).number)
+  await expect.poll(order).toEqual([...all.slice(0, 299).reverse(), 300])
   expect(list.querySelectorAll('[data-subscribed]').length).toBeLessThan(60)
 })
 

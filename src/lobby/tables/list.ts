@@ -7,7 +7,7 @@ import { construct } from '../../runtime/kit/elements'
 import { Arrangement } from './arrangement'
 import { Arrivals } from './arrivals'
 import { type Brief, parseBrief } from './brief'
-import { type ListItem, trailingNumber } from './list-item'
+import { type ListItem, trailingNumber, UNPLACED } from './list-item'
 import { type Listed, readListValue } from './list-value'
 import { Nearby } from './nearby'
 import { rootOf, scrollerOf } from './scroller'
@@ -35,8 +35,6 @@ const LOADING_LIMIT = 8000
 /** A list this far from the screen holds no subscription, px. */
 const FAR = 2000
 const SKELETONS = 6
-/** Items that have yet to learn their place stand behind all others, as the service listed them. */
-const UNPLACED = 1e15
 
 /** What lives between a start and a stop. */
 interface Run {
@@ -126,6 +124,7 @@ export class OzuList extends HTMLElement {
         this,
         () => Number(this.dataset.grace) || GRACE,
         (arrival, isKnown) => this.reveal(arrival, isKnown),
+        items => this.run?.arrangement.sort(items),
       ),
       nearby: new Nearby(scroller, waking => this.watch(waking)),
       hasPlaces: false,
@@ -155,8 +154,6 @@ export class OzuList extends HTMLElement {
     this.classList.remove('loading')
     this.notice = undefined
     this.replaceChildren()
-    // Teachers' cards make the columns narrow.
-    this.style.removeProperty('--list-item-size')
   }
 
   private subscribe(run: Run): void {

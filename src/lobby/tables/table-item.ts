@@ -165,6 +165,11 @@ export class OzuTableItem extends TableTile implements ListItem {
     if (order) this.sortKey = Number(order) + this.sortBias
   }
 
+  takePlace({ brief, playmode }: Readonly<Record<string, unknown>>): void {
+    this.takeOrder(parseBrief(textOf(brief))?.o)
+    this.takeBias(textOf(playmode) ?? '')
+  }
+
   setBrief(text: string): void {
     this.classList.remove('loading')
     const brief = text && text !== '-' ? parseBrief(text) : undefined
@@ -224,18 +229,21 @@ export class OzuTableItem extends TableTile implements ListItem {
 
   setPlaymode(mode: string): void {
     this.dataset.playmode = mode
+    this.face.setRobots(mode === 'robots')
+    if (this.takeBias(mode)) this.dispatchEvent(new Event('itemresort', { bubbles: true }))
+  }
+
+  /** True when the place has changed. */
+  private takeBias(mode: string): boolean {
     const bias = mode === 'robots' ? ROBOTS_LAST : 0
-    this.face.setRobots(bias > 0)
-    if (bias === this.sortBias) return
-    this.sortKey = (this.sortKey ?? 0) + bias - this.sortBias
+    const change = bias - this.sortBias
+    this.sortKey = (this.sortKey ?? 0) + change
     this.sortBias = bias
-    this.dispatchEvent(new Event('itemresort', { bubbles: true }))
+    return change !== 0
   }
 
   setTeacher(id: string): void {
     this.classList.toggle('withteacher', !!id)
-    // Teachers' cards are narrow; a list that has shown one keeps its narrow columns.
-    if (id) this.parentElement?.style.setProperty('--list-item-size', '9em')
     this.face.setTeacher(id)
   }
 
