@@ -9,12 +9,14 @@
     ))
   try {
     const folder = `${location.protocol}//s.${location.host.replace(/^(www\d*|test)\./, '')}/halvex/i18n/ludrano`
-    const code = (localStorage.language || navigator.language).slice(0, 2)
+    const codes = [localStorage.language, ...navigator.languages].map(tag => tag?.slice(0, 2))
     const manifest = get(`${folder}/manifest.json?t=${Math.floor(Date.now() / 6e4)}`)
-    if (code === 'ru' || localStorage.phraseskept) return
+    if (localStorage.phraseskept) return
     manifest
       .then(text => {
-        const hash = JSON.parse(text).ui[code]
+        const { ui } = JSON.parse(text)
+        const code = codes.find(each => each === 'ru' || ui[each])
+        const hash = ui[code]
         if (hash) get(`${folder}/ui.${code}.${hash}.json`)
       })
       .catch(() => {})

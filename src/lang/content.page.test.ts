@@ -3,7 +3,7 @@ import { asWritten, markup } from '../base/markup'
 import { phrases } from './active'
 import { setChat } from './chat-text'
 import { cleanMarkup, serviceContent } from './clean'
-import { insertContent, retranslate, setContent, setOutsideContent, translatePage } from './content'
+import { insertContent, retranslate, setContent, setLabel, setOutsideContent, translatePage } from './content'
 import { fill } from './dictionary'
 
 const speak = (texts: Record<string, string>) => {
@@ -60,11 +60,15 @@ test("texts in the built-in language give way to the reader's own phrases, howev
   setContent(renamed, '{yes}')
   expect(line.innerHTML).toBe('<img title="да"><b>да</b> да &amp; <i>A тут</i>')
   renamed.textContent = 'Анна'
+  const button = document.createElement('button')
+  setLabel(button, '{yes}', 'title')
+  setLabel(button, '{Yes}...', 'aria-label')
   const named = make()
   setContent(named, markup`${asWritten('{yes}')}: {yes}`)
   phrases.isStopgap = false
   speak({ yes: 'yes', greets: '$0 is here' })
   expect(line.innerHTML).toBe('<img title="yes"><b>yes</b> yes &amp; <i>A is here</i>')
+  expect([button.title, button.ariaLabel]).toEqual(['yes', 'Yes...'])
   expect([renamed.textContent, named.textContent]).toEqual(['Анна', '{yes}: да'])
 })
 

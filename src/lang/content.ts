@@ -42,6 +42,17 @@ export function setContent(element: Element, content: Content, options: PhraseOp
   if (comesAgain || phrases.missed) wait(element instanceof HTMLTemplateElement ? element.content : element, options)
 }
 
+/** Names the element in its readable attributes, the tooltip and the label, and again when better phrases come. */
+export function setLabel(element: Element, source: string, ...names: readonly string[]): void {
+  const own = names.length > 0 ? names : ['title', 'aria-label']
+  const shown = phrases.translate(source, 'plain')
+  const isSettled = !source.includes('{') || (!phrases.missed && !phrases.isStopgap)
+  for (const name of own) element.setAttribute(name, shown)
+  if (isSettled) return
+  const others = details.get(element)?.attributes?.filter(({ name }) => !own.includes(name)) ?? []
+  join(element, { options: {}, attributes: [...others, ...own.map(name => ({ name, source, shown }))] })
+}
+
 /** Inserts translated content at one of the four standard positions. */
 export function insertContent(element: Element, position: InsertPosition, content: Content): void {
   element.insertAdjacentHTML(position, htmlOf(content, {}))

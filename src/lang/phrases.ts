@@ -4,12 +4,12 @@ import type { Content } from './content'
 import type { PhraseOptions } from './engine'
 import { transliterated } from './transliterate'
 
-export { type Content, insertContent, setContent } from './content'
+export { type Content, insertContent, setContent, setLabel } from './content'
 export type { NamedRecord, PhraseOptions, SeatNames } from './engine'
 
 /**
  * The text with its `{keys}` translated, for places that take markup: what phrases bring in as arguments is escaped.
- * For elements use `setContent`; for inputs, tooltips, titles and other plain places `localizePlain`.
+ * For elements use `setContent`, for their tooltips and labels `setLabel`, for other plain places `localizePlain`.
  */
 export function localize(text: string | null | undefined, options?: PhraseOptions): string {
   return phrases.translate(text, 'mixed', options)

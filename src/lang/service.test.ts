@@ -117,6 +117,16 @@ test('without a kept dictionary the built-in phrases stand in until the own ones
   expect([engine.translate('{yes}'), page.phrasesArrived.mock.calls.length > 0]).toEqual(['yes', true])
 })
 
+test.each([0, 3000])('a language without phrases gives way to the next one that has some, after %i ms', async ms => {
+  const { clock, engine, page, service, slow, stored } = newPage(['kk', 'uk-UA', 'en-GB', 'ru'], HOST)
+  slow.ms = ms
+  void service.start(BUILT_IN)
+  await clock.advance(10_000)
+  expect([service.language, engine.translate('{yes}'), engine.isStopgap]).toEqual(['en', 'yes', false])
+  expect(page.setDocumentLanguage).toHaveBeenLastCalledWith('en')
+  expect([page.reload.mock.calls, stored.get('language')]).toEqual([[], undefined])
+})
+
 test('a kept dictionary that is still the current one is not fetched again', async () => {
   const { clock, dicts, downloads, engine, service } = newPage(['en'], HOST)
   await dicts.put({ lang: 'en', hash: 'h1', dict: { yes: 'yeah' }, long: {} })

@@ -116,7 +116,7 @@ export class PhraseService {
     engine.dictionary = dictionary
     for (const resolve of this.waiters) resolve()
     this.waiters.clear()
-    page.activated(code, !initial)
+    page.activated(this.language ?? code, !initial)
   }
 
   /** Resolves when the first phrases are there; undefined when they are. */
@@ -172,14 +172,10 @@ export class PhraseService {
 
   /** Puts the language's own phrases over the built-in ones: the kept ones at once, fresh ones if they come soon. */
   private async addOwnPhrases(code: string, dictionary: Dictionary): Promise<void> {
-    const { clean, clock, engine, files } = this.world
+    const { clock, engine, files } = this.world
     // Fetched while the browser opens its store.
     void files.manifest()
-    const kept = await files.cached(code)
-    if (kept) {
-      fill(dictionary, clean(kept.dict))
-      this.ownLong = longIndex(kept.long)
-    }
+    const kept = await this.takeKept(code, dictionary)
     let isLate = !kept
     const fresh = this.refresh(code, dictionary, kept).then(() => {
       isLate = false
@@ -188,15 +184,35 @@ export class PhraseService {
     engine.isStopgap = isLate
   }
 
+  private async takeKept(code: string, dictionary: Dictionary): Promise<CachedDictionary | undefined> {
+    const { clean, files } = this.world
+    const kept = await files.cached(code)
+    if (!kept) return undefined
+    fill(dictionary, clean(kept.dict))
+    this.ownLong = longIndex(kept.long)
+    return kept
+  }
+
   private async refresh(code: string, dictionary: Dictionary, kept: CachedDictionary | undefined): Promise<void> {
     const { clean, engine, files, page } = this.world
-    this.learn(await files.manifest())
-    if (code === this.base) return
-    const fresh = await files.newer(code, kept)
+    const manifest = await files.manifest()
+    const spoken = (manifest && !kept && this.firstWithPhrases(code, manifest)) || code
+    if (spoken !== code && code === this.language) {
+      engine.language = spoken
+      page.setDocumentLanguage(spoken)
+      return this.refresh(spoken, dictionary, await this.takeKept(spoken, dictionary))
+    }
+    this.learn(manifest)
+    const fresh = code === this.base ? undefined : await files.newer(code, kept)
+    const isBetter = Boolean(fresh) || engine.isStopgap
     engine.isStopgap = false
-    if (!fresh) return
-    fill(dictionary, clean(fresh))
-    if (engine.dictionary === dictionary) page.phrasesArrived()
+    if (fresh) fill(dictionary, clean(fresh))
+    if (isBetter && engine.dictionary === dictionary) page.phrasesArrived()
+  }
+
+  /** A language may be on offer before anybody has translated into it: then the reader's next one speaks. */
+  private firstWithPhrases(code: string, { ui }: Manifest): string | undefined {
+    return [code, ...this.myLanguages].find(each => each === this.base || (ui[each] && this.allLanguages.has(each)))
   }
 
   private learn(manifest: Manifest | undefined): void {

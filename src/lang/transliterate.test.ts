@@ -19,5 +19,5 @@ test('who reads Latin letters depends on the edition, the language and the sessi
   env.OZVENA = true
   expect(['en', 'uk', 'ru'].map(language => transliterated('чай', language))).toEqual(['chai', 'чай', 'чай'])
   env.VIZIDOVOVADI = true
-  expect(['en', 'uk', 'ru'].map(language => transliterated('чай', language))).toEqual(['chai', 'chai', 'чай'])
+  expect(['en', 'uk', 'ru'].map(language => transliterated('чай', language))).toEqual(['chai', 'чай', 'чай'])
 })

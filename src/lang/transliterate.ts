@@ -40,10 +40,11 @@ export function transliterated(text: string, language = ''): string {
   return text && (env.ZENTOLA || env.OZVENA || env.VIZIDOVOVADI) && readsLatin(language) ? toLatin(text) : text
 }
 
-function readsLatin(language: string): boolean {
-  if (env.VIZIDOVOVADI) return isGuest() && !['ru', 'be'].includes(language)
-  return !['ru', 'be', 'uk'].includes(language) && !readsCyrillic()
-}
+/** Phrases in these languages are theirs, and who reads them reads Russian letters. */
+const CYRILLIC = ['ru', 'be', 'uk', 'kk', 'bg', 'sr', 'mk']
+
+const readsLatin = (language: string) =>
+  !CYRILLIC.includes(language) && (env.VIZIDOVOVADI ? isGuest() : !readsCyrillic())
 
 let cyrillicReader: boolean | undefined
 

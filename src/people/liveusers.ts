@@ -5,7 +5,7 @@ import { slot } from '../base/slots'
 import { followRecord } from '../core/follow-record'
 import { mapOf } from '../gate/read'
 import { myId } from '../gate/session'
-import { localizePlain } from '../lang/phrases'
+import { setLabel } from '../lang/phrases'
 import { glideChildren } from '../runtime/animation/glide'
 import { icon } from '../runtime/icons'
 import { prefersStillness } from '../runtime/kit/elements'
@@ -296,7 +296,7 @@ export class OzuLiveusers extends LiveComponent {
       if (!prefersStillness()) button.animate({ scale: [1, 1.2, 1] }, PUFF_MS)
       this.tell('groupchat')
     }
-    button.title = localizePlain('{Chat}')
+    setLabel(button, '{Chat}', 'title')
     button.innerHTML = icon('chat').html
     button.hidden = this.count === 0
     this.chatButton = button

@@ -1,6 +1,6 @@
 import { slot } from '../base/slots'
 import { myId } from '../gate/session'
-import { localizePlain } from '../lang/phrases'
+import { setLabel } from '../lang/phrases'
 import { icon } from '../runtime/icons'
 import { toast } from '../runtime/kit/toast'
 
@@ -27,7 +27,7 @@ export function markPushOff(root: ParentNode): void {
   else if (!mark) {
     const warning = document.createElement('span')
     warning.className = 'pushoff'
-    warning.title = localizePlain('{Notificationsoff}')
+    setLabel(warning, '{Notificationsoff}', 'title')
     warning.innerHTML = icon('alert').html
     warning.onclick = event => {
       event.stopPropagation()

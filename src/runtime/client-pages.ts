@@ -3,7 +3,6 @@ import { log } from '../base/log'
 import { markup } from '../base/markup'
 import { appInfo, bridge } from '../base/phone-app'
 import { stored } from '../base/storage'
-import { localizePlain } from '../lang/phrases'
 import { replaceFrame } from './kit/frames'
 import { type BigWindow, makeBigWindow } from './kit/windows'
 
@@ -57,7 +56,7 @@ function makeBrowserWindow(): BigWindow {
   log('Creating local browser')
   const window = makeBigWindow(
     { closebutton: true, fullsize: true, compact: false },
-    markup`<iframe class="browser" referrerpolicy="no-referrer" title="${localizePlain('{Page}')}"></iframe>`,
+    markup`<iframe class="browser" referrerpolicy="no-referrer" title="{Page}"></iframe>`,
   )
   window.onHide = () => showInFrame(window)
   return window

@@ -1,5 +1,5 @@
 import { type Markup, markup } from '../base/markup'
-import { type Content, localizePlain, setContent } from '../lang/phrases'
+import { type Content, setContent, setLabel } from '../lang/phrases'
 import { dataset } from '../runtime/attributes'
 import { type IconName, icon } from '../runtime/icons'
 import { type ClickHandler, construct } from '../runtime/kit/elements'
@@ -19,7 +19,7 @@ export function put(element: Element, content: Content): void {
 export function iconButton(name: IconName, label: string, action: string, onClick: ClickHandler): HTMLButtonElement {
   const button = construct('button.round[type=button]', onClick)
   button.dataset.action = action
-  button.title = button.ariaLabel = localizePlain(label)
+  setLabel(button, label)
   setContent(button, icon(name))
   return button
 }

@@ -1,5 +1,5 @@
 import { asWritten, type Markup, markup } from '../../base/markup'
-import { localizePlain, setContent } from '../../lang/phrases'
+import { setContent } from '../../lang/phrases'
 import { icon } from '../../runtime/icons'
 
 /** A field of the windows that ask for accounts. */
@@ -22,7 +22,7 @@ export function fieldMarkup({ name, label, type, autocomplete, inputmode, maxlen
   const input = markup`<input id="login_${name}" name="${name}" type="${type}" autocomplete="${autocomplete}"
     maxlength="${maxlength}" inputmode="${inputmode ?? 'text'}" autocapitalize="none" spellcheck="false"
     value="${asWritten(value)}" aria-describedby="login_${name}_fault">`
-  const eye = markup`<button type="button" class="control" aria-label="${localizePlain('{Showpassword}')}">
+  const eye = markup`<button type="button" class="control" aria-label="{Showpassword}">
     ${icon('eye')}${icon('eyeOff')}</button>`
   return markup`<div class="field" data-field="${name}">
     <label for="login_${name}">${label}</label>

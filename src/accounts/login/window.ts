@@ -7,7 +7,7 @@ import { bridge } from '../../base/phone-app'
 import { slot } from '../../base/slots'
 import { stored, tabStored } from '../../base/storage'
 import { recordOf, textOf } from '../../gate/read'
-import { localizePlain, setContent } from '../../lang/phrases'
+import { setContent } from '../../lang/phrases'
 import { icon } from '../../runtime/icons'
 import { hide } from '../../runtime/kit/elements'
 import { type BigWindow, bigInfo, makeBigWindow, toast } from '../../runtime/kit/windows'
@@ -174,7 +174,7 @@ function links(step: StepName, account?: RememberedAccount): Markup {
   const bug =
     slot('callBugReport') &&
     markup`<button type="button" class="control bug" data-action="bugreport"
-    aria-label="${localizePlain('{Bugreport}')}">${icon('bug')}</button>`
+    aria-label="{Bugreport}">${icon('bug')}</button>`
   return markup`<div class="ways">${shown}${bug}</div>`
 }
 

@@ -1,7 +1,7 @@
 import { log } from '../../base/log'
 import { stored } from '../../base/storage'
 import { readText } from '../../gate/read'
-import { localizePlain } from '../../lang/phrases'
+import { setLabel } from '../../lang/phrases'
 import { construct } from '../../runtime/kit/elements'
 import { track } from '../../runtime/settings'
 import { preloadSound } from '../../runtime/sounds'
@@ -159,7 +159,7 @@ export default class Board implements KindHooks, Routes<typeof BOARD_RECORDS> {
       this.surface.mainboard.classList.toggle('notation', isOn)
       button.ariaPressed = String(isOn)
     }
-    button.title = button.ariaLabel = localizePlain('{Notation}')
+    setLabel(button, '{Notation}')
     button.onclick = () => {
       const isOn = button.ariaPressed !== 'true'
       stored.set('usenotation', isOn ? '1' : '')

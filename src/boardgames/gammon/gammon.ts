@@ -1,7 +1,7 @@
 import { stored } from '../../base/storage'
 import { isTestAudience } from '../../base/test-audience'
 import { readText } from '../../gate/read'
-import { localizePlain } from '../../lang/phrases'
+import { setLabel } from '../../lang/phrases'
 import { construct, show } from '../../runtime/kit/elements'
 import { preloadSound } from '../../runtime/sounds'
 import { cssInject } from '../../runtime/styles'
@@ -153,7 +153,7 @@ export default class Gammon implements KindHooks, GammonRoutes {
     const { navi, naviIcons } = this.game.areas
     const button = (navi.notation = construct('button.chip.round.notation 24'))
     const set = (isOn: boolean) => (button.ariaPressed = String(this.surface.board.classList.toggle('notation', isOn)))
-    button.title = localizePlain('{Gammon_numbers}')
+    setLabel(button, '{Gammon_numbers}', 'title')
     button.ariaLabel = `${button.title} 1–24`
     button.onclick = () => stored.set('bgnotation', set(button.ariaPressed !== 'true') === 'true' ? '1' : '')
     set(!!stored.get('bgnotation'))

@@ -1,4 +1,4 @@
-import { localizePlain } from '../../lang/phrases'
+import { setLabel } from '../../lang/phrases'
 import { construct, makeVisible } from '../../runtime/kit/elements'
 import { toast } from '../../runtime/kit/windows'
 import type Gammon from './gammon'
@@ -15,7 +15,7 @@ export class Notices implements GammonRoutes {
   constructor(private readonly table: Gammon) {}
 
   start(): void {
-    this.firstMark.title = localizePlain('{Firstmove}')
+    setLabel(this.firstMark, '{Firstmove}', 'title')
     this.table.game.areas.gameButtonsBar.prepend(this.caption)
     this.table.surface.board.append(this.badge)
   }

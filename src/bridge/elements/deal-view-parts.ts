@@ -1,6 +1,5 @@
 import { asWritten, type Markup, markup } from '../../base/markup'
 import { SUITS, seatLetter } from '../../cards/deal/cards'
-import { localizePlain } from '../../lang/phrases'
 import { formatNumber } from '../../lang/region'
 import { againstContract, prettyContract } from '../brief'
 import { suitSign } from './common'
@@ -43,7 +42,7 @@ function matchScore(protocol: Protocol, viewer: Viewer, isMine: boolean): Markup
 const opponents = ({ teams }: Protocol): string => (teams ?? []).filter(Boolean).join(' vs ')
 
 function whoPlayed({ protocol, members, isMine }: ProtocolRow): Markup {
-  if (isMine) return markup`<span class="dv_mine" title="${localizePlain('{Myresult}')}">●</span>`
+  if (isMine) return markup`<span class="dv_mine" title="{Myresult}">●</span>`
   if (members.length > 1) {
     return markup`<span title="${asWritten(members.map(opponents).filter(Boolean).join('\n'))}">×${members.length}</span>`
   }
@@ -92,7 +91,7 @@ export function doubleDummyTable(tricks: DoubleDummy, { pov }: Viewer, showsAll:
     return markup`<tr><th>${sideLabel(seat, viewer)}</th>${cells}</tr>`
   })
   const heads = [markup`<td></td>`, ...['NT', ...[...SUITS].map(suitSign)].map(head => markup`<th>${head}</th>`)]
-  return markup`<table class="dv_dd${showsAll && ' all'}" title="${localizePlain('{Minimax}')}"><tr>${heads}</tr>${rows}</table>`
+  return markup`<table class="dv_dd${showsAll && ' all'}" title="{Minimax}"><tr>${heads}</tr>${rows}</table>`
 }
 
 export function parLine({ score, contracts }: Par, viewer: Viewer): Markup | undefined {

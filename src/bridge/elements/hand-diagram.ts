@@ -1,4 +1,4 @@
-import { localizePlain, setContent } from '../../lang/phrases'
+import { setContent, setLabel } from '../../lang/phrases'
 import { construct } from '../../runtime/kit/elements'
 import { cssInject } from '../../runtime/styles'
 import { cleanPBN, diagramPBN, sortByRange, typedForm } from './hand-text'
@@ -55,7 +55,7 @@ export class HandDiagram extends HTMLElement {
     const field = construct('input.hd_field[size=20]', this)
     this.field = field
     field.placeholder = 'AKQ JT9 87654 32'
-    field.ariaLabel = localizePlain('{Selecthand}')
+    setLabel(field, '{Selecthand}', 'aria-label')
     field.spellcheck = false
     field.autocapitalize = 'characters'
     field.value = typedForm(this.hand ?? '')

@@ -4,7 +4,7 @@ import { asWritten, Markup, markup } from '../../base/markup'
 import { slot } from '../../base/slots'
 import { SEATS } from '../../cards/deal/cards'
 import { mapOf, numberOf, recordOf } from '../../gate/read'
-import { localizePlain, setContent } from '../../lang/phrases'
+import { setContent, setLabel } from '../../lang/phrases'
 import { localBrowser } from '../../runtime/client-pages'
 import { icon } from '../../runtime/icons'
 import { construct, show } from '../../runtime/kit/elements'
@@ -54,7 +54,7 @@ export default class Handrecord {
     if (game.info.isdomino) return
     void cssInject('deal')
     setContent(this.icon, icon('rooms'))
-    this.icon.title = localizePlain('{Deal}')
+    setLabel(this.icon, '{Deal}', 'title')
     this.diagram.dataset.fit = ''
     construct('.handrecord_head', this.holder).append(this.info, this.contractLine, this.myResult)
     construct('.handrecord_deal', this.holder).append(this.diagram)

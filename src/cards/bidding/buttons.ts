@@ -1,4 +1,4 @@
-import { type Content, localizePlain, setContent } from '../../lang/phrases'
+import { type Content, setContent, setLabel } from '../../lang/phrases'
 import { construct } from '../../runtime/kit/elements'
 import type { Game } from '../../table/game'
 import type { Compact } from '../../table/parts/plate'
@@ -15,7 +15,7 @@ export function bidButton(game: Game, code: string, onClick: () => void, compact
   const button = construct('button.suitcode', onClick)
   game.contracts.setContract(button, code, compact)
   // A suit's sign is drawn, not written: alone it needs a name.
-  if (SUIT_NAMES[code]) button.ariaLabel = localizePlain(SUIT_NAMES[code])
+  if (SUIT_NAMES[code]) setLabel(button, SUIT_NAMES[code], 'aria-label')
   return button
 }
 

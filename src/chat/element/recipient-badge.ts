@@ -3,7 +3,7 @@ import { asWritten, type Markup, markup } from '../../base/markup'
 import { phraseWith } from '../../base/text'
 import { User } from '../../core/users/user'
 import { myId } from '../../gate/session'
-import { localizePlain, setContent } from '../../lang/phrases'
+import { localizePlain, setContent, setLabel } from '../../lang/phrases'
 import { fillPlayerHTML } from '../../runtime/badges/player'
 import { icon } from '../../runtime/icons'
 import { assist } from '../assist/assist'
@@ -49,7 +49,7 @@ export class RecipientBadge {
 
   draw(): void {
     const { current, line } = this
-    line.input.placeholder = placeholderOf(current)
+    setLabel(line.input, placeholderOf(current), 'placeholder')
     const title = current ? titleOf(current) : ''
     line.recipient.hidden = !title
     line.recipient.disabled = Boolean(this.dataset.key)
@@ -107,15 +107,15 @@ export class RecipientBadge {
 }
 
 function placeholderOf(current: Recipient | undefined): string {
-  if (!myId()) return localizePlain('{Signintowrite}')
+  if (!myId()) return '{Signintowrite}'
   if (!current) return '...'
   const { kind, recipient } = current
   const title = titleOf(current)
   if (kind === 'private' && assist.is(recipient)) {
     const name = title.replace(/\bassistant\b/gi, '').replace(/\s+/g, ' ')
-    return localizePlain(phraseWith('Chat_ask', name.trim() || title))
+    return phraseWith('Chat_ask', name.trim() || title)
   }
-  if (kind === 'private') return localizePlain(phraseWith('Privateto', title || recipient))
-  if (kind === 'friends') return localizePlain('{Messagetofriends}')
-  return localizePlain(kind === 'table' || !title ? '{Message}' : phraseWith('Messageto', title))
+  if (kind === 'private') return phraseWith('Privateto', title || recipient)
+  if (kind === 'friends') return '{Messagetofriends}'
+  return kind === 'table' || !title ? '{Message}' : phraseWith('Messageto', title)
 }

@@ -1,5 +1,5 @@
 import { log } from '../../base/log'
-import { localizePlain, setContent } from '../../lang/phrases'
+import { setContent, setLabel } from '../../lang/phrases'
 import { icon } from '../../runtime/icons'
 import { construct } from '../../runtime/kit/elements'
 
@@ -31,8 +31,9 @@ export class InputLine {
   constructor(private readonly owner: InputOwner) {
     const { input, button, recipient } = this
     recipient.hidden = button.disabled = true
-    Object.assign(input, { placeholder: '...', mytouch: true, ariaLabel: localizePlain('{Message}') })
-    button.ariaLabel = localizePlain('{Send}')
+    Object.assign(input, { placeholder: '...', mytouch: true })
+    setLabel(input, '{Message}', 'aria-label')
+    setLabel(button, '{Send}', 'aria-label')
     setContent(button, icon('send'))
     button.onclick = () => owner.send()
     // A phone's keyboard stays up for the next line.

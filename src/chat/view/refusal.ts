@@ -2,7 +2,7 @@ import { asWritten, markup } from '../../base/markup'
 import { listOf, recordOf, textOf } from '../../gate/read'
 import type { Subscription } from '../../gate/types'
 import { wsGate } from '../../gate/ws-gate'
-import { localizePlain } from '../../lang/phrases'
+import { setLabel } from '../../lang/phrases'
 import { construct } from '../../runtime/kit/elements'
 import { toast } from '../../runtime/kit/windows'
 import { type ChatResult, whyNotSent } from '../api/send'
@@ -31,7 +31,7 @@ export function watchRefusals(take: (seed: string, refusal: Refusal) => void): S
 export function markRefused(body: HTMLElement, { reason, suggestions, advice }: Refusal, line: InputLine): void {
   body.classList.add('rejected')
   const mark = body.querySelector<HTMLElement>('.msg_status') ?? construct('button.msg_status[type=button] !', body)
-  mark.ariaLabel = localizePlain(reason)
+  setLabel(mark, reason, 'aria-label')
   const entries = [
     { content: markup`<b>${reason}</b>` },
     ...(suggestions.length > 0 ? [{ content: advice }] : []),

@@ -4,7 +4,7 @@ import { isMute } from '../../core/core'
 import { recordOf, textOf } from '../../gate/read'
 import type { Subscription } from '../../gate/types'
 import { wsGate } from '../../gate/ws-gate'
-import { localizePlain, setContent } from '../../lang/phrases'
+import { setContent, setLabel } from '../../lang/phrases'
 import '../../people/person'
 import { Userlist } from '../../people/users/list'
 import { icon } from '../../runtime/icons'
@@ -407,7 +407,7 @@ export class Chat {
 
 function makeTableButton(): HTMLElement {
   const button = construct('button.control.chatbutton.badge.chat_icon[type=button]')
-  button.title = button.ariaLabel = localizePlain('{Chat}')
+  setLabel(button, '{Chat}')
   setContent(button, icon('chat'))
   return button
 }

@@ -6,7 +6,7 @@ import { isFriend, mute } from '../../core/core'
 import { fillMine } from '../../core/me/owner'
 import { core } from '../../core/state'
 import { User } from '../../core/users/user'
-import { localizePlain, setContent } from '../../lang/phrases'
+import { setContent, setLabel } from '../../lang/phrases'
 import { fillPlayerHTML } from '../../runtime/badges/player'
 import { icon } from '../../runtime/icons'
 import { construct } from '../../runtime/kit/elements'
@@ -36,8 +36,8 @@ export class HeadBar {
     element.append(menuButton)
     const close = construct('button.control[type=button][data-action=close]', element, () => chat.close())
     setContent(close, icon('close'))
-    close.ariaLabel = localizePlain('{Close}')
-    menuButton.ariaLabel = localizePlain('{Chatsettings}')
+    setLabel(close, '{Close}', 'aria-label')
+    setLabel(menuButton, '{Chatsettings}', 'aria-label')
     menuButton.hidden = !chat.isPrivateOrTeam
     menuButton.onclick = () => void this.openMenu()
     element.hidden = Boolean(chat.game && notitle)

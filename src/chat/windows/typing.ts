@@ -5,7 +5,7 @@ import { cutBytes } from '../../base/text'
 import { checkAuth } from '../../core/me/sign-in'
 import { myId } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
-import { localizePlain } from '../../lang/phrases'
+import { setLabel } from '../../lang/phrases'
 import { showBugButton } from '../../runtime/reports/bug-icon'
 import { CHAT_MAX_BYTES, sendChatCommand } from '../api/send'
 import { assist } from '../assist/assist'
@@ -48,7 +48,7 @@ export class Typing {
   }
 
   checkPlaceholder(): void {
-    this.line.input.placeholder = localizePlain(myId() || isSeated(this.chat.game) ? '{Message}' : '{Signintowrite}')
+    setLabel(this.line.input, myId() || isSeated(this.chat.game) ? '{Message}' : '{Signintowrite}', 'placeholder')
   }
 
   /** The assistant speaks first in a window that is empty. */

@@ -2,7 +2,7 @@ import { systemClock } from '../../base/clock'
 import { log } from '../../base/log'
 import type { End } from '../../base/scope'
 import { listOf, recordOf } from '../../gate/read'
-import { localizePlain } from '../../lang/phrases'
+import { localizePlain, setLabel } from '../../lang/phrases'
 import { setHash } from '../../runtime/history'
 import { visibilityObserver } from '../../runtime/in-view'
 import { construct } from '../../runtime/kit/elements'
@@ -94,8 +94,8 @@ export class SearchSelect extends HTMLElement {
   private build(): void {
     const { input, list, predefined } = this
     const { filterplaceholder = '{Search}...', render } = this.dataset
-    const placeholder = localizePlain(filterplaceholder)
-    Object.assign(input, { name: 'filter', type: 'search', autocomplete: 'off', placeholder, ariaLabel: placeholder })
+    Object.assign(input, { name: 'filter', type: 'search', autocomplete: 'off' })
+    setLabel(input, filterplaceholder, 'placeholder', 'aria-label')
     input.oninput = () => this.typed()
     if (render) list.dataset.render = render
     predefined.append(...this.childNodes)

@@ -2,7 +2,6 @@ import { APPLE, GOOGLE } from '../../accounts/login/marks'
 import { systemClock } from '../../base/clock'
 import { asWritten, markup } from '../../base/markup'
 import type { End } from '../../base/scope'
-import { localizePlain } from '../../lang/phrases'
 import { hide } from '../../runtime/kit/elements'
 import { type BigWindow, makeBigWindow, toast } from '../../runtime/kit/windows'
 import { cssInject } from '../../runtime/styles'
@@ -18,7 +17,6 @@ export class SignInWindow {
   private readonly form: HTMLFormElement
 
   constructor(private readonly signIn: SignIn) {
-    const [email, password] = [localizePlain('{Emailfield}'), localizePlain('{Password}')]
     const hasApple = !/android/i.test(navigator.userAgent)
     this.window = makeBigWindow(
       { id: 'supa_auth_win', closebutton: true, compact: true },
@@ -27,9 +25,9 @@ export class SignInWindow {
         <button type="button" data-closeselect="google">${GOOGLE}Google</button>
         ${hasApple && markup`<button type="button" data-closeselect="apple">${APPLE}Apple</button>`}
         <form name="reviewlogin" class="column" hidden>
-          <input name="email" type="email" required autocomplete="username" placeholder="${email}" aria-label="${email}">
-          <input name="password" type="password" required autocomplete="current-password" placeholder="${password}"
-            aria-label="${password}">
+          <input name="email" type="email" required autocomplete="username" placeholder="{Emailfield}" aria-label="{Emailfield}">
+          <input name="password" type="password" required autocomplete="current-password" placeholder="{Password}"
+            aria-label="{Password}">
           <button class="primary">{Login}</button>
         </form>
         <a href="/privacy" target="_blank" rel="noopener">{Privacypolicy}</a>

@@ -6,7 +6,7 @@ import { core } from '../../core/state'
 import { User } from '../../core/users/user'
 import { textOf } from '../../gate/read'
 import { wsGate } from '../../gate/ws-gate'
-import { localizePlain, setContent } from '../../lang/phrases'
+import { setContent, setLabel } from '../../lang/phrases'
 import { fillPlayerHTML } from '../../runtime/badges/player'
 import { goBack } from '../../runtime/history'
 import { icon } from '../../runtime/icons'
@@ -161,7 +161,7 @@ class OzuHeader extends HTMLElement {
 function buildParts(header: HTMLElement) {
   const left = construct('.left', header)
   const back = construct('button.control.back', left)
-  back.ariaLabel = localizePlain('{Back}')
+  setLabel(back, '{Back}', 'aria-label')
   setContent(back, icon('back'))
   const title = construct('.headtitle[role=heading][aria-level=1]', left)
   const tracker = construct('.track_disconnected.display_none.flexline', left)

@@ -10,7 +10,7 @@ import { User } from '../../core/users/user'
 import { flagOf, numberOf, recordOf, textOf } from '../../gate/read'
 import { isGuest, session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
-import { localizePlain, setContent } from '../../lang/phrases'
+import { localizePlain, setContent, setLabel } from '../../lang/phrases'
 import { icon } from '../../runtime/icons'
 import { construct, hide, makeVisible } from '../../runtime/kit/elements'
 import { loadModule } from '../../runtime/modules/loader'
@@ -70,7 +70,7 @@ export class Myself {
     this.signin.dataset.help = 'header.signin'
     this.signed.dataset.help = 'header.avatar'
     this.badges = new PersonBadges(picture)
-    this.unread.ariaLabel = localizePlain('{Messages}')
+    setLabel(this.unread, '{Messages}', 'aria-label')
     setContent(this.unread, icon('chat'))
     this.unread.onclick = () => this.openMessages()
     // The picture's own click would open the card that everybody has.
@@ -144,7 +144,8 @@ export class Myself {
     this.signed.classList.toggle('portrait_hidden', hasBack)
     this.signed.classList.toggle('clickable', slot('clickMyself') !== undefined)
     this.name.hidden = !this.isPaying || !this.name.textContent
-    this.signed.ariaLabel = this.name.hidden ? localizePlain('{Myprofile}') : null
+    if (this.name.hidden) setLabel(this.signed, '{Myprofile}', 'aria-label')
+    else this.signed.removeAttribute('aria-label')
     this.unread.hidden = guest || makesRoom
     this.unread.classList.toggle('quiet', !Number(this.unread.dataset.badge))
   }

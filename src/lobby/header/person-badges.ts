@@ -3,7 +3,7 @@ import { isPremium, paysKnown } from '../../core/me/payments'
 import { core } from '../../core/state'
 import { listOf } from '../../gate/read'
 import { isGuest } from '../../gate/session'
-import { localizePlain, setContent } from '../../lang/phrases'
+import { setContent, setLabel } from '../../lang/phrases'
 import { icon } from '../../runtime/icons'
 import { construct } from '../../runtime/kit/elements'
 import { fillMagicIMG } from '../../runtime/pictures/images'
@@ -41,7 +41,7 @@ export class PersonBadges {
     if (!badge) return
     const element = construct(`.personbadge.${name}`, this.picture)
     Object.assign(element.dataset, { picture: badge.picture, id: badge.id })
-    element.title = localizePlain(badge.title)
+    setLabel(element, badge.title, 'title')
     setContent(element, badge.picture ? fillMagicIMG(badge.picture, { size: SIZE, nozoom: true }) : icon('gem'))
     this.shown[name] = element
     log(`header: ${name} ${badge.picture}`)

@@ -1,6 +1,6 @@
 import { Bus } from '../../base/bus'
 import type { OpenGame } from '../../core/game-items'
-import { localizePlain, setContent } from '../../lang/phrases'
+import { setContent, setLabel } from '../../lang/phrases'
 import { construct, hide, makeVisible } from '../../runtime/kit/elements'
 import type { Page, TableOnPage } from '../../runtime/shell/page'
 import type { Sheets } from '../../runtime/shell/sheets'
@@ -24,7 +24,7 @@ export class MoveNotifier {
     private readonly stack: Sheets,
     private readonly show: (game: OpenGame) => void,
   ) {
-    this.element.title = localizePlain('{Jumptonextmove}')
+    setLabel(this.element, '{Jumptonextmove}', 'title')
     Bus.on('wantsaction', game => void this.tableWaits(game))
     Bus.on('afterfromserver', () => this.check())
     stack.shell.holder.addEventListener('swipechange', () => this.check())

@@ -8,7 +8,7 @@ import { followRecord } from '../../core/follow-record'
 import { core } from '../../core/state'
 import { User } from '../../core/users/user'
 import { isGuest, myId } from '../../gate/session'
-import { localizePlain, setContent } from '../../lang/phrases'
+import { setContent, setLabel } from '../../lang/phrases'
 import { fullid, Usersview } from '../../people/users-view'
 import { icon } from '../../runtime/icons'
 import { construct } from '../../runtime/kit/elements'
@@ -69,7 +69,7 @@ export function leave(): void {
 function makeList(): Usersview {
   listCell.replaceChildren()
   const filterInput = construct('input[type=search][name=filter][autocomplete=off]', listCell)
-  filterInput.placeholder = filterInput.ariaLabel = localizePlain('{Search}...')
+  setLabel(filterInput, '{Search}...', 'placeholder', 'aria-label')
   return new Usersview({
     parent: construct('.listholder', listCell),
     contacts: true,

@@ -3,7 +3,7 @@ import { log } from '../../base/log'
 import { toRoute } from '../../core/places/routes'
 import { core } from '../../core/state'
 import { User } from '../../core/users/user'
-import { localizePlain, setContent } from '../../lang/phrases'
+import { setContent, setLabel } from '../../lang/phrases'
 import { fillPlayerHTML } from '../../runtime/badges/player'
 import { construct } from '../../runtime/kit/elements'
 import { follow } from './door'
@@ -51,7 +51,7 @@ export class Clubs {
     const club = User.setTeam(id)
     // Until its name has come, the link has no text.
     const coming = User.whenloaded(room)
-    if (coming) link.ariaLabel = `${localizePlain('{Club}')} ${id}`
+    if (coming) setLabel(link, `{Club} ${id}`, 'aria-label')
     void coming?.then(() => club?.getShowName && link.removeAttribute('aria-label'))
     setContent(link, fillPlayerHTML(club, { ...options, imgoptions: { stylesize } }))
     this.shown.set(id, link)

@@ -1,7 +1,7 @@
 import { env } from '../../base/env'
 import { log } from '../../base/log'
 import { encodeText } from '../../base/text'
-import { localizePlain } from '../../lang/phrases'
+import { setLabel } from '../../lang/phrases'
 import { construct } from '../../runtime/kit/elements'
 import { replaceFrame } from '../../runtime/kit/frames'
 import { getHiresIcon, isStoredId } from '../../runtime/pictures/addresses'
@@ -42,7 +42,7 @@ export class Scenery {
   ) {
     this.background.hidden = true
     doorsAndTables.prepend(this.background)
-    this.frame.title = localizePlain('{Page}')
+    setLabel(this.frame, '{Page}', 'title')
     holder.append(this.frame)
     holder.addEventListener('tourpreview', ({ detail }) => this.preview(detail))
   }

@@ -1,5 +1,5 @@
 import { markup } from '../../base/markup'
-import { localizePlain, setContent } from '../../lang/phrases'
+import { setContent, setLabel } from '../../lang/phrases'
 import { gameSign } from '../../runtime/game-signs'
 import { type IconName, icon } from '../../runtime/icons'
 import { construct } from '../../runtime/kit/elements'
@@ -59,13 +59,13 @@ export class TableFace {
   setWatchers(count: number): void {
     this.watching = count
     setContent(this.watchers, count > 0 ? markup`${icon('eye')} ${count}` : '')
-    this.watchers.title = localizePlain('{Watchers}')
+    setLabel(this.watchers, '{Watchers}', 'title')
     this.teacher?.setPupils(count - 1)
   }
 
   setRobots(on: boolean): void {
     setContent(this.robots, on ? icon('robot') : '')
-    this.robots.title = localizePlain('{Withrobots}')
+    setLabel(this.robots, '{Withrobots}', 'title')
   }
 
   setKind(module: string, code: string): void {

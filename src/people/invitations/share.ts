@@ -3,7 +3,7 @@ import { type Markup, markup } from '../../base/markup'
 import { bridge } from '../../base/phone-app'
 import { API } from '../../core/commands/api'
 import { textOf } from '../../gate/read'
-import { type Content, localizePlain } from '../../lang/phrases'
+import type { Content } from '../../lang/phrases'
 import { inappBrowser } from '../../runtime/client-pages'
 import { icon } from '../../runtime/icons'
 import { hide, html } from '../../runtime/kit/elements'
@@ -82,7 +82,7 @@ export async function shareUrl(options: ShareOptions): Promise<void> {
 function shareMarkup({ url, origin, needcode }: ShareOptions): Markup {
   const way = (value: string, name: string) => markup`<button type="button" data-value="${value}">${name}</button>`
   return markup`<div class="flexline linkline">
-      <button type="button" class="link copyfield" data-toclipboard="*" title="${localizePlain('{Copylink}')}"><span class="ellipsis">${url}</span>${icon('copy')}</button>${
+      <button type="button" class="link copyfield" data-toclipboard="*" title="{Copylink}"><span class="ellipsis">${url}</span>${icon('copy')}</button>${
         origin &&
         markup`<button type="button" class="control" data-value="reset" title="{Revoke}" aria-label="{Revoke}">${icon('refresh')}</button>`
       }</div>

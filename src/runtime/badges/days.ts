@@ -9,7 +9,16 @@ import { findAll } from '../queries'
 const AFTER_MIDNIGHT = 3000
 
 /** Dates as lists write them into `data-daystring`. */
-export const days = { TODAY: '', YESTERDAY: '' }
+export const days = {
+  /** Some moment of this day. */
+  now: 0,
+  get TODAY() {
+    return dayString(days.now)
+  },
+  get YESTERDAY() {
+    return dayString(days.now - DAY_MS)
+  },
+}
 
 export const dayString = (time: number): string => formatDate(time)
 
@@ -17,9 +26,7 @@ export const dayString = (time: number): string => formatDate(time)
 export function followDays(clock: Clock = systemClock): End {
   let end: End
   const arrive = () => {
-    const now = clock.now()
-    days.TODAY = dayString(now)
-    days.YESTERDAY = dayString(now - DAY_MS)
+    const now = (days.now = clock.now())
     end = clock.after(new Date(now).setHours(24, 0, 0, 0) + AFTER_MIDNIGHT - now, () => {
       arrive()
       log('New day arrived, refill chats')

@@ -1,5 +1,5 @@
 import { Markup, markup } from '../../base/markup'
-import { type Content, insertContent, localizePlain, setContent } from '../../lang/phrases'
+import { type Content, insertContent, setContent } from '../../lang/phrases'
 import { icon } from '../icons'
 import { fillMagicIMG } from '../pictures/images'
 import type { BigWindowOptions } from './bigwindow'
@@ -13,7 +13,7 @@ const CLOSE_MARK = /<-close->|&lt;-close-&gt;/
 let titles = 0
 
 const closeControl = (): Markup =>
-  markup`<button type="button" class="closebutton righttop" data-closeselect="close" aria-label="${localizePlain('{Close}')}">${icon('close')}</button>`
+  markup`<button type="button" class="closebutton righttop" data-closeselect="close" aria-label="{Close}">${icon('close')}</button>`
 
 /** Puts the content into the window, in a card when the options ask for one. Without content what is there stays. */
 export function fillWindow(window: BigWindow, options: BigWindowOptions, content: Content): void {

@@ -1,5 +1,5 @@
 import type { Markup } from '../../base/markup'
-import { localizePlain, setContent } from '../../lang/phrases'
+import { setContent, setLabel } from '../../lang/phrases'
 import { autofit } from './autofit'
 
 export type ClickHandler = (event: MouseEvent) => void
@@ -45,7 +45,7 @@ export function construct(description: string, ...parts: ConstructPart[]): HTMLE
   const { head, content } = readDescription(description)
   const element = document.createElement(head.tag || tag || 'div')
   if (head.id) element.id = head.id
-  for (const [name, value] of head.attributes) element.setAttribute(name, localizePlain(value))
+  for (const [name, value] of head.attributes) setLabel(element, value, name)
   if (onClick) element.onclick = onClick
   if (head.classes.length > 0) element.className = head.classes.join(' ')
   if (content) setContent(element, content)

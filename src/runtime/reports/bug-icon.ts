@@ -1,5 +1,5 @@
 import { slot } from '../../base/slots'
-import { localizePlain, setContent } from '../../lang/phrases'
+import { setContent, setLabel } from '../../lang/phrases'
 import { icon } from '../icons'
 import { makeVisible } from '../kit/elements'
 import { getAttr } from '../settings'
@@ -16,7 +16,7 @@ function makeButton(): HTMLElement {
   const button = document.createElement('button')
   button.id = ID
   button.className = 'display_none'
-  button.title = localizePlain('{Bugreport}')
+  setLabel(button, '{Bugreport}', 'title')
   setContent(button, icon('bug'))
   button.addEventListener('click', () => slot('callBugReport')?.())
   return document.body.appendChild(button)

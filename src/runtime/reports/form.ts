@@ -2,7 +2,6 @@ import { env } from '../../base/env'
 import { markup } from '../../base/markup'
 import { appInfo } from '../../base/phone-app'
 import { Scope } from '../../base/scope'
-import { localizePlain } from '../../lang/phrases'
 import { hide } from '../kit/elements'
 import { type BigWindow, getTopBigWindow, makeBigWindow, toast } from '../kit/windows'
 
@@ -20,8 +19,8 @@ export class ReportForm {
     this.window = makeBigWindow(
       { id: 'bugreport', title: '{Bugreport}', compact: true },
       markup`<textarea name="text" rows="${env.OZVENA ? 4 : 3}" minlength="${SHORTEST}" required autofocus mytouch="1"
-          data-kbkeep="button[name=ok]" placeholder="${localizePlain('{Briefmessage}')}"
-          aria-label="${localizePlain('{Briefmessage}')}"></textarea>
+          data-kbkeep="button[name=ok]" placeholder="{Briefmessage}"
+          aria-label="{Briefmessage}"></textarea>
         <div class="buttons">
           <span class="version soft small">${versionLine()}</span>
           ${env.OZVENA ? [cancel, send] : [send, cancel]}

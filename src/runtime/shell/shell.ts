@@ -6,7 +6,7 @@ import { media } from '../../base/read-env'
 import { stored } from '../../base/storage'
 import { isTestAudience } from '../../base/test-audience'
 import { isGuest } from '../../gate/session'
-import { localizePlain } from '../../lang/phrases'
+import { setLabel } from '../../lang/phrases'
 import { icon } from '../icons'
 import { afterTyping } from './after-typing'
 import { isTyping, modeOf } from './mode'
@@ -131,7 +131,7 @@ export class Shell {
     if (collapsed) stored.set('rpcollapsed', '1')
     else stored.remove('rpcollapsed')
     log(`shell: right panel ${collapsed ? 'collapsed' : 'restored'}`)
-    this.recheck()
+    this.recheck(true)
   }
 
   /** A page that needs the whole width switches the panel off for a reason, and on again. */
@@ -149,12 +149,13 @@ export class Shell {
   }
 
   /** The same, telling only of a change. */
-  private recheck(): void {
-    if (this.compute()) this.tell('widechange')
+  private recheck(isAsked = false): void {
+    if (this.compute(isAsked)) this.tell('widechange')
   }
 
-  private compute(): boolean {
-    if (this.computed && this.isTypingNow()) {
+  /** While somebody types, the layout changes only when they have asked for it. */
+  private compute(isAsked = false): boolean {
+    if (this.computed && !isAsked && this.isTypingNow()) {
       this.checkAfterTyping()
       return false
     }
@@ -184,7 +185,7 @@ export class Shell {
     button.id = 'panelbutton'
     button.type = 'button'
     button.className = 'control grayhover'
-    button.ariaLabel = localizePlain('{Sidepanel}')
+    setLabel(button, '{Sidepanel}', 'aria-label')
     button.innerHTML = icon('menu').html
     button.onclick = () => this.togglePanel()
     this.holder.append(button)

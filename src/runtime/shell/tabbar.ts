@@ -2,7 +2,7 @@ import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
 import { log } from '../../base/log'
 import { isGuest } from '../../gate/session'
-import { localizePlain } from '../../lang/phrases'
+import { setContent } from '../../lang/phrases'
 import { icon } from '../icons'
 import { chooseTable } from './mode'
 import { isMyTable, isWaiting, type Page, type TableOnPage } from './page'
@@ -70,7 +70,7 @@ export class Tabbar {
       button.dataset.help = `tabbar.${name}`
       button.innerHTML = icon(TABS[name].picture).html
       const label = document.createElement('span')
-      label.textContent = localizePlain(TABS[name].label)
+      setContent(label, TABS[name].label)
       button.append(label)
       button.onclick = () => this.press(name)
       this.buttons.set(name, button)

@@ -1,6 +1,6 @@
 import { markup } from '../../base/markup'
 import { flagOf, readText, recordOf } from '../../gate/read'
-import { localizePlain, setContent } from '../../lang/phrases'
+import { setContent, setLabel } from '../../lang/phrases'
 import { icon } from '../../runtime/icons'
 import { makeVisible } from '../../runtime/kit/elements'
 import type { Game } from '../game'
@@ -82,9 +82,9 @@ export class Teaching implements Routes<typeof RECORDS> {
     const hint = button.disabled
       ? `{Table_needplayers}: ${pending?.needplayers}`
       : (caption ?? (isPaused ? '{Continue}' : '{Pause}'))
-    button.title = localizePlain(hint)
+    setLabel(button, hint, 'title')
     // Whoever speaks to the page calls the button by its caption.
-    button.ariaLabel = localizePlain(button.disabled && caption ? `${caption}. ${hint}` : hint)
+    setLabel(button, button.disabled && caption ? `${caption}. ${hint}` : hint, 'aria-label')
     setContent(
       button,
       markup`${icon(waits ? 'play' : 'pause')}${caption && markup`<span class="tcaption">${caption}</span>`}`,

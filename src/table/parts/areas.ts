@@ -1,6 +1,6 @@
 import { markup } from '../../base/markup'
 import { isTestAudience } from '../../base/test-audience'
-import { localizePlain } from '../../lang/phrases'
+import { setLabel } from '../../lang/phrases'
 import { icon } from '../../runtime/icons'
 import { autoHideEmpty } from '../../runtime/kit/auto-hide'
 import { construct, html, makeVisible } from '../../runtime/kit/elements'
@@ -178,8 +178,8 @@ export class Areas {
     track(playArea, 'card_deck')
     track(playArea, 'domino_deck')
     track(playArea, 'bg')
-    buttons.undo.title = buttons.undo.ariaLabel = localizePlain('{Undo}')
-    giveupButton.title = giveupButton.ariaLabel = localizePlain('{Resign}')
+    setLabel(buttons.undo, '{Undo}')
+    setLabel(giveupButton, '{Resign}')
     this.moveControls.append(this.dialog, this.inquiry)
     matchScore.holder.append(matchScore.score0, matchScore.score1)
     this.gameButtonsBar.append(construct('.gamename.hideempty'), giveupButton)

@@ -1,7 +1,7 @@
 import { coreParams } from '../../base/params'
 import { stored } from '../../base/storage'
 import { numberOf, readText, recordOf } from '../../gate/read'
-import { localizePlain } from '../../lang/phrases'
+import { setLabel } from '../../lang/phrases'
 import { kobrLang } from '../../lang/start'
 import { makeVisible } from '../../runtime/kit/elements'
 import { askConfirm, bigInfo, toast } from '../../runtime/kit/windows'
@@ -41,7 +41,7 @@ export class Cube implements Routes<typeof RECORDS> {
 
   start(): void {
     const { button } = this.game.areas.cube
-    button.title = localizePlain('{Double}')
+    setLabel(button, '{Double}', 'title')
     button.onclick = () => void this.click()
   }
 

@@ -6,7 +6,7 @@ import { User } from '../../core/users/user'
 import { recordOf } from '../../gate/read'
 import type { Change } from '../../gate/types'
 import { wsGate } from '../../gate/ws-gate'
-import { localizePlain, setContent } from '../../lang/phrases'
+import { setContent, setLabel } from '../../lang/phrases'
 import { construct, makeVisible } from '../../runtime/kit/elements'
 import { setMagic } from '../../runtime/pictures/images'
 import type { Game } from '../game'
@@ -92,7 +92,7 @@ export class Info implements Routes {
   route_author(picture: string | undefined): void {
     if (picture) {
       this.author ??= construct('img.control.author.w48.display_none')
-      this.author.alt = localizePlain('{Author}')
+      setLabel(this.author, '{Author}', 'alt')
       this.game.areas.addActivityIcon(this.author)
       setMagic(this.author, picture)
     }

@@ -9,7 +9,7 @@ import { User } from '../../core/users/user'
 import { flagOf, listOf, numberOf, readText, recordOf } from '../../gate/read'
 import { isMe } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
-import { localizePlain } from '../../lang/phrases'
+import { setLabel } from '../../lang/phrases'
 import { crells, currency, showBalance } from '../../runtime/badges/amounts'
 import { construct, makeVisible } from '../../runtime/kit/elements'
 import { cssInject } from '../../runtime/styles'
@@ -176,7 +176,7 @@ export class Stakes implements Routes<typeof RECORDS> {
     if (amount > 0)
       this.sign ??= construct('button.chip.round.renticon.display_none 💰', areas.naviIcons, () => this.rentClick())
     if (this.sign) {
-      this.sign.title = this.sign.ariaLabel = localizePlain(`{Rent}: ${amount}`)
+      setLabel(this.sign, `{Rent}: ${amount}`)
       void makeVisible(this.sign, amount > 0)
     }
     watcher.call('rent')

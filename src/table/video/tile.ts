@@ -1,7 +1,7 @@
 import type { Clock } from '../../base/clock'
 import { markup } from '../../base/markup'
 import type { End, Scope } from '../../base/scope'
-import { localizePlain, setContent } from '../../lang/phrases'
+import { setContent, setLabel } from '../../lang/phrases'
 import { icon } from '../../runtime/icons'
 import { construct } from '../../runtime/kit/construct'
 import { defaultFrame, type Frame, restrictScreen } from './frames'
@@ -28,7 +28,7 @@ export function videoLayer(): HTMLElement {
   if (known) return known
   const layer = construct('#videos', document.body)
   layer.role = 'region'
-  layer.ariaLabel = localizePlain('{Videochat}')
+  setLabel(layer, '{Videochat}', 'aria-label')
   if (typeof layer.showPopover === 'function') {
     layer.popover = 'manual'
     layer.showPopover()

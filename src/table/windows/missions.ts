@@ -2,7 +2,7 @@ import { env } from '../../base/env'
 import { type Markup, markup } from '../../base/markup'
 import { encodeText } from '../../base/text'
 import { flagOf, listOf, numberOf, readText, recordOf } from '../../gate/read'
-import { localizePlain, setContent } from '../../lang/phrases'
+import { setContent, setLabel } from '../../lang/phrases'
 import { icon } from '../../runtime/icons'
 import { construct, makeVisible } from '../../runtime/kit/elements'
 import { makeBigWindow } from '../../runtime/kit/windows'
@@ -99,9 +99,9 @@ export class Missions implements Routes {
     const badge = construct('button.little_icon.chip.round.missionbadge.display_none', areas.littleIcons, () => {
       if (!badge.closest('ozu-tabs')) void this.showWindow()
     })
-    const caption = (badge.title = badge.ariaLabel = localizePlain('{Mission}'))
+    setLabel(badge, '{Mission}')
     const panel = construct('.missions.column')
-    panels.addPanelTab({ object: panel, icon: badge, caption })
+    panels.addPanelTab({ object: panel, icon: badge, caption: '{Mission}' })
     return { badge, panel }
   }
 

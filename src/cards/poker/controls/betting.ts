@@ -1,4 +1,4 @@
-import { localizePlain, setContent } from '../../../lang/phrases'
+import { setContent, setLabel } from '../../../lang/phrases'
 import { construct, makeVisible } from '../../../runtime/kit/elements'
 import { fastBets, getShow } from '../amounts'
 import type { Poker } from '../poker'
@@ -51,7 +51,7 @@ export class Betting implements PokerRoutes {
       const button = construct('button[name=bet_fast][chip=1]', this.fastRow, () => this.picker.set(amount))
       button.value = String(amount)
       button.setAttribute('betname', name)
-      button.ariaLabel = localizePlain(WIDE_NAMES.get(name) ?? name)
+      setLabel(button, WIDE_NAMES.get(name) ?? name, 'aria-label')
     }
     void makeVisible(this.selection, slider || buttons)
     void makeVisible(this.fold, fold)
