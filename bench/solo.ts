@@ -42,7 +42,7 @@ async function playOut(offered: string) {
   for (let left = 51; left > 0; left--) {
     const card = document.querySelector<HTMLElement & { str: string }>(offered)!
     const start = performance.now()
-    await game.commands.sendMove(card.str)
+    await game.commands.send('move', card.str)
     do await pause(1)
     while (!document.querySelector('[data-solution]'))
     waits.push(performance.now() - start)

@@ -108,7 +108,7 @@ test("a captain watches all hands and substitutes a player; a founder's rule let
   const game = "kobrVgame.find('7012').game"
   const pawnIsHome = async () => (await page.evaluate(`${game}.get('position')[12]`)) === 'P'
   await page.locator('.playarea[data-phase=play]').waitFor()
-  await page.evaluate(`${game}.commands.sendMove('12-28')`)
+  await page.evaluate(`${game}.commands.send('move', '12-28')`)
   await expect.poll(pawnIsHome).toBe(false)
   await page.evaluate(`${game}.commands.send('undo')`)
   await expect.poll(pawnIsHome).toBe(true)

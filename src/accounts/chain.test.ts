@@ -60,7 +60,7 @@ function makeWorld(stored: Partial<Record<keyof StoredKeys, object>> = {}) {
     accepts: (uid: string, token: string) => chain.onAuth({ ok: true, uid, token }),
     refuses: () => chain.onAuth({ ok: false, error: 'bad token' }),
     /** What was said to the service since the last look. */
-    news: () => told.splice(0).filter(line => !/^(?:cookie|mine|type=getstartplace)/.test(line)),
+    news: () => told.splice(0).filter(line => !/^(?:cookie|mine|getstartplace)/.test(line)),
     cookies: () => told.filter(line => line.startsWith('cookie')),
   }
 }
@@ -174,7 +174,7 @@ test('the stored sign-in is the account once the gate accepts it; the start plac
   expect(who()).toEqual({ uid: '17', auth: '17:l17', name: 'Anna', server: true })
   chain.onAuth({ ok: true, uid: '17', token: 't17' })
   await Promise.resolve()
-  expect([commands, places]).toEqual([['type=getstartplace'], ['room_20']])
+  expect([commands, places]).toEqual([['getstartplace'], ['room_20']])
   stopListening()
 })
 
@@ -207,7 +207,7 @@ test('signing in and out on one page leaves the guest and nothing of the person'
   expect(who()).toEqual(NOBODY)
   expect([world.stored.get('lastsuccessauth'), world.tab.get('authorization')]).toEqual([undefined, undefined])
   await leaving
-  expect(news()).toEqual(['type=logout', 'LOGOUT', guestRequest, 'LOGIN g5'])
+  expect(news()).toEqual(['logout', 'LOGOUT', guestRequest, 'LOGIN g5'])
   expect(who()).toMatchObject({ uid: '-5', name: '@owl' })
 })
 

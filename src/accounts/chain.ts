@@ -3,7 +3,7 @@ import { env } from '../base/env'
 import { log } from '../base/log'
 import type { End } from '../base/scope'
 import { core, type SignInReply } from '../core/state'
-import { flagOf, numberOf, recordOf, textOf } from '../gate/read'
+import { flagOf, numberOf, textOf } from '../gate/read'
 import { isGuest, login, logout, session } from '../gate/session'
 import type { AuthEvent } from '../gate/types'
 import { KeptSignIn } from './kept'
@@ -126,7 +126,7 @@ export class SignInChain {
   /** Signs out, here and at once; the device's guest goes on. */
   async signOut(): Promise<void> {
     if (isDeviceGuest(core.auth)) return log('WARN: Trying to log out as guest. Keeping guest')
-    void this.world.command('type=logout')
+    void this.world.command('logout')
     this.clear('loggedout')
     await this.enterAsGuest()
   }
@@ -335,7 +335,7 @@ export class SignInChain {
     const { tab } = this.world
     if (tab.get('startplacedone')) return
     tab.set('startplacedone', '1')
-    const place = textOf(recordOf(await this.world.command('type=getstartplace')).go)
+    const place = textOf((await this.world.command('getstartplace')).go)
     if (place && core.myGames.size === 0) Bus.fire('goroom', place)
   }
 }

@@ -5,12 +5,12 @@ import { readCookie } from '../base/identity'
 import { coreParams } from '../base/params'
 import { stored, tabStored } from '../base/storage'
 import { API } from '../core/commands/api'
-import { sendCommand } from '../core/commands/commands'
 import { setAuth } from '../core/me/identity'
 import { authCompleted, checkAuth } from '../core/me/sign-in'
 import { bodyParams } from '../core/start/address'
 import { core } from '../core/state'
 import { User } from '../core/users/user'
+import { commandLine } from '../gate/protocol/command-line'
 import { recordOf } from '../gate/read'
 import { wsGate } from '../gate/ws-gate'
 import { getBrowserName } from '../runtime/client-pages'
@@ -37,7 +37,7 @@ export const livePage: SignInWorld = {
     Bus.fire('authjson', reply)
     if (reply.head) void User.update(recordOf(reply.head))
   },
-  command: line => sendCommand(line, 'internal'),
+  command: type => wsGate.sendCommand(commandLine(type), { shows: 'effects' }),
   writeCookie(value) {
     if (value !== undefined && !location.hostname.startsWith('www.')) return
     const expires = new Date()

@@ -1,5 +1,6 @@
 import type { SignInReply } from '../core/state'
 import type { Gate } from '../gate/gate'
+import type { Reply } from '../gate/types'
 import type { KeptWorld } from './kept'
 
 /** What the sign-in needs of the client around it; a test hands in its own. */
@@ -11,7 +12,8 @@ export interface SignInWorld extends KeptWorld {
   keep(reply: SignInReply): void
   /** The same for a reply that came just now; and signs in on the gate with its token, or out without one. */
   accept(reply: SignInReply): void
-  command(line: string): Promise<object | null>
+  /** Sends a command that has no fields. */
+  command(type: string): Promise<Reply>
   tell(text: string): void
   /** Offers to sign in, after a refusal that nothing else can mend. */
   offer(): void

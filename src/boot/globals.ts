@@ -2,7 +2,9 @@ import { type Env, env } from '../base/env'
 import { setUIN } from '../base/identity'
 import { log } from '../base/log'
 import { modules } from '../base/registry'
+import { doFromOutside, playFromOutside } from '../core/commands/outside'
 import { User } from '../core/users/user'
+import { wsGate } from '../gate/ws-gate'
 import { localize } from '../lang/phrases'
 import { kobrLang } from '../lang/start'
 import * as kit from '../runtime/kit/elements'
@@ -20,6 +22,7 @@ import { NAMES, VALUES } from './page-names'
 export function installGlobals(): void {
   Object.assign(modules, (window as { modules?: object }).modules, { user: User })
   for (const [name, value] of Object.entries(NAMES)) put(window, name, { value, writable: true })
+  Object.assign(wsGate, { play: playFromOutside, do: doFromOutside })
   for (const [name, get] of Object.entries(VALUES)) put(window, name, { get })
   for (const name of Object.keys(env) as (keyof Env)[]) put(window, name, accessorOf(name))
   // Whoever plays without the service puts loaders of his own in the place of ours.

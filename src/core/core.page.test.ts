@@ -157,7 +157,7 @@ describe("the user's records", () => {
 
 describe("records on the user's topics", () => {
   followMyTopics()
-  const call = vi.fn(async () => ({ ok: true }))
+  const call = vi.fn(async (_line: string) => ({ ok: true }))
   beforeEach(() => {
     env.UIN = '17'
     vi.spyOn(wsGate, 'call').mockImplementation(call)
@@ -169,7 +169,7 @@ describe("records on the user's topics", () => {
     expect([core.auth.info?.showname, call.mock.calls]).toEqual(['Anna', []])
     wsGate.setLocal('user#17', { showname: 'Anna B' })
     wsGate.setLocal('_command', { logout: '1' })
-    expect([core.auth.info?.showname, call.mock.calls]).toEqual(['Anna B', [['ludrano.DO type=iamhere']]])
+    expect([core.auth.info?.showname, call.mock.lastCall?.[0]]).toEqual(['Anna B', 'ludrano.DO type=iamhere'])
   })
 
   test('each of my games opens once', async () => {

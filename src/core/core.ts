@@ -1,9 +1,11 @@
 import { type Storage, type StoredKeys, stored } from '../base/storage'
 import { session } from '../gate/session'
+import { wsGate } from '../gate/ws-gate'
 import { showSettings } from '../runtime/actions/info'
 import { shopping } from '../runtime/shopping'
 import { API } from './commands/api'
-import { checkAlive, registerInGame, sendCommand, sendPlay, showResponse } from './commands/commands'
+import { doFromOutside, playFromOutside } from './commands/outside'
+import { showResponse } from './commands/show-response'
 import { setAuth } from './me/identity'
 import { fillMine } from './me/owner'
 import { canpayfor, isClubPayer, isHallPayer, isPremium, paysKnown } from './me/payments'
@@ -35,11 +37,11 @@ export const mute = (id: string | number): void => fillMine('myMutes', new Map(c
  * the client sees; our own code imports the functions that it needs.
  */
 export const kobrCore = Object.assign(core, {
-  do: sendCommand,
-  sendPlay,
+  do: doFromOutside,
+  sendPlay: playFromOutside,
   showResponse,
-  checkAlive,
-  registerInGame,
+  checkAlive: (ms: number): void => wsGate.checkAlive(ms),
+  registerInGame: (game: string): Promise<unknown> => doFromOutside(`register g=${game}`),
   apiRequest: API,
   setAutoJump: autoJump.set,
   shopping,

@@ -11,16 +11,20 @@ interface PendingCall {
   readonly resolve: (value: unknown) => void
   readonly reject: (failure: Error) => void
   stopTimer: End
+  /** When it was last written; 0: never. */
   sentAt: number
   /** For calls that outlive a connection: by it the service knows a call that it has had before. */
   readonly idemp: number | undefined
   /** Whose call it is; another user's connection must not carry it out. */
   readonly owner: string | undefined
   isParked: boolean
+  /** Lets go of the moment that the call belongs to. */
+  leaveMoment: End
 }
 
 const NEEDS_USER = 'call needs a logged-in connection (pass { allowAnonymous: true } if the gate allows anon_call)'
 export const NEEDS_SAME_USER = 'the user who made this call is no longer signed in'
+const WITHDRAWN = 'withdrawn: what the call was for is over'
 const plural = (count: number, word: string) => `${count} ${word}${count === 1 ? '' : 's'}`
 
 /** Calls to the service and their replies, matched by tag. */
@@ -111,7 +115,8 @@ export class Calls {
   }
 
   /** Why the call cannot go out now; calls that outlive a connection may wait for the next one. */
-  private refusal({ retry, noReply, allowAnonymous }: CallOptions): string | undefined {
+  private refusal({ retry, noReply, allowAnonymous, within }: CallOptions): string | undefined {
+    if (within?.ended) return WITHDRAWN
     if (this.isReady) return this.signIn.uid || allowAnonymous ? undefined : NEEDS_USER
     if (retry && !noReply) return undefined
     return this.tools.wire.connected ? 'connected but not authenticated yet' : 'not connected'
@@ -120,7 +125,7 @@ export class Calls {
   private start(
     method: string,
     args: unknown,
-    { timeoutMs = 15_000, retry = false, allowAnonymous = false, owner = this.signIn.lastUid }: CallOptions,
+    { timeoutMs = 15_000, retry = false, allowAnonymous = false, owner = this.signIn.lastUid, within }: CallOptions,
     resolve: (value: unknown) => void,
     reject: (failure: Error) => void,
   ): void {
@@ -129,8 +134,22 @@ export class Calls {
     const idemp = retry ? this.idempBase + ++this.retryCount : undefined
     const isParked = !this.isReady
     const stopTimer = timeoutMs === 0 ? () => {} : clock.after(timeoutMs, () => this.timedOut(tag, method, timeoutMs))
-    const call = { method, args, allowAnonymous, resolve, reject, stopTimer, sentAt: 0, idemp, owner, isParked }
+    const leaveMoment = () => {}
+    const call = {
+      method,
+      args,
+      allowAnonymous,
+      resolve,
+      reject,
+      stopTimer,
+      sentAt: 0,
+      idemp,
+      owner,
+      isParked,
+      leaveMoment,
+    }
     this.pending.set(tag, call)
+    if (within) call.leaveMoment = within.add(() => this.withdraw(tag))
     if (!isParked) this.send(tag, call)
     else {
       journal.note(`call ${method} (tag=${tag}) parked: ${wire.connected ? 'not authenticated yet' : 'not connected'}`)
@@ -160,9 +179,16 @@ export class Calls {
     call?.reject(new Error(text))
   }
 
+  /** What the service may know of is left to its reply. */
+  private withdraw(tag: number): void {
+    if (this.pending.get(tag)?.sentAt === 0) this.fail(tag, `gate: ${WITHDRAWN}`)
+  }
+
   private leave(tag: number): void {
-    this.pending.get(tag)?.stopTimer()
+    const call = this.pending.get(tag)
     this.pending.delete(tag)
+    call?.stopTimer()
+    call?.leaveMoment()
   }
 
   private count(ms: number): void {

@@ -1,8 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { env } from '../base/env'
+import { Scope } from '../base/scope'
 import { fillSlot } from '../base/slots'
 import { GameGate } from './game-gate'
 import { FakePage, URL_A } from './gate.fixture'
+import type { SendOptions } from './types'
 
 let page: FakePage
 let gate: GameGate
@@ -41,45 +43,86 @@ test('only topics of the service and calls connect', () => {
 
 test("the user's commands wait for the connection and survive it; the client's own do not", async () => {
   gate.focusLosses = 3
-  const sit = gate.play('type=sit')
-  const alive = gate.play('type=void', true)
+  const sit = gate.sendPlay('type=sit')
+  const alive = gate.sendPlay('type=void', { automatic: true })
   await signIn()
   expect(commands()).toEqual([
     expect.stringMatching(/^CALL -tag=1 -idemp=\d+ ludrano.PLAY type=sit focus=3 $/),
     'CALL -tag=2 ludrano.PLAY type=void interacted=0 ',
   ])
   page.socket.drop()
-  expect(await alive).toEqual({ ok: false, error: 'gate: connection lost' })
+  expect(await alive).toEqual({ ok: false, failure: 'gate: connection lost' })
   await signIn()
   page.socket.receive('REPLY 1 {"ok":true,"toast":"Sit down"}')
-  expect([await sit, shown]).toEqual([{ ok: true, toast: 'Sit down' }, [{ ok: true, toast: 'Sit down' }]])
+  expect([await sit, shown.at(-1)]).toEqual([
+    { ok: true, toast: 'Sit down' },
+    { ok: true, toast: 'Sit down' },
+  ])
 })
 
 test('nobody signed in, nothing to play', async () => {
   env.UIN = undefined
-  expect([await gate.play('type=sit'), page.sockets.length]).toEqual([false, 0])
+  expect([await gate.sendPlay('type=sit'), page.sockets.length]).toEqual([{ ok: false }, 0])
 })
 
-test.each<[reply: string, quiet: boolean, result: unknown, shown: unknown[]]>([
-  [
-    '{"ok":false,"error":"{Notfound}"}',
-    false,
-    { ok: false, error: '{Notfound}' },
-    [{ ok: false, error: '{Notfound}' }],
-  ],
-  ['{"jump":"room_3"}', true, { jump: 'room_3' }, []],
-  ['text', false, 'text', []],
-  ['error: internal', false, null, []],
-  ['error: REPLY error: Too late', false, null, [{ error: 'Too late' }]],
-  ['error: REPLY error: Too late', true, null, []],
-  ['error: REPLY error: service is not connected', false, null, [{ error: '{Noanswertryagain}' }]],
-])('do: REPLY %s (quiet %s)', async (reply, quiet, result, expected) => {
+const FAILED = { ok: false, failure: expect.any(String) }
+const LATE = { ok: false, failure: 'REPLY error: Too late', error: 'Too late' }
+const AWAY = { ok: false, failure: 'REPLY error: service is not connected' }
+const NO_ANSWER = { error: '{Noanswertryagain}' }
+
+test.each<[reply: string, shows: SendOptions['shows'], result: object, told: object[]]>([
+  ['{"error":"{Notfound}"}', undefined, { error: '{Notfound}' }, [{ error: '{Notfound}' }]],
+  ['{"jump":"room_3"}', 'nothing', { jump: 'room_3' }, []],
+  ['text', 'nothing', { word: 'text' }, []],
+  ['', 'nothing', { word: '' }, []],
+  ['error: internal', 'nothing', { ok: false, failure: 'internal' }, []],
+  ['error: REPLY error: Too late', undefined, LATE, [LATE]],
+  ['error: REPLY error: Too late', 'nothing', LATE, []],
+  ['error: REPLY error: service is not connected', undefined, AWAY, [NO_ANSWER]],
+  ['error: REPLY error: service is not connected', 'reply', AWAY, [AWAY]],
+])('REPLY %s, of which the user sees %s', async (reply, shows, result, told) => {
   gate.subscribe('server', () => {})
   await signIn()
-  const call = gate.do('type=chat', 'CHAT', { quiet })
+  const call = gate.sendCommand('type=chat', { verb: 'CHAT', shows })
   expect(commands()).toEqual(['CALL -tag=1 ludrano.CHAT type=chat '])
   page.socket.receive(`REPLY 1 ${reply}`)
-  expect([await call, shown]).toEqual([result, expected])
+  expect([await call, shown]).toEqual([result, told])
+  expect(gate.lastOutageTime).toBe(result === AWAY ? page.clock.now() : 0)
+})
+
+test('a command whose moment ends before it was written never goes out; one that was written is repeated', async () => {
+  const [turn, next] = [new Scope(), new Scope()]
+  gate.subscribe('server', () => {})
+  await signIn()
+  const written = gate.sendPlay('type=move', { within: turn })
+  expect(commands()).toHaveLength(1)
+  page.socket.drop()
+  const waiting = gate.sendPlay('type=resign', { within: turn })
+  await page.clock.advance(13_000)
+  const early = gate.sendPlay('type=undo', { within: turn })
+  const kept = gate.sendPlay('type=draw', { within: next })
+  turn.end()
+  await signIn()
+  expect(commands()).toEqual([expect.stringContaining('type=move'), expect.stringContaining('type=draw')])
+  expect([await waiting, await early, shown]).toEqual([
+    { ok: false, failure: expect.stringContaining('withdrawn') },
+    { ok: false, failure: expect.stringContaining('withdrawn') },
+    expect.not.arrayContaining([NO_ANSWER]),
+  ])
+  page.socket.receive('REPLY 1 {"ok":1}', 'REPLY 3 {"ok":1}')
+  expect([await written, await kept]).toEqual([{ ok: 1 }, { ok: 1 }])
+})
+
+test('the service hears that the user is there, unless a command told it', async () => {
+  gate.subscribe('server', () => {})
+  await signIn()
+  void gate.sendCommand('type=x')
+  commands()
+  await page.clock.advance(19_000)
+  gate.checkAlive(20_000)
+  await page.clock.advance(1000)
+  gate.checkAlive(20_000)
+  expect(commands()).toEqual([expect.stringContaining('PLAY type=void interacted=')])
 })
 
 test('a call does not wait for a sign-in for ever', async () => {
@@ -97,14 +140,14 @@ test.each([
   ['at once', 0],
   ['after the command was parked', 13_000],
 ])("a command given while the socket is down is not the next user's, who signs in %s", async (_, later) => {
-  const sit = gate.play('type=sit')
-  const out = gate.do('type=logout')
+  const sit = gate.sendPlay('type=sit')
+  const out = gate.sendCommand('type=logout')
   await page.clock.advance(later)
   env.UIN = '18'
   page.socket.open()
   page.socket.receive('AUTH {"uid":"18"}')
   await page.clock.advance(0)
-  expect([await sit, await out, commands()]).toEqual([{ ok: false, error: expect.any(String) }, null, []])
+  expect([await sit, await out, commands()]).toEqual([FAILED, FAILED, []])
 })
 
 test.each([
@@ -117,26 +160,26 @@ test.each([
   page.socket.receive('AUTH {"uid":"-5"}')
   gate.login('t17')
   env.UIN = '17'
-  const greeting = gate.do('type=login')
+  const greeting = gate.sendCommand('type=login')
   await page.clock.advance(3000)
   expect(commands()).toEqual([])
   page.socket.receive(`AUTH ${answer}`)
   await page.clock.advance(12_000)
   expect(commands()).toHaveLength(count)
   page.socket.receive('REPLY 1 {"ok":true}')
-  expect(await greeting).toEqual(count ? { ok: true } : null)
+  expect(await greeting).toEqual(count ? { ok: true } : FAILED)
 })
 
 test('a page that wakes up on a dead line sends commands on the next one; what was lost before is told', async () => {
   gate.subscribe('server', () => {})
   await signIn()
-  const lost = gate.do('type=mute')
+  const lost = gate.sendCommand('type=mute')
   const { now } = page.clock
   page.clock.now = () => now.call(page.clock) + 100_000
   page.wake()
-  const invite = gate.do('type=invite')
+  const invite = gate.sendCommand('type=invite')
   await page.clock.advance(2000)
-  expect([await lost, shown]).toEqual([null, [{ error: '{Noanswertryagain}' }]])
+  expect([await lost, shown]).toEqual([FAILED, [NO_ANSWER]])
   await signIn()
   expect(commands()).toEqual([expect.stringContaining('type=invite')])
   page.socket.receive('REPLY 2 {"ok":true}')
@@ -147,7 +190,7 @@ test("a remembered user's command waits for the sign-in, and one that is given u
   fillSlot('gateConnect', () => {})
   gate.connect(URL_A)
   page.socket.open()
-  const sit = gate.play('type=sit')
+  const sit = gate.sendPlay('type=sit')
   await page.clock.advance(2500)
   gate.login('t')
   await page.clock.advance(0)
@@ -155,5 +198,5 @@ test("a remembered user's command waits for the sign-in, and one that is given u
   await page.clock.advance(0)
   expect(commands()).toEqual([expect.stringContaining('type=sit')])
   await page.clock.advance(60_000)
-  expect([await sit, shown]).toEqual([expect.objectContaining({ ok: false }), [{ error: '{Noanswertryagain}' }]])
+  expect([await sit, shown]).toEqual([FAILED, [NO_ANSWER]])
 })

@@ -5,28 +5,16 @@ import { bridge } from '../base/phone-app'
 import { slot } from '../base/slots'
 import { NEEDS_SAME_USER } from './calls'
 import { Gate } from './gate'
-import type { CallOptions, Handler, Subscription } from './types'
+import { commandLine, type Fields, fieldLine, plain } from './protocol/command-line'
+import { failedReply, readReply, showReply, tellsOutage } from './reply'
+import type { CallOptions, Handler, Reply, SendOptions, Subscription } from './types'
 
 declare module '../base/slots' {
   interface Slots {
     /** Starts the gate's connection; does its work once. */
     gateConnect(): void
-    /** Shows what a reply of the game service asks for: notices, windows, jumps. */
-    showResponse(reply: Readonly<Record<string, unknown>>): void
   }
 }
-
-export interface ShowOptions {
-  /** The caller shows the reply itself. */
-  quiet?: boolean | undefined
-}
-
-/** A call that the service refused with words for the user. */
-const REFUSAL = /^REPLY error:\s*(\S.*)/is
-
-/** No connection, no answer, or a gate that does not reach the game service itself. */
-const GIVEN_UP =
-  /^gate: (?:call timed out|not connected|connection lost|connected but not authenticated)|service is not connected/i
 
 /** The user's own commands survive a lost connection, and are worth waiting for. */
 const OWN_COMMAND: CallOptions = { retry: true, timeoutMs: 60_000 }
@@ -35,6 +23,10 @@ const OWN_COMMAND: CallOptions = { retry: true, timeoutMs: 60_000 }
 export class GameGate extends Gate {
   /** How often the window has lost the focus; the service judges by it who is at the table. */
   focusLosses = 0
+  /** When the last command went out that was not the user's own play, ms. */
+  private lastCommandTime = 0
+  /** When the game service was last seen to be away, ms; 0: never. */
+  lastOutageTime = 0
 
   override subscribe(spec: string, handler: Handler): Subscription {
     if (!spec.startsWith('_')) slot('gateConnect')?.()
@@ -50,7 +42,7 @@ export class GameGate extends Gate {
     const mayGo = () => this.isOnline && (owner === undefined || !isTooEarly())
     const isOrphan = () => owner !== undefined && owner !== env.UIN
     const mustWait = !mayGo()
-    if (mustWait) await this.until(() => mayGo() || isOrphan())
+    if (mustWait) await this.until(() => mayGo() || isOrphan() || Boolean(options.within?.ended))
     const isOther = mustWait && owner !== undefined && (this.uid ?? owner) !== owner
     if (isOrphan() || isOther) throw new Error(`gate: ${NEEDS_SAME_USER}`)
     return super.call(method, args, { ...options, owner })
@@ -85,59 +77,51 @@ export class GameGate extends Gate {
   }
 
   /**
-   * A command of the table or lobby in the user's name: "type=sit item=game_31". It is never lost and never done twice.
-   * `automatic` commands are sent by the client itself. Gives the reply, {ok: false, error} when it failed,
-   * false when nobody is signed in.
+   * Sends what the user does: at tables, in queues, with money and things. It waits for the line, is written again
+   * after a lost one, and is done once. `automatic` marks what the client does by itself, which is not repeated.
    */
-  async play(command: string, automatic = false, { quiet }: ShowOptions = {}): Promise<unknown> {
-    if (!env.UIN || !command) return false
+  async sendPlay(
+    line: string,
+    { automatic = false, ...options }: SendOptions & { automatic?: boolean } = {},
+  ): Promise<Reply> {
+    if (!env.UIN || !line) return { ok: false }
     const now = this.clock.now()
     const state = automatic ? `interacted=${Math.max(0, now - env.lastInteractTime)}` : `focus=${this.focusLosses}`
     if (!automatic) env.lastInteractTime = now
-    const text = `${command} ${state}${bridge() ? ' app=1' : ''}`
-    try {
-      return show(await this.call(`ludrano.PLAY ${text}`, null, automatic ? {} : OWN_COMMAND), quiet)
-    } catch (failure) {
-      const error = messageOf(failure)
-      log(`sendPlay: ${text} failed — ${error}`)
-      showRefusal(error, quiet)
-      if (!automatic && !quiet) showGivenUp(error)
-      return { ok: false, error }
-    }
+    const method = `ludrano.PLAY ${line} ${state}${bridge() ? ' app=1' : ''}`
+    return this.ask(method, automatic ? { shows: 'reply', ...options } : options, automatic ? {} : OWN_COMMAND)
   }
 
-  /** A command to the service's `verb` ("DO" unless given). Gives the reply, null when it failed. */
-  async do(command: string, verb = 'DO', { quiet }: ShowOptions = {}): Promise<unknown> {
-    try {
-      return show(await this.call(`ludrano.${verb} ${command}`), quiet)
-    } catch (failure) {
-      const error = messageOf(failure)
-      log(`do: ${verb} ${command} failed — ${error}`)
-      showRefusal(error, quiet)
-      if (!quiet) showGivenUp(error)
-      return null
-    }
+  /** Sends whatever else the game service is asked. What is under way when the line is lost is lost with it. */
+  sendCommand(line: string, { verb = 'DO', ...options }: SendOptions & { verb?: string } = {}): Promise<Reply> {
+    this.lastCommandTime = this.clock.now()
+    return this.ask(`ludrano.${verb} ${line}`, options)
+  }
+
+  /** Asks a service that has its own name, as a tournament's: the caller shows the reply. */
+  askService(service: string, method: string, fields: Fields): Promise<Reply> {
+    return this.ask(`${plain(service)}.${method} ${fieldLine(fields)}`, { shows: 'nothing' })
+  }
+
+  /** Tells the service that the user is still here, unless a command did so within the last `ms`. */
+  checkAlive(ms: number): void {
+    if (this.clock.now() - this.lastCommandTime < ms) return
+    void this.sendPlay(commandLine('void'), { automatic: true, shows: 'nothing' })
+  }
+
+  private async ask(method: string, { shows, within }: SendOptions, options?: CallOptions): Promise<Reply> {
+    const reply = await this.call(method, null, { ...options, within }).then(readReply, failure => {
+      log(`gate: ${method} failed — ${messageOf(failure)}`)
+      return failedReply(messageOf(failure))
+    })
+    if (tellsOutage(reply)) this.lastOutageTime = this.clock.now()
+    if (!shows) showReply(reply)
+    else if (shows !== 'nothing') slot('showResponse')?.(reply, shows === 'effects')
+    return reply
   }
 
   /** A record of the signed-in user's public topic. */
   getMy(record?: string): unknown {
     return env.UIN ? this.get(record ? `user_${env.UIN}.${record}` : `user_${env.UIN}`) : undefined
   }
-}
-
-function show(reply: unknown, quiet: boolean | undefined): unknown {
-  if (!quiet && reply !== null && typeof reply === 'object') {
-    slot('showResponse')?.(reply as Readonly<Record<string, unknown>>)
-  }
-  return reply
-}
-
-function showRefusal(text: string, quiet: boolean | undefined): void {
-  const error = REFUSAL.exec(text)?.[1]
-  if (error && !quiet && !GIVEN_UP.test(text)) slot('showResponse')?.({ error })
-}
-
-/** Tells the user of a command that found no service, or no answer. */
-export function showGivenUp(failure: string): void {
-  if (GIVEN_UP.test(failure)) slot('showResponse')?.({ error: '{Noanswertryagain}' })
 }

@@ -1,4 +1,4 @@
-import type { End } from '../base/scope'
+import type { End, Scope } from '../base/scope'
 
 /** One change of a topic's records, as every handler gets it. */
 export interface Change {
@@ -54,6 +54,31 @@ export interface CallOptions {
   retry?: boolean
   /** Whose call it is, when it was made earlier than it is handed in. */
   owner?: string | undefined
+  /** The moment that the call belongs to: one that was not written before its end never is. */
+  within?: Scope | undefined
+}
+
+/** What the game service answered to a command; each command adds fields of its own. */
+export interface Reply {
+  ok?: unknown
+  error?: string | undefined
+  data?: unknown
+  /** The whole answer, when it was a bare word or nothing (""). */
+  word?: string
+  /** Why there is no answer. The service's own words for the user stand in `error`. */
+  failure?: string
+  readonly [field: string]: unknown
+}
+
+export interface SendOptions {
+  /**
+   * What the user sees of the outcome; everything unless given. "reply": not that none came, for what the client asks
+   * by itself. "effects": what the reply asks for (a jump, the shop, a question), but no error. "nothing": whoever
+   * sends it shows the reply.
+   */
+  shows?: 'reply' | 'effects' | 'nothing' | undefined
+  /** The moment that the command belongs to: one that was not written before its end never is. */
+  within?: Scope | undefined
 }
 
 export type Phase =

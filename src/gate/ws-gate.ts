@@ -12,9 +12,13 @@ export const wsGate = new GameGate(livePage, { logging: log })
 /** Resolves when the gate is online, or after `limitMs` in any case. */
 export const gateReady = (limitMs?: number): Promise<void> => wsGate.ready(limitMs)
 
+const ALIVE_EVERY = 10_000
+const ALIVE_AFTER = 20_000
+
 /** Called once at start: the session follows the user's records, and the gate's troubles become reports. */
 export function startHub(): void {
   countFocusLosses()
+  wsGate.clock.every(ALIVE_EVERY, () => wsGate.checkAlive(ALIVE_AFTER))
   wsGate.on('clockoffset', offset => (env.TIMESERVERDIFF = -Math.round(offset)))
   reportTroubles(wsGate)
   watchSilence(wsGate)

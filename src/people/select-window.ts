@@ -2,8 +2,9 @@
 import { markup } from '../base/markup'
 import { addModule } from '../base/registry'
 import { API } from '../core/commands/api'
-import { sendCommand } from '../core/commands/commands'
+import { commandLine } from '../gate/protocol/command-line'
 import { listOf, recordOf, textOf } from '../gate/read'
+import { wsGate } from '../gate/ws-gate'
 import type { Content } from '../lang/phrases'
 import { attributes } from '../runtime/attributes'
 import { icon } from '../runtime/icons'
@@ -134,7 +135,9 @@ async function listMembers(view: Usersview, options: SelectUserOptions): Promise
   const { api, api_request = api, exclude, team_id } = options
   const ids = Object.fromEntries(Object.entries(options).filter(([name]) => name.endsWith('_id')))
   const result = api_request && (await API(api_request, { ...options.apiOptions, ...ids }, 'internal'))?.result
-  const { users, popular } = recordOf(result || (team_id && (await sendCommand(`type=getteammembers team=${team_id}`))))
+  const { users, popular } = recordOf(
+    result || (team_id && (await wsGate.sendCommand(commandLine('getteammembers', { team: team_id })))),
+  )
   view.setUsers(listOf(users) as Item[], { exclude, popular: textOf(popular) ?? listOf(popular) })
 }
 

@@ -131,7 +131,7 @@ test('command lines', async () => {
 test('a solo table keeps its commands, and offers its own undo', async () => {
   const solo = { move: vi.fn(), myplace: 2, getUndo: { action: 'again', caption: 'Again' } }
   const { game, sent } = await makeTable({ solo, records: { ...PLAYING, undo: '*' } })
-  await game.commands.sendMove('sa')
+  await game.commands.send('move', 'sa')
   game.areas.buttons.oneaction.click()
   expect([solo.move.mock.calls.flat(), sent]).toEqual([['move', 'sa', 'again', undefined], []])
   expect(isVisible(game.areas.buttons.undo)).toBe(false)
@@ -144,7 +144,7 @@ test('my turn calls me once, in whatever order the records come; a refused move 
   await feed({ waiting: '02' })
   expect(called).toHaveBeenCalledTimes(1)
   table.reply = { ok: false }
-  const move = game.commands.sendMove('sa')
+  const move = game.commands.send('move', 'sa')
   const mine = () => [game.waitAction, isVisible(game.seats.players[2]!.elarrow)]
   expect(mine()).toEqual([false, false])
   await move
@@ -239,7 +239,7 @@ test('a watcher goes without a question, and nothing of the table stays', async 
 
 test.each([
   ['says no', {}, ['no'], { ok: true }, [], false],
-  ['says no, where the service answers in a word', {}, ['no'], 'ok', [], false],
+  ['says no, where the service answers in a word', {}, ['no'], { word: 'ok' }, [], false],
   ['says yes', {}, ['yes'], { ok: true }, ['leave'], true],
   ['is kept by the service', {}, ['yes'], { ok: false, error: 'Not now' }, ['leave'], false],
   ['cancels', { escape: 1 }, ['cancel'], { ok: true }, [], false],

@@ -2,6 +2,7 @@ import { onTestFinished, vi } from 'vitest'
 import { Bus } from '../base/bus'
 import { ManualClock } from '../base/clock'
 import { env } from '../base/env'
+import type { Reply } from '../gate/types'
 import { wsGate } from '../gate/ws-gate'
 import { defineModules } from '../runtime/modules/loader'
 import { swiper } from '../runtime/shell/swiper'
@@ -20,7 +21,7 @@ export interface TestTable {
   /** The command lines that went out: 'type=sit item=901 data="1"'. */
   readonly sent: string[]
   /** What the service answers from now on. */
-  reply: unknown
+  reply: Reply | Promise<Reply>
   /** Sets records, with a seat or "kibi" in that private view, and waits for what follows from them. */
   feed(records: Records, secret?: string | number): Promise<void>
   /** Waits until the page has been idle. */
@@ -54,7 +55,7 @@ export async function makeTable(given: TestTableOptions = {}): Promise<TestTable
 
   const clock = new ManualClock()
   const vgame = new Vgame({ id: String(++lastId), type: 'game', nosubscription: true, clock, ...options })
-  const spies = (['play', 'do'] as const).map(method =>
+  const spies = (['sendPlay', 'sendCommand'] as const).map(method =>
     vi.spyOn(wsGate, method).mockImplementation(async (line: string) => {
       table.sent.push(line)
       return table.reply

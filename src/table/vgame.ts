@@ -6,6 +6,7 @@ import { log, reportFailure } from '../base/log'
 import { type End, Scope } from '../base/scope'
 import { stored } from '../base/storage'
 import { checkAuth } from '../core/me/sign-in'
+import { commandLine } from '../gate/protocol/command-line'
 import { flagOf, recordOf, textOf } from '../gate/read'
 import { session } from '../gate/session'
 import type { Subscription } from '../gate/types'
@@ -242,7 +243,8 @@ export class Vgame {
   private async mayCome(): Promise<boolean> {
     const isFree = Boolean(this.options.freeKibi || this.game?.around.freeKibi?.())
     if (!isFree) await Promise.race([checkAuth(), sleep(SIGN_IN_PATIENCE, this.clock)])
-    if (env.UIN ? flagOf(recordOf(await wsGate.do(`type=askcome item=${this.item}`)).allow) : isFree) return true
+    if (env.UIN ? flagOf((await wsGate.sendCommand(commandLine('askcome', { item: this.item }))).allow) : isFree)
+      return true
     log(`Not allowed to open game ${this.id}`)
     this.release()
     if (!env.UIN) void checkAuth()

@@ -1,6 +1,6 @@
 import { type Clock, systemClock } from '../base/clock'
 import { API, type ApiOptions, type ApiReply } from '../core/commands/api'
-import { showResponse } from '../core/commands/commands'
+import { showResponse } from '../core/commands/show-response'
 import { readText } from '../gate/read'
 import { serviceContent } from '../lang/clean'
 import type { Content } from '../lang/phrases'

@@ -1,7 +1,7 @@
 import { Bus } from '../../base/bus'
+import { isRefusal } from '../../gate/reply'
 import { getAttr } from '../../runtime/settings'
 import type { Draggable, DragHooks, Draginfo, Target } from '../../table/drag/draginfo'
-import { isRefusal } from '../../table/parts/commands'
 import type { Routes } from '../../table/routes'
 import type Board from './board'
 import { cellOf } from './cells'
@@ -166,7 +166,7 @@ export class Input implements Routes<typeof BOARD_RECORDS>, DragHooks {
     const { game, moves } = this.board
     const offer = this.moveRecord
     moves.lastSentMove = { data, at: game.clock.now() }
-    if (!isRefusal(await game.commands.sendMove(data)) || game.DONE) return
+    if (!isRefusal(await game.commands.send('move', data)) || game.DONE) return
     this.takeBack()
     if (offer === this.moveRecord) this.open()
   }

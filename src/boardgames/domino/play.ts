@@ -3,8 +3,8 @@ import type { Card } from '../../cards/deck/card'
 import { shownRect } from '../../cards/layout/measure'
 import type { MoveRecord } from '../../cards/tricks/records'
 import { numberOf } from '../../gate/read'
+import { isRefusal } from '../../gate/reply'
 import { construct, hide, makeVisible } from '../../runtime/kit/elements'
-import { isRefusal } from '../../table/parts/commands'
 import type { TableEvent } from '../../table/records'
 import { dominocardstr, orient, type TailBones } from './bones'
 import type Domino from './domino'
@@ -86,7 +86,7 @@ export class Play implements DominoRoutes {
         item.flyIn = from && { from, isClosed: !card }
         this.lastMove = { bone: item, at: clock.now() }
       } else if (dominocardstr(shown.at(-1)!.value) !== dominocardstr(bone)) {
-        void game.commands.sendMove('checkposition')
+        void game.commands.send('move', 'checkposition')
         continue
       }
       if (card) hand?.remove(card)
@@ -106,12 +106,12 @@ export class Play implements DominoRoutes {
   private async send(text: string, takeBack?: () => void): Promise<void> {
     const { game, scope, input } = this.table
     const { offer } = this
-    if (!isRefusal(await game.commands.sendMove(text)) || scope.ended) return
+    if (!isRefusal(await game.commands.send('move', text)) || scope.ended) return
     takeBack?.()
     if (offer === this.offer) {
       input.offer(offer)
       this.route_move(offer)
     }
-    await game.commands.sendToService('move', 'checkposition')
+    await game.commands.send('move', 'checkposition', { toService: true })
   }
 }

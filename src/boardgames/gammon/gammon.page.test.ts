@@ -1,5 +1,6 @@
 import { expect, it, onTestFinished, vi } from 'vitest'
 import { env } from '../../base/env'
+import type { Reply } from '../../gate/types'
 import { makeTable } from '../../table/table.fixture'
 import Gammon from './gammon'
 import { START_POSITIONS } from './position'
@@ -69,7 +70,7 @@ it('leaves the steps of an unconfirmed move to the user when all is told again',
 
 it('takes no report for the last word while a later step is on its way', async () => {
   const { table, surface, controls, click } = await open({ move: MOVE })
-  const answers: ((reply: object) => void)[] = []
+  const answers: ((reply: Reply) => void)[] = []
   await click(18)
   for (let step = 0; step < 2; step++) {
     table.reply = new Promise(resolve => answers.push(resolve))

@@ -3,8 +3,8 @@ import { log, logWarn } from '../../base/log'
 import type { Scope } from '../../base/scope'
 import { slot } from '../../base/slots'
 import { readText } from '../../gate/read'
+import { isRefusal } from '../../gate/reply'
 import { playSound } from '../../runtime/sounds'
-import { isRefusal } from '../../table/parts/commands'
 import type { TableEvent } from '../../table/records'
 import { usedOf } from './dice'
 import type Gammon from './gammon'
@@ -65,7 +65,7 @@ export class Play implements GammonRoutes {
     const key = record.pos ? keyOf(record) : record.mtree
     if (record.mtree && record.plno === this.table.game.seats.myPlace && key !== this.notreeSaid) {
       this.notreeSaid = key
-      void this.table.game.commands.sendMove('notree')
+      void this.table.game.commands.send('move', 'notree')
     }
     if (record.waitdrop || !this.isOpen(record)) this.handle({ ...record, mtree: '' })
   }
@@ -257,7 +257,7 @@ export class Play implements GammonRoutes {
   private async send(text: string): Promise<void> {
     const { game } = this.table
     const { kept } = this
-    const reply = await game.commands.sendMove(text)
+    const reply = await game.commands.send('move', text)
     if (isRefusal(reply) && kept === this.kept && !game.DONE) this.handle(kept, true)
   }
 }

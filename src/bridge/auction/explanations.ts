@@ -1,5 +1,6 @@
 import { log } from '../../base/log'
 import { markup } from '../../base/markup'
+import { innerFields } from '../../gate/protocol/command-line'
 import type { Change } from '../../gate/types'
 import { setChat } from '../../lang/chat-text'
 import { hide } from '../../runtime/kit/elements'
@@ -118,8 +119,8 @@ export class Explanations implements Routes<typeof NOTE_RECORDS> {
     if (player?.bid === bid) firstAlert(player.elbid)
     firstAlert(cells[bidno])
     game.watcher.call('firstalert', bidno)
-    const data = game.isSolo ? { bid, bidno, explanation: '!' } : `bid=${bid} bidno=${bidno} explanation=!`
-    void game.commands.send('addexplain', data)
+    const data = { bid, bidno, explanation: '!' }
+    void game.commands.send('addexplain', game.isSolo ? data : innerFields(data))
   }
 
   private async openWindow({ bid, index }: BidEntry, text: string, isOwn: boolean): Promise<void> {

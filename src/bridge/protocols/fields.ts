@@ -29,8 +29,7 @@ export class Fields {
   /** Gives the field, or the service's words for why there is none; neither when nothing new is to be shown. */
   async fetch(address: FieldAddress): Promise<{ field?: Field; refusal?: string }> {
     const { deal, dealset, event } = address
-    const where = [dealset && `dealset=${dealset}`, event && `event=${event}`, `deal=${deal}`]
-    const reply = await this.ask('protos', where.filter(Boolean).join(' '))
+    const reply = await this.ask('protos', { dealset: dealset || undefined, event: event || undefined, deal })
     if (!reply) return {}
     if (reply.ok === false) return { refusal: textOf(reply.error) || '{Noprotocols}' }
     if (!Array.isArray(reply.rows)) {

@@ -24,15 +24,14 @@ export class DealHistory {
   }
 
   async fetchRow(id: number): Promise<void> {
-    const reply = await this.ask('proto', `id=${id}`)
+    const reply = await this.ask('proto', { id })
     const row = reply && reply.ok !== false ? readSingleRow(reply) : {}
     if (row.no !== undefined) this.rows.set(id, { ...row, id })
   }
 
   private async loadPages(): Promise<void> {
     for (let page = 0; page < PAGES_IN_ONE_LOAD; page++) {
-      const after = this.lastPaged ? ` after=${this.lastPaged}` : ''
-      const reply = await this.ask('tableprotos', `table=${this.tableRef()}${after}`)
+      const reply = await this.ask('tableprotos', { table: this.tableRef(), after: this.lastPaged || undefined })
       if (!reply || reply.ok === false || !Array.isArray(reply.rows)) return
       const rows = reply.rows.map(readRow)
       for (const row of rows) {

@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest'
+import { type Fields, fieldLine } from '../../gate/protocol/command-line'
+import type { Reply } from '../../gate/types'
 import { makeTable } from '../../table/table.fixture'
 import Handrecord from './handrecord'
 import { DealHistory } from './history'
 import { DealProtos } from './protos'
-import type { ServiceReply } from './service'
 
 const DEAL = 't98.akq.a53.kq42 765.j76.qjt.jt98 akqj2.t98.k42.a3 43.5432.9876.765'
 const LAST = {
@@ -17,9 +18,9 @@ const LAST = {
   score: 620,
 }
 
-async function bridgeTable(ask: (call: string) => Promise<ServiceReply> | ServiceReply) {
+async function bridgeTable(ask: (call: string) => Promise<Reply> | Reply) {
   const table = await makeTable({ uid: '17', records: { game: { id: 'BRIDGE', type: 'bridge' }, players: '1,17,3,4' } })
-  const protos = new DealProtos(table.game, async (method, fields) => ask(`${method} ${fields}`))
+  const protos = new DealProtos(table.game, async (method, fields) => ask(`${method} ${fieldLine(fields)}`))
   const panel = new Handrecord(table.game)
   table.game.scores.protos = protos
   table.game.ext.lastdeal = panel
@@ -39,7 +40,7 @@ test("the last deal shows the result of the user's side, and no markup of the se
 })
 
 test('the field of a deal that the user has left does not stand under the next one', async () => {
-  const late = Promise.withResolvers<ServiceReply>()
+  const late = Promise.withResolvers<Reply>()
   const rows = [4, 5].map(no => ({ id: 900 + no, no, brief: '4SS=', score: 620, result: [3], dealset: 57 }))
   const { feed, protos, settle } = await bridgeTable(call => {
     if (call.startsWith('tableprotos')) return { rows: call.includes('after') ? [] : rows }
@@ -64,7 +65,7 @@ test.each([
   ['there was none to show', {}],
   ['the last one waited for its field', { lastdeal: LAST, lastprot: { ...LAST, proto: 905 } }],
 ])('a deal that was opened while the history loaded stays in view where %s', async (_, records) => {
-  const [late, asked] = [Promise.withResolvers<ServiceReply>(), [] as string[]]
+  const [late, asked] = [Promise.withResolvers<Reply>(), [] as string[]]
   const row = (no: number) => ({ id: 900 + no, no, brief: '4SS=', score: 620, dealset: 57 })
   const { feed, protos, settle } = await bridgeTable(call => {
     asked.push(call)
@@ -84,7 +85,7 @@ test.each([
 
 test('one load of the history takes 21 pages, and the next goes on after them', async () => {
   const asked: string[] = []
-  const ask = async (_: string, fields: string) => ({ rows: [{ id: asked.push(fields) }], more: true })
+  const ask = async (_: string, fields: Fields) => ({ rows: [{ id: asked.push(fieldLine(fields)) }], more: true })
   const history = new DealHistory(ask, () => 'game_1')
   await Promise.all([history.load(), history.load()])
   expect(history.rows.size).toBe(21)

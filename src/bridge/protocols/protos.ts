@@ -205,7 +205,7 @@ export class DealProtos {
   }
 
   private async showDetails(view: DealView, id: number): Promise<void> {
-    const reply = await this.ask('proto', `id=${id}`)
+    const reply = await this.ask('proto', { id })
     if (!view.isConnected) return
     if (reply?.ok === false) toast(textOf(reply.error) || '{Noprotocoldetails}')
     view.setProto(id, reply && reply.ok !== false ? readSingleRow(reply) : undefined)

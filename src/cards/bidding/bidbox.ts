@@ -3,13 +3,13 @@ import { log } from '../../base/log'
 import { bridge } from '../../base/phone-app'
 import { slot } from '../../base/slots'
 import { textOf } from '../../gate/read'
+import { isRefusal } from '../../gate/reply'
 import { type Content, setContent } from '../../lang/phrases'
 import { construct, isVisible, makeVisible } from '../../runtime/kit/elements'
 import { hasModule } from '../../runtime/modules/loader'
 import { cssInject, cssMustWait } from '../../runtime/styles'
 import type { Game } from '../../table/game'
 import { loadOptional } from '../../table/optional'
-import { isRefusal } from '../../table/parts/commands'
 import type { ContractWriter } from '../../table/parts/plate'
 import { moved } from '../layout/rects'
 import { cardsKind } from '../tricks/cards-kind'
@@ -183,7 +183,7 @@ export default class Bidbox {
     player?.hideArrow()
     player?.setBid(spokenBid(said))
     this.bazar?.parse({})
-    if (!isRefusal(await game.commands.sendMove(`bid ${said}`)) || game.DONE) return
+    if (!isRefusal(await game.commands.send('move', `bid ${said}`)) || game.DONE) return
     player?.setBid('')
     // The service does not repeat a record that has not changed.
     if (offer && text && this.text === text) this.parse(offer.params, 'again')

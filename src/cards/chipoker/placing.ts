@@ -1,9 +1,9 @@
 import type { End } from '../../base/scope'
+import { isRefusal } from '../../gate/reply'
 import { setContent } from '../../lang/phrases'
 import { icon } from '../../runtime/icons'
 import { construct, hide, makeVisible, show } from '../../runtime/kit/elements'
 import type { Draggable, DragHooks } from '../../table/drag/draginfo'
-import { isRefusal } from '../../table/parts/commands'
 import { type Card, OzuCard } from '../deck/card'
 import type { Cardholder } from '../holder/cardholder'
 import type { Chipoker } from './chipoker'
@@ -141,7 +141,7 @@ export class Placing implements DragHooks {
   }
 
   private async isRefused(move: string): Promise<boolean> {
-    return isRefusal(await this.table.game.commands.sendMove(move))
+    return isRefusal(await this.table.game.commands.send('move', move))
   }
 
   private end(): void {

@@ -88,10 +88,9 @@ it('offers a re-entry to a player who is out, until the service has taken it', a
   onTestFinished(() => myEntry.mockRestore())
   wsGate.setLocal('event_77', { canreg: '1' })
   await t.settle()
-  const call = vi.spyOn(wsGate, 'call').mockResolvedValue({ ok: false })
-  onTestFinished(() => call.mockRestore())
+  t.reply = { ok: false }
   await press('[name=register]')
-  expect(call).toHaveBeenCalledWith('ludrano.DO type=register event=77 on=1')
+  expect(t.sent).toContain('type=register event=77 on=1')
   expect(isVisible(find('[name=register]'))).toBe(true)
   myEntry.mockReturnValue({ state: 'play' })
   Bus.fire('regerschanged', 'event_77')

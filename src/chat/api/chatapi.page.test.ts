@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { ManualClock, sleep } from '../../base/clock'
-import type { RecordHandler, Subscription } from '../../gate/types'
+import type { RecordHandler, Reply, Subscription } from '../../gate/types'
 import { normalize } from '../message'
 import { ChatApi } from './chatapi'
 import { belongsTo, keyOf, legacyRecipient } from './keys'
@@ -11,12 +11,16 @@ function open(isWanted: boolean) {
   const calls: string[] = []
   const handlers = new Map<string, RecordHandler>()
   const listeners = new Map<string, (value: never) => void>()
-  const reply = vi.fn<() => Promise<unknown>>(async () => ({ ok: true }))
+  const reply = vi.fn<() => Promise<Reply>>(async () => ({ ok: true }))
   const api = new ChatApi(
     {
       clock,
       call: (method, args) => {
         calls.push(args ? `${method} ${JSON.stringify(args)}` : method)
+        return reply()
+      },
+      sendCommand: line => {
+        calls.push(line)
         return reply()
       },
       subscribe: (topic, handler) => {
@@ -93,14 +97,14 @@ test('a chat service that says "up" too late is not used', async () => {
 test('a command is cut to whole characters, and only a good reply counts as sent', async () => {
   const { api, calls, reply } = open(false)
   await api.send('room:9', `"${'a'.repeat(1998)}я`, 's1')
-  expect(calls).toEqual([`ludrano.DO type=chat recipient="room_9" seed='s1' data="%22${'a'.repeat(1998)}"`])
+  expect(calls).toEqual([`type=chat recipient="room_9" seed='s1' data="%22${'a'.repeat(1998)}"`])
   reply
-    .mockResolvedValueOnce('')
+    .mockResolvedValueOnce({ word: '' })
     .mockResolvedValueOnce({ error: 'Slow down' })
-    .mockRejectedValueOnce(new Error('REPLY error: No'))
+    .mockResolvedValueOnce({ ok: false, failure: 'REPLY error: No', error: 'No' })
   const results = []
   for (const key of ['room:9', 'room:9', 'room:9', 'system']) results.push(await api.send(key, 'Hi'))
-  expect(results.map(({ ok, error }) => ok || error)).toEqual(['failed', 'Slow down', 'No', 'no such chat'])
+  expect(results.map(({ ok, error }) => ok || error)).toEqual([undefined, 'Slow down', 'No', 'no such chat'])
 })
 
 test('a table is joined once for all holders, again when the service forgot it, and left by the last', async () => {

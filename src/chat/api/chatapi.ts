@@ -2,7 +2,7 @@ import { deployment } from '../../base/deployment'
 import { log } from '../../base/log'
 import { type End, Scope } from '../../base/scope'
 import { cutBytes } from '../../base/text'
-import type { Gate } from '../../gate/gate'
+import type { GameGate } from '../../gate/game-gate'
 import { listOf, recordOf, textOf } from '../../gate/read'
 import type { CallOptions, Subscription } from '../../gate/types'
 import { wsGate } from '../../gate/ws-gate'
@@ -39,7 +39,7 @@ export class ChatApi {
   private readonly held = new Map<ChatKey, number>()
 
   constructor(
-    private readonly gate: Pick<Gate, 'call' | 'subscribe' | 'on' | 'clock'>,
+    private readonly gate: Pick<GameGate, 'call' | 'sendCommand' | 'subscribe' | 'on' | 'clock'>,
     private readonly isWanted: () => unknown,
   ) {}
 

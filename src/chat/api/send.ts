@@ -1,9 +1,8 @@
 import { messageOf } from '../../base/failure'
 import { log } from '../../base/log'
-import { cutBytes, encodeText } from '../../base/text'
-import { showResponse } from '../../core/commands/commands'
-import { recordOf, textOf } from '../../gate/read'
-import type { CallOptions } from '../../gate/types'
+import { cutBytes } from '../../base/text'
+import type { GameGate } from '../../gate/game-gate'
+import { commandLine, encoded, quoted, single } from '../../gate/protocol/command-line'
 
 export const CHAT_MAX_BYTES = 2000
 
@@ -13,10 +12,6 @@ export interface ChatResult {
   /** The error is the gate's, and not for people to read. */
   isLost?: boolean
   readonly [field: string]: unknown
-}
-
-export interface Caller {
-  call(method: string, args?: unknown, options?: CallOptions): Promise<unknown>
 }
 
 export function failed(what: string, failure: unknown): ChatResult {
@@ -37,19 +32,13 @@ export interface ChatCommand {
   item?: string | undefined
 }
 
-const bare = (text: string) => text.replace(/["'\s]/g, '')
-
 /** Says a line through the game service. Only a reply that says so counts as sent. */
-export async function sendChatCommand(gate: Caller, { recipient, text, seed, item }: ChatCommand): Promise<ChatResult> {
-  const data = encodeText(cutBytes(text, CHAT_MAX_BYTES))
-  const command = `type=chat recipient="${bare(recipient)}" seed='${seed ?? ''}' data="${data}"`
-  try {
-    const reply = await gate.call(`ludrano.DO ${command}${item ? ` item=${bare(item)}` : ''}`)
-    if (!reply) return failed('send', '')
-    const fields = recordOf(showResponse(reply, true))
-    const error = textOf(fields.error)
-    return { ...fields, ok: fields.ok !== false && !error, error }
-  } catch (failure) {
-    return failed('send', failure)
-  }
+export async function sendChatCommand(
+  gate: Pick<GameGate, 'sendCommand'>,
+  { recipient, text, seed, item }: ChatCommand,
+): Promise<ChatResult> {
+  const data = encoded(cutBytes(text, CHAT_MAX_BYTES))
+  const fields = { recipient: quoted(recipient), seed: single(seed ?? ''), data, item: item || undefined }
+  const reply = await gate.sendCommand(commandLine('chat', fields), { shows: 'effects' })
+  return { ...reply, ok: reply.ok !== false && !reply.error && reply.word !== '' }
 }

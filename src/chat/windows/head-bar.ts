@@ -1,11 +1,12 @@
 import { asWritten, markup } from '../../base/markup'
 import { phraseWith } from '../../base/text'
 import { API } from '../../core/commands/api'
-import { sendCommand } from '../../core/commands/commands'
 import { isFriend, mute } from '../../core/core'
 import { fillMine } from '../../core/me/owner'
 import { core } from '../../core/state'
 import { User } from '../../core/users/user'
+import { commandLine } from '../../gate/protocol/command-line'
+import { wsGate } from '../../gate/ws-gate'
 import { setContent, setLabel } from '../../lang/phrases'
 import { fillPlayerHTML } from '../../runtime/badges/player'
 import { icon } from '../../runtime/icons'
@@ -62,7 +63,7 @@ export class HeadBar {
   unmute(): void {
     const { id, isMuted, isBlocked } = this.chat
     if (!isMuted) return
-    if (isBlocked) void sendCommand(`type=unmute data=${id}`)
+    if (isBlocked) void wsGate.sendCommand(commandLine('unmute', { data: id }))
     fillMine('myMutes', new Map([...core.myMutes].filter(([person]) => person !== id)))
     this.setMute(false)
   }
@@ -100,7 +101,7 @@ export class HeadBar {
 
   private block(): void {
     const { chat } = this
-    void sendCommand(`type=mute data=${chat.id}`)
+    void wsGate.sendCommand(commandLine('mute', { data: chat.id }))
     void API('/chat_block', { chatid: chat.id })
     chat.removeMessages()
     chat.delete()

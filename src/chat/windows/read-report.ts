@@ -1,4 +1,5 @@
 import { API } from '../../core/commands/api'
+import { commandLine, encoded } from '../../gate/protocol/command-line'
 import { wsGate } from '../../gate/ws-gate'
 import type { Chat } from './chat'
 import { windows } from './registry'
@@ -24,7 +25,7 @@ export class ReadReport {
     }, PAUSE_MS)
     const name = chatid.replace(/['\\]/g, '')
     const report = `chat { type: 'read', chatid: '${name}', messages: ${lastreadno}, unread: ${messages - lastreadno} }`
-    void wsGate.do(`type=sendme data="${encodeURIComponent(report)}"`, 'DO', { quiet: true })
+    void wsGate.sendCommand(commandLine('sendme', { data: encoded(report) }), { shows: 'nothing' })
     if (isPrivateOrTeam) void API('/chat_read', { chatid, lastreadno, messages }, 'internal')
   }
 }

@@ -8,7 +8,6 @@ import { phrases } from '../../lang/active'
 import { updateOrigin } from '../../runtime/badges/bindings'
 import { dropWaitingSpinners } from '../../runtime/waiting'
 import { planApiReply, readPageActions } from './api-reply'
-import { succeeds } from './commands'
 import { carryOut } from './effects'
 import { changePage } from './page-actions'
 
@@ -68,7 +67,7 @@ export async function API(
 
   if (reply.error === 'notauthorized') void apiAuthorizationFailed()
   const plan = planApiReply(reply, { internal, title: options.needcrells_title, showCodes: env.LOCALTEST })
-  carryOut(plan.effects, succeeds)
+  carryOut(plan.effects)
   if (plan.diverted) return void options.diverted?.()
   const target = typeof mode === 'object' && !(mode instanceof FormData) ? mode : undefined
   if (changePage(readPageActions(reply.actions), target) === 'left') return undefined

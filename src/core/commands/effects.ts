@@ -1,6 +1,8 @@
 import { Bus } from '../../base/bus'
 import { reportFailure } from '../../base/log'
 import { slot } from '../../base/slots'
+import { isRefusal } from '../../gate/reply'
+import { wsGate } from '../../gate/ws-gate'
 import { cleanMarkup, serviceContent } from '../../lang/clean'
 import { goLocation } from '../../runtime/history'
 import { askConfirm, makeBigWindow, toast } from '../../runtime/kit/windows'
@@ -59,17 +61,14 @@ export interface FullNameModule {
 
 type Question = Extract<Effect, { do: 'confirm' }>
 
-/** Sends a command line, and tells whether it was done. */
-export type Send = (command: string) => Promise<boolean>
-
 /** Carries out what a reply asks for. Features that must load first follow when they have; nobody waits for them. */
-export function carryOut(effects: readonly Effect[], send: Send): void {
+export function carryOut(effects: readonly Effect[]): void {
   for (const effect of effects) {
-    perform(effect, send).catch(failure => reportFailure(failure, `reply: ${effect.do}`))
+    perform(effect).catch(failure => reportFailure(failure, `reply: ${effect.do}`))
   }
 }
 
-async function perform(effect: Effect, send: Send): Promise<unknown> {
+async function perform(effect: Effect): Promise<unknown> {
   switch (effect.do) {
     case 'toast':
       return toast(serviceContent(effect.text), effect.long ? 'long' : undefined)
@@ -95,7 +94,7 @@ async function perform(effect: Effect, send: Send): Promise<unknown> {
     case 'fullname':
       return (await loadModule('mods/fixfio'))?.provideFullname()
     case 'confirm':
-      return confirm(effect, send)
+      return confirm(effect)
     case 'window': {
       const { title, picture, html } = effect
       const options = { repeatid: 'apibigwindow', title, ...(picture && { picture }) }
@@ -106,8 +105,8 @@ async function perform(effect: Effect, send: Send): Promise<unknown> {
   }
 }
 
-async function confirm({ title, action, toast: done }: Question, send: Send): Promise<void> {
+async function confirm({ title, action, toast: done }: Question): Promise<void> {
   if (!(await askConfirm(title && serviceContent(title)))) return
-  const isDone = !action || (await send(action))
-  if (done && isDone) toast(serviceContent(done))
+  const reply = action ? await wsGate.sendCommand(action) : undefined
+  if (done && !isRefusal(reply)) toast(serviceContent(done))
 }

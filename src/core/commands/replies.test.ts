@@ -1,7 +1,8 @@
 import { describe, expect, test } from 'vitest'
+import type { Reply } from '../../gate/types'
 import { planApiReply, readPageActions } from './api-reply'
 import type { Effect } from './effects'
-import { planReply, type Reply, tellsOutage } from './replies'
+import { planReply } from './replies'
 
 const plan = (reply: Reply, quiet = false) => planReply(reply, { me: '17', quiet })
 
@@ -75,11 +76,6 @@ describe('a reply of the game service', () => {
 
   test('quiet keeps only the error back', () => {
     expect(plan({ error: 'No', jump: 'room_3' }, true)).toEqual([{ do: 'jump', to: 'room_3' }])
-  })
-
-  test('an outage is told in any case', () => {
-    expect(tellsOutage('REPLY error: Service is NOT connected')).toBe(true)
-    expect(tellsOutage(undefined)).toBe(false)
   })
 })
 

@@ -1,14 +1,7 @@
 import { listOf, numberOf, recordOf, textOf } from '../../gate/read'
+import type { Reply } from '../../gate/types'
 import { crellsNeeded, needTitle } from '../me/read'
 import type { Effect } from './effects'
-
-/** A reply of the game service; each command adds fields of its own. */
-export interface Reply {
-  ok?: unknown
-  error?: string
-  data?: unknown
-  readonly [field: string]: unknown
-}
 
 export interface ReplyReader {
   /** The signed-in user's id. */
@@ -85,6 +78,3 @@ function texts<K extends string>(record: Record<K, unknown>): { [key in K]?: str
   })
   return Object.fromEntries(found)
 }
-
-/** The game service is away, as a reply or a failed call tells. */
-export const tellsOutage = (text: unknown): boolean => /service is not connected/i.test(String(text ?? ''))

@@ -3,11 +3,11 @@ import { env } from '../../base/env'
 import { log } from '../../base/log'
 import { bridge } from '../../base/phone-app'
 import { phraseWith } from '../../base/text'
+import { commandLine } from '../../gate/protocol/command-line'
 import { numberOf, recordOf } from '../../gate/read'
 import { wsGate } from '../../gate/ws-gate'
 import { toast } from '../../runtime/kit/windows'
 import { loadModule } from '../../runtime/modules/loader'
-import { sendUnasked } from '../commands/commands'
 import { core, type SignInReply } from '../state'
 import { User } from '../users/user'
 import { forgetFormerUser } from './owner'
@@ -36,7 +36,7 @@ export function setAuth(reply: SignInReply): void {
 
 function takeSignIn(reply: SignInReply): void {
   // A user who is only remembered has no connection to sign out of; the command would reach the new one's.
-  if (wsGate.uid && wsGate.uid !== reply.uid) void sendUnasked('type=logout')
+  if (wsGate.uid && wsGate.uid !== reply.uid) void wsGate.sendCommand(commandLine('logout'), { shows: 'reply' })
   setAuth(reply)
   core.loginPending = Boolean(reply.token)
   if (!reply.token) {
@@ -50,8 +50,8 @@ function takeSignIn(reply: SignInReply): void {
 
 async function greetService(): Promise<void> {
   if (env.UIN && !(Number(env.UIN) < 0)) {
-    const reply = await sendUnasked('type=login')
-    if (reply) Object.assign(env.myself, recordOf(reply.data ?? reply))
+    const reply = await wsGate.sendCommand(commandLine('login'), { shows: 'reply' })
+    if (!reply.failure && reply.word === undefined) Object.assign(env.myself, recordOf(reply.data ?? reply))
   }
   await loadModule('custom/invitations')
 }

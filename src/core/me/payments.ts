@@ -2,8 +2,9 @@ import { type Clock, systemClock } from '../../base/clock'
 import { env } from '../../base/env'
 import { log } from '../../base/log'
 import { slot } from '../../base/slots'
+import { commandLine } from '../../gate/protocol/command-line'
 import { isGuest } from '../../gate/session'
-import { lastOutageTime, sendUnasked } from '../commands/commands'
+import { wsGate } from '../../gate/ws-gate'
 import { core } from '../state'
 import { isToldMine, signedInOnGate } from './owner'
 import { findPayable } from './read'
@@ -54,12 +55,12 @@ function assumePayer(): boolean {
 
 async function askForPays(asker: string): Promise<void> {
   log('pays: not received while logged in — payer fallback + getme; report in 3s unless delivered')
-  void sendUnasked('type=getme')
+  void wsGate.sendCommand(commandLine('getme'), { shows: 'reply' })
   await new Promise<void>(resolve => clock.after(GRACE_MS, resolve))
   if (paysKnown()) log('pays: delivered within grace window, no report')
   else if (env.UIN !== asker || isGuest() || !signedInOnGate())
     log(`pays: identity changed while waiting (${asker} → ${env.UIN}), no report`)
-  else if (clock.now() - lastOutageTime() < OUTAGE_MS)
+  else if (clock.now() - wsGate.lastOutageTime < OUTAGE_MS)
     log('pays: game service is not connected to the gate — server-side outage, no report')
   else slot('bugReport')?.('pays field not received while logged in')
 }

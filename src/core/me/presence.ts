@@ -1,8 +1,8 @@
 import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
 import { log } from '../../base/log'
+import { commandLine } from '../../gate/protocol/command-line'
 import { wsGate } from '../../gate/ws-gate'
-import { sendPlay } from '../commands/commands'
 
 declare module '../../base/bus' {
   interface BusEvents {
@@ -14,18 +14,20 @@ declare module '../../base/bus' {
 
 const QUIET_MS = 30_000
 
+const tellPresent = () => void wsGate.sendPlay(commandLine('interact'), { shows: 'nothing' })
+
 /** Tells the service when the user leaves the page, comes back, or touches it after a while. */
 export function startPresence(): void {
   document.addEventListener('visibilitychange', () => {
     const isHidden = document.visibilityState === 'hidden'
-    void wsGate.send('ludrano.DO', isHidden ? 'type=bye' : 'type=interact')
+    void wsGate.send('ludrano.DO', commandLine(isHidden ? 'bye' : 'interact'))
     log(`VISIBILITY: ${document.visibilityState}`)
     Bus.fire(isHidden ? 'onpause' : 'onresume')
   })
   document.addEventListener(
     'touchend',
     () => {
-      if (Date.now() - env.lastInteractTime > QUIET_MS) void sendPlay('type=interact', false, { quiet: true })
+      if (Date.now() - env.lastInteractTime > QUIET_MS) void tellPresent()
     },
     { passive: true },
   )

@@ -2,11 +2,11 @@ import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
 import { log } from '../../base/log'
 import { slot } from '../../base/slots'
+import { commandLine } from '../../gate/protocol/command-line'
 import { mapOf, textOf } from '../../gate/read'
 import type { RecordHandler } from '../../gate/types'
 import { wsGate } from '../../gate/ws-gate'
 import { loadModule } from '../../runtime/modules/loader'
-import { sendUnasked } from '../commands/commands'
 import type { GameItems } from '../game-items'
 import { core } from '../state'
 import { fillMine } from './owner'
@@ -37,7 +37,7 @@ export interface GameItemModule {
 const hearUserRecord: RecordHandler = (value, record, { secret }) => {
   if (secret !== undefined && secret !== env.UIN) return log(`Not me: ${secret}, Iam ${env.UIN}`)
   if (record === 'forcepetition') slot('bugReport')?.(textOf(value) ?? '')
-  else if (record === 'logout') void sendUnasked('type=iamhere')
+  else if (record === 'logout') void wsGate.sendCommand(commandLine('iamhere'), { shows: 'reply' })
   else if (record && core.auth.info) {
     core.auth.info[record] = value
     Bus.delay('saveauthinfo')

@@ -1,15 +1,15 @@
 import { systemClock } from '../../base/clock'
 import { session } from '../../gate/session'
+import { wsGate } from '../../gate/ws-gate'
 import { goLocation } from '../../runtime/history'
 import { toast } from '../../runtime/kit/windows'
-import { sendUnasked } from '../commands/commands'
 import { core } from '../state'
 import { AutoJump } from './auto-jump'
 
 /** The page's one automatic jump. */
 export const autoJump = new AutoJump({
   clock: systemClock,
-  ask: request => sendUnasked(request),
+  ask: request => wsGate.sendCommand(request, { shows: 'reply' }),
   isBusy: () => Object.keys(core.plays).length > 0,
   isReged: event => session.isReged(event),
   isPlaced: event => Boolean(core.tourPlacing.get(event)),

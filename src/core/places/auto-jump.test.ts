@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { ManualClock } from '../../base/clock'
-import type { Reply } from '../commands/replies'
+import type { Reply } from '../../gate/types'
 import { AutoJump, type JumpWorld } from './auto-jump'
 
 let clock: ManualClock
@@ -8,7 +8,7 @@ let asked: string[]
 let went: string[]
 let isPlaced: boolean
 
-function jumper(answer: (count: number) => Reply | null, world: Partial<JumpWorld> = {}): AutoJump {
+function jumper(answer: (count: number) => Reply, world: Partial<JumpWorld> = {}): AutoJump {
   return new AutoJump({
     clock,
     ask: async request => {
@@ -46,7 +46,7 @@ test('gives up after ten repeats, and at once when the user is placed, busy, or 
 
   isPlaced = true
   jumper(() => ({ wait: true })).set({ request: 'placed' })
-  jumper(() => null).set({ request: 'silent' })
+  jumper(() => ({ ok: false, failure: 'gate: not connected' })).set({ request: 'silent' })
   jumper(() => ({ wait: true }), { isBusy: () => true }).set({ request: 'busy' })
   await clock.advance(60_000)
   expect(asked.slice(11)).toEqual(['placed', 'silent'])
@@ -54,7 +54,7 @@ test('gives up after ten repeats, and at once when the user is placed, busy, or 
 
 test('an answer leads nowhere once another jump, or none, was asked for', async () => {
   const answers: ((reply: Reply) => void)[] = []
-  const jump = jumper(() => null, { ask: () => new Promise(resolve => answers.push(resolve)) })
+  const jump = jumper(() => ({}), { ask: () => new Promise(resolve => answers.push(resolve)) })
   for (const next of [{ request: 'another' }, undefined]) {
     jump.set({ request: 'where' })
     await clock.advance(3000)

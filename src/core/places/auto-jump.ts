@@ -4,7 +4,7 @@ import { log } from '../../base/log'
 import type { End } from '../../base/scope'
 import { checkMS } from '../../base/time'
 import { flagOf, numberOf, textOf } from '../../gate/read'
-import type { Reply } from '../commands/replies'
+import type { Reply } from '../../gate/types'
 
 /** Where the user wants to be taken: the command that asks, and the event that it is about. */
 export interface Jump {
@@ -14,7 +14,7 @@ export interface Jump {
 
 export interface JumpWorld {
   clock: Clock
-  ask(request: string): Promise<Reply | null>
+  ask(request: string): Promise<Reply>
   /** The user sits at a table already. */
   isBusy(): boolean
   isReged(event: string): boolean
@@ -59,7 +59,7 @@ export class AutoJump {
     if (world.isReged(event)) return log('Jump canceled because I am in event')
     const reply = await world.ask(jump.request)
     // Another jump, or none, may have been asked for meanwhile.
-    if (!reply || this.jump !== jump) return
+    if (reply.failure || this.jump !== jump) return
     const item = textOf(reply.item)
     if (item && item !== world.currentPlace()) world.go(item)
     if (!flagOf(reply.wait) && !reply.wakeuptime) return

@@ -1,5 +1,6 @@
 import { checkUniq } from '../../base/link-code'
 import { log } from '../../base/log'
+import { commandLine, nested } from '../../gate/protocol/command-line'
 
 /** Something that a link asks the client to do at once. */
 export type StartAction =
@@ -96,9 +97,10 @@ function commandOf(query: URLSearchParams): StartAction | undefined {
   const [tour, team, mode] = replay
   const lesson = query.get('startlesson')
   if (tour && isPlain(replay)) {
-    return { do: 'command', command: `type=friendgame data="tourid=${tour} team=${team} mode=${mode}"` }
+    return { do: 'command', command: commandLine('friendgame', { data: nested({ tourid: tour, team, mode }) }) }
   }
-  if (lesson && isPlain([lesson])) return { do: 'command', command: `type=startlesson data="tourid=${lesson}"` }
+  if (lesson && isPlain([lesson]))
+    return { do: 'command', command: commandLine('startlesson', { data: nested({ tourid: lesson }) }) }
   if (tour || lesson) log('Start action refused: its values are no plain words')
   return undefined
 }

@@ -2,12 +2,12 @@ import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
 import { waitFor } from '../../base/latches'
 import { petitionUrls, reportFailure } from '../../base/log'
+import { wsGate } from '../../gate/ws-gate'
 import { openLink, tourEditor } from '../../runtime/actions/features'
 import { goLocation } from '../../runtime/history'
 import { toast } from '../../runtime/kit/windows'
 import { loadModule } from '../../runtime/modules/loader'
 import { _bigSpinner } from '../../runtime/waiting'
-import { sendPlay } from '../commands/commands'
 import { checkAuth } from '../me/sign-in'
 import { planStartActions, type StartAction, unpackQuery } from './actions'
 import { startedAs } from './address'
@@ -73,7 +73,7 @@ async function run(action: StartAction): Promise<unknown> {
     case 'command':
       await checkAuth()
       await waitFor('connected')
-      return sendPlay(action.command, true)
+      return wsGate.sendPlay(action.command, { automatic: true })
     case 'toast':
       return toast(action.text)
     case 'uploadavatar':

@@ -9,7 +9,7 @@ import { stored } from '../../base/storage'
 import { textOf } from '../../gate/read'
 import { loadModule } from '../../runtime/modules/loader'
 import { API } from '../commands/api'
-import { showResponse, startLiveness } from '../commands/commands'
+import { showResponse } from '../commands/show-response'
 import { countPlayTables } from '../core'
 import { startKeys } from '../keys'
 import { followIdentity } from '../me/identity'
@@ -79,7 +79,6 @@ export function answerSlots(): void {
 export function startCore(): void {
   void loadModule('mods/links')
   loadAliases()
-  startLiveness()
   startPresence()
   startKeys()
   core.lang = document.documentElement.lang.toLowerCase() || 'ru'

@@ -49,7 +49,7 @@ class Tile implements MyTable {
 
 const stack = new Sheets()
 const lobby: Page = construct('.mainarea')
-const asked = vi.spyOn(wsGate, 'do')
+const asked = vi.spyOn(wsGate, 'sendCommand')
 const signIn = vi.fn()
 let games: MyGames
 
@@ -99,7 +99,7 @@ test('whoever has no name may watch bridge where watching is free, and is asked 
   expect(await click('game_3', { isbridge: true, freeKibi: true })).toBe('game_3')
   expect([signIn.mock.calls.length, asked.mock.calls.length]).toEqual([0, 0])
   stack.act(lobby)
-  asked.mockResolvedValue(null)
+  asked.mockResolvedValue({ ok: false, failure: 'gate: not connected' })
   expect(await click('game_4', { isbridge: true })).toBe('game_4')
   expect([signIn.mock.calls.length, asked.mock.calls.length]).toEqual([1, 1])
 })

@@ -3,7 +3,8 @@ import { env } from '../../base/env'
 import { log } from '../../base/log'
 import type { OpenGame } from '../../core/game-items'
 import { checkAuth } from '../../core/me/sign-in'
-import { flagOf, recordOf } from '../../gate/read'
+import { commandLine } from '../../gate/protocol/command-line'
+import { flagOf } from '../../gate/read'
 import { wsGate } from '../../gate/ws-gate'
 import { closeBigWindows } from '../../runtime/kit/windows'
 import type { Page, TableOnPage } from '../../runtime/shell/page'
@@ -64,8 +65,9 @@ export class Tables {
     if (!module) return
     if (isbridge && !freeKibi) await checkAuth()
     if (askCome && (env.UIN || !freeKibi)) {
-      const reply = await wsGate.do(`type=askcome item=${item}`)
-      if (reply && !flagOf(recordOf(reply).allow) && !env.LOCALTEST) return
+      const { failure, word, allow } = await wsGate.sendCommand(commandLine('askcome', { item }))
+      // Without an answer the table itself tells whether one may come.
+      if (failure === undefined && word !== '' && !flagOf(allow) && !env.LOCALTEST) return
     }
     void this.open(item, module)
     this.leaveWatched()

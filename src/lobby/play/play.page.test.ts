@@ -5,6 +5,7 @@ import { fillSlot } from '../../base/slots'
 import type { User } from '../../core/users/user'
 import { selectgame } from '../../forms/tools'
 import { session } from '../../gate/session'
+import type { Reply } from '../../gate/types'
 import { wsGate } from '../../gate/ws-gate'
 import { CounterElement } from '../counter'
 import type { EntryRecord } from './catalogue'
@@ -13,7 +14,7 @@ import * as forms from './schemas'
 import { askSettings } from './settings-form'
 import { offerBeforeRated, renderTrial } from './trial'
 
-const play = vi.spyOn(wsGate, 'play')
+const play = vi.spyOn(wsGate, 'sendPlay')
 const subscribe = vi.spyOn(wsGate, 'subscribe')
 const $ = <E extends HTMLElement = HTMLSelectElement>(selector: string) =>
   document.querySelector<E>(`dialog[open] ${selector}`)!
@@ -116,7 +117,7 @@ test("a club's form has stakes first and no access limits, whatever was opened b
 })
 
 test('the rent line tells of the last change, whichever answer comes last', async () => {
-  const answers: ((reply: object) => void)[] = []
+  const answers: ((reply: Reply) => void)[] = []
   play.mockImplementation(() => new Promise(resolve => answers.push(resolve)))
   await openForm(forms.shortGammon, 'bg-short')
   choose('mtype', '5')

@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import { commandLine, type Fields, nested } from '../../gate/protocol/command-line'
 import { isFeeDue, readDefinition } from './definition'
 import { ugolkiPreview } from './previews'
 import { adjustCount, waitCaption, waitEstimate } from './queue-texts'
@@ -64,7 +65,7 @@ describe('a new table', () => {
   test.each([
     ['2026-01-01', undefined, "dealset='B' path='b' pos='4'"],
     ['2026-03-01', undefined, "dealset='next'"],
-    ['2026-03-01', "invite='1'", "invite='1'"],
+    ['2026-03-01', { invite: '1' }, 'invite=1'],
   ])('with a set chosen on %s and the company %s, bridge goes on with %s', (at, extra, rest) => {
     expect(friendgameCommand({ game: 'BRIDGE', room: '', recent: recent(at), recentKeys, extra })).toBe(
       `type=friendgame data="game=BRIDGE room= ${rest}"`,
@@ -73,8 +74,9 @@ describe('a new table', () => {
 
   test('a company brings its people and its deals', () => {
     const company = { players: ['17', null, '19'], path: 'b' }
-    expect(companyExtra(company, recent(''), true)).toBe("invite='17,,19' dealset='B' path='b' pos='4'")
-    expect(companyExtra({ dealset: 'S' }, undefined, false)).toBe("dealset='S'")
+    const line = (extra: Fields) => commandLine('friendgame', { data: nested(extra) })
+    expect(line(companyExtra(company, recent(''), true))).toContain(`"invite='17,,19' dealset='B' path='b' pos='4'"`)
+    expect(line(companyExtra({ dealset: 'S' }, undefined, false))).toContain(`"dealset='S'"`)
   })
 
   test('board and moves of ugolki make its game', () => {

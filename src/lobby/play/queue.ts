@@ -2,11 +2,11 @@ import { sleep } from '../../base/clock'
 import { env } from '../../base/env'
 import { log } from '../../base/log'
 import { slot } from '../../base/slots'
-import { fixedEncodeURIComponent } from '../../base/text'
-import { sendPlay } from '../../core/commands/commands'
 import { askForName } from '../../core/me/sign-in'
 import { type EditSchema, edit } from '../../forms/tools'
+import { commandLine, encoded } from '../../gate/protocol/command-line'
 import { recordOf, textOf } from '../../gate/read'
+import { isRefusal } from '../../gate/reply'
 import { isGuest, session } from '../../gate/session'
 import type { Subscription } from '../../gate/types'
 import { wsGate } from '../../gate/ws-gate'
@@ -84,9 +84,9 @@ export class Queue extends Reger {
       this.setCount(adjustCount(before, this.isreged))
     }
     if (this.isreged || !isToggle) void slot('askPushPermission')?.(creategame ? 'create table' : 'auto-match')
-    const command = `type=reg reger=${this.id}${isToggle ? ` on=${Number(this.isreged)}` : ''}`
-    const reply = await Promise.race([sendPlay(command), sleep(PATIENCE_MS)])
-    if (reply && !reply.error) return
+    const command = commandLine('reg', { reger: this.id, on: isToggle ? this.isreged : undefined })
+    const reply = await Promise.race([wsGate.sendPlay(command), sleep(PATIENCE_MS)])
+    if (reply && !isRefusal(reply)) return
     this.reg(session.isReged(this.id))
     this.setCount(textOf(recordOf(reply).count) ?? before)
   }
@@ -94,11 +94,10 @@ export class Queue extends Reger {
   /** Lets the user say which games of this queue suit them. */
   async editSettings(): Promise<void> {
     if (!(Number(this.id) > 0) || !env.UIN) return
-    const ask = async (type: string, data = '') =>
-      recordOf(await sendPlay(`type=${type} reger=${this.id}${data}`, false, { quiet: !data }))
+    const ask = (type: string) => wsGate.sendPlay(commandLine(type, { reger: this.id }), { shows: 'nothing' })
     if (!this.options) {
-      const { ok: _, error, ...schema } = await ask('getregeroptions')
-      if (error || Object.keys(schema).length === 0) return
+      const { ok: _, error, failure, word, ...schema } = await ask('getregeroptions')
+      if (error || failure || word !== undefined || Object.keys(schema).length === 0) return
       this.options = schema as EditSchema
     }
     const mine = textOf(recordOf((await ask('getmyregersettings')).reply)[this.id]) ?? ''
@@ -111,7 +110,7 @@ export class Queue extends Reger {
     })
     if (!result) return
     const pairs = Object.entries(result).flatMap(([name, value]) => (name === 'submit' ? [] : ` ${name}=${value}`))
-    await ask('setmyregersettings', ` data="${fixedEncodeURIComponent(pairs.join(''))}"`)
+    await wsGate.sendPlay(commandLine('setmyregersettings', { reger: this.id, data: encoded(pairs.join('')) }))
   }
 
   private parser(value: unknown, record: string | null): void {

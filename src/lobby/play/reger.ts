@@ -4,6 +4,7 @@ import { coreParams } from '../../base/params'
 import { isHallPayer } from '../../core/me/payments'
 import { checkAuth, mayReview } from '../../core/me/sign-in'
 import type { User } from '../../core/users/user'
+import type { Fields } from '../../gate/protocol/command-line'
 import { isGuest } from '../../gate/session'
 import { execute } from '../../runtime/actions/execute'
 import { loadModule } from '../../runtime/modules/loader'
@@ -16,7 +17,7 @@ export interface PlayOptions {
   /** "room_9" */
   room_id?: string | undefined
   /** Command text of a company that plays on. */
-  _extra?: string
+  _extra?: Fields
 }
 
 /** A way into a game: a queue of the service, or a table of the user's own. */

@@ -1,6 +1,6 @@
 import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
-import { showResponse } from '../../core/commands/commands'
+import { showResponse } from '../../core/commands/show-response'
 import { recordOf, textOf } from '../../gate/read'
 import { session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'

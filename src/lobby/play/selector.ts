@@ -3,9 +3,9 @@ import { env } from '../../base/env'
 import { markup } from '../../base/markup'
 import { coreParams } from '../../base/params'
 import { stored } from '../../base/storage'
-import { sendCommand, sendPlay } from '../../core/commands/commands'
 import { core } from '../../core/state'
 import { selectgame } from '../../forms/tools'
+import { commandLine, nested, single } from '../../gate/protocol/command-line'
 import { wsGate } from '../../gate/ws-gate'
 import { setContent } from '../../lang/phrases'
 import { icon } from '../../runtime/icons'
@@ -60,7 +60,7 @@ export class SelectorWindow {
     this.friends.onclick = () => this.playFriends()
     this.part('.teaching').onclick = () => void teach()
     this.expert.checked = core.expert?.available === true
-    this.expert.onchange = () => void sendCommand(`type=availabletoplay value=${Number(this.expert.checked)}`)
+    this.expert.onchange = () => void wsGate.sendCommand(commandLine('availabletoplay', { value: this.expert.checked }))
     this.part('.hallbar').hidden = !!coreParams().onehall
     // Locks, fees and waits depend on who the user is and what they have.
     Bus.on('loggedin', this.redraw)
@@ -170,5 +170,5 @@ export class SelectorWindow {
 
 async function teach(): Promise<void> {
   const game = await selectgame('draughts chess-blitz')
-  if (game) await sendPlay(`type=lecture data="game=${game} media='optional'"`)
+  if (game) await wsGate.sendPlay(commandLine('lecture', { data: nested({ game, media: single('optional') }) }))
 }

@@ -1,13 +1,13 @@
 import { env } from '../../base/env'
 import { log } from '../../base/log'
 import { stored } from '../../base/storage'
-import { fixedEncodeURIComponent } from '../../base/text'
-import { sendPlay } from '../../core/commands/commands'
 import { isPremium } from '../../core/me/payments'
 import { core } from '../../core/state'
 import type { User } from '../../core/users/user'
 import { type EditField, type Editform, type EditResult, type EditSchema, edit } from '../../forms/tools'
+import { commandLine, encoded, fieldLine } from '../../gate/protocol/command-line'
 import { flagOf, recordOf, textOf } from '../../gate/read'
+import { wsGate } from '../../gate/ws-gate'
 import { setContent } from '../../lang/phrases'
 import { fillPlayerHTML } from '../../runtime/badges/player'
 import { makeVisible } from '../../runtime/kit/elements'
@@ -134,8 +134,8 @@ async function completeSchema(entry: EntryRecord, gamedef: readonly string[], cl
 async function stakesOf(club: User, gamedef: readonly string[]): Promise<readonly (string | number)[]> {
   if (!env.UIN) return [10, 20, 50, 100]
   const [game = '', family = ''] = [gamedef.at(-1), gamedef[1]]
-  const question = fixedEncodeURIComponent(`team=${club.numericid} game=${game}`)
-  const reply = recordOf(await sendPlay(`type=getbetlist data="${question}"`, false, { quiet: true }))
+  const question = encoded(fieldLine({ team: club.numericid, game }))
+  const reply = await wsGate.sendPlay(commandLine('getbetlist', { data: question }), { shows: 'nothing' })
   const own = (textOf(reply.bets) ?? '').split(';').filter(Boolean)
   if (own.length > 0) return own
   return USUAL_STAKES.get(game.toLowerCase()) ?? USUAL_STAKES.get(family.toLowerCase()) ?? []
@@ -155,8 +155,8 @@ function rentChecker(club: User | undefined): (form: Editform) => Promise<void> 
     const mine = ++asked
     // The window may serve another form by the time that the answer comes.
     const [line, payer] = [form.getLabel('rent')!, form.getLabel('payforeveryone')!]
-    const question = fixedEncodeURIComponent(collectParams(form.big, { serverstr: true }).serverstr ?? '')
-    const reply = recordOf(await sendPlay(`type=checkrent data="${question}"`, false, { quiet: true }))
+    const question = encoded(collectParams(form.big, { serverstr: true }).serverstr ?? '')
+    const reply = await wsGate.sendPlay(commandLine('checkrent', { data: question }), { shows: 'nothing' })
     if (mine !== asked) return
     const text = rentLine(reply, !!reply.rent && isPremium(), club?.currency)
     setContent(line.querySelector('.note')!, text)

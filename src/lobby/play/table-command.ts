@@ -1,4 +1,5 @@
 /** The command that makes a table. */
+import { commandLine, type Fields, nested, single } from '../../gate/protocol/command-line'
 import { listOf, recordOf, textOf } from '../../gate/read'
 
 export interface TableOrder {
@@ -6,9 +7,10 @@ export interface TableOrder {
   room: string | undefined
   /** The result of the settings form. */
   values?: Readonly<Record<string, unknown>> | undefined
+  /** Fields of the catalogue's entry: "mp=1 goal=teaching". */
   params?: string | undefined
   /** What a company brings along; with it nothing is taken from the deals last played. */
-  extra?: string | undefined
+  extra?: Fields | undefined
   /** Command keys, and where their values lie in `recent`. */
   recentKeys?: Readonly<Record<string, string>> | undefined
   recent?: unknown
@@ -34,29 +36,18 @@ export function friendgameCommand({
   const resume = !extra && recentKeys?.dealset ? replayResume(bridgeOf(recent)) : undefined
   const remembered = Object.entries(recentKeys ?? {})
     .filter(([key]) => key !== 'dealset' || !(resume || extra))
-    .flatMap(([key, path]) => {
+    .map(([key, path]): Fields => {
       const found = path.split('.').reduce((record, step) => recordOf(record)[step], recent)
       const value = textOf(recordOf(found).set ?? found)
-      return value ? quoted(key, value) : []
+      return value ? { [key]: single(value) } : {}
     })
-  const parts = [
-    `game=${bare(game)} room=${bare(room)}`,
-    ...Object.entries(values).map(([name, value]) => quoted(name, value)),
-    params,
-    extra,
-    ...remembered,
-    resume && resumeText(resume),
-  ]
-  return `type=friendgame data="${parts.filter(Boolean).join(' ')}"`
+  const own = Object.fromEntries((params?.split(' ') ?? []).map(field => field.split('=') as [string, string]))
+  const given = [quotedFields(values), own, extra ?? {}, ...remembered, resume ? resumeFields(resume) : {}]
+  return commandLine('friendgame', { data: nested({ game, room }, ...given) })
 }
 
-/** A quote would end the value, a line break the frame; and the service decodes what stands in double quotes. */
-const safe = (value: unknown): string =>
-  String(value)
-    .replace(/['"\p{Cc}]/gu, '')
-    .replaceAll('%', '%25')
-const bare = (value: string): string => safe(value).replaceAll(' ', '')
-const quoted = (name: string, value: unknown): string => `${name}='${safe(value)}'`
+const quotedFields = (values: Readonly<Record<string, unknown>>): Fields =>
+  Object.fromEntries(Object.entries(values).map(([name, value]) => [name, single(value)]))
 
 const bridgeOf = (recent: unknown) => recordOf(recordOf(recordOf(recent).server).bridge)
 const timeOf = (record: unknown): number => Date.parse(textOf(recordOf(record).at) ?? '') || 0
@@ -66,10 +57,8 @@ function resumeOf(path: string, replay: unknown): Resume {
   return { path, set: textOf(set) || path, pos: textOf(pos) || '1', sets: sets ? String(sets) : undefined }
 }
 
-const resumeText = ({ set, path, pos, sets }: Resume): string =>
-  Object.entries({ dealset: set, path, pos, ...(sets && { sets }) })
-    .map(([name, value]) => quoted(name, value))
-    .join(' ')
+const resumeFields = ({ set, path, pos, sets }: Resume): Fields =>
+  quotedFields({ dealset: set, path, pos, ...(sets && { sets }) })
 
 /** The replay that the user was last busy with, unless a set of deals was chosen after it. */
 export function replayResume(bridge: unknown): Resume | undefined {
@@ -81,11 +70,11 @@ export function replayResume(bridge: unknown): Resume | undefined {
 }
 
 /** What a table for a recent company needs: whom to invite, and the deals that they were playing. */
-export function companyExtra(company: unknown, recent: unknown, invites: boolean): string {
+export function companyExtra(company: unknown, recent: unknown, invites: boolean): Fields {
   const { players, path, dealset } = recordOf(company)
   const replayPath = textOf(path)
   const deals = replayPath
-    ? resumeText(resumeOf(replayPath, recordOf(bridgeOf(recent).replay)[replayPath]))
-    : dealset && quoted('dealset', dealset)
-  return [invites && quoted('invite', listOf(players).join(',')), deals].filter(Boolean).join(' ')
+    ? resumeFields(resumeOf(replayPath, recordOf(bridgeOf(recent).replay)[replayPath]))
+    : quotedFields(dealset ? { dealset } : {})
+  return { ...(invites && { invite: single(listOf(players).join(',')) }), ...deals }
 }

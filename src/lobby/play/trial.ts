@@ -1,3 +1,5 @@
+import { commandLine } from '../../gate/protocol/command-line'
+import { wsGate } from '../../gate/ws-gate'
 /** A newcomer to a hall may try its games against robots first. */
 
 import { env } from '../../base/env'
@@ -6,7 +8,6 @@ import { markup } from '../../base/markup'
 import { hasHostedSignIn } from '../../base/params'
 import { isTestHost } from '../../base/test-audience'
 import { capitalize } from '../../base/text'
-import { sendPlay } from '../../core/commands/commands'
 import { checkAuth, ensureSession } from '../../core/me/sign-in'
 import { flagOf, listOf, recordOf, textOf } from '../../gate/read'
 import { isGuest } from '../../gate/session'
@@ -82,7 +83,7 @@ async function fetchInfo(room: string): Promise<Newcomer | undefined> {
     const games = (trialLists.get(room) ?? []).map(({ id, slug }) => ({ id, slug, played: 0, trial: 1 }))
     return { isNewbie: true, games, guest: true }
   }
-  const reply = recordOf(await sendPlay(`type=newbie room=${room}`, false, { quiet: true }))
+  const reply = await wsGate.sendPlay(commandLine('newbie', { room }), { shows: 'nothing' })
   log(`trial: newbie ${room} ${reply.error ? `failed ${reply.error}` : `→ ${JSON.stringify(reply)}`}`)
   if (!flagOf(reply.ok)) return undefined
   return { isNewbie: flagOf(reply.newbie), games: listOf(reply.games).map(recordOf), guest: false }

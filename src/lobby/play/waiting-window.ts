@@ -1,6 +1,7 @@
 import { markup } from '../../base/markup'
-import { sendPlay } from '../../core/commands/commands'
+import { commandLine } from '../../gate/protocol/command-line'
 import { numberOf, recordOf, textOf } from '../../gate/read'
+import { wsGate } from '../../gate/ws-gate'
 import { serviceContent } from '../../lang/clean'
 import { setContent } from '../../lang/phrases'
 import { construct, hide } from '../../runtime/kit/elements'
@@ -51,7 +52,7 @@ export class WaitingWindow {
 
   private cancel(id: string): void {
     this.removeWaitingReg(id)
-    void sendPlay(`type=reg reger=${id} on=0`, false, { quiet: true })
+    void wsGate.sendPlay(commandLine('reg', { reger: id, on: false }), { shows: 'nothing' })
   }
 }
 

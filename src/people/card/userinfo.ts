@@ -5,11 +5,12 @@ import { hasHostedSignIn } from '../../base/params'
 import { slot } from '../../base/slots'
 import type { Chat } from '../../chat/windows/chat'
 import { API } from '../../core/commands/api'
-import { sendCommand } from '../../core/commands/commands'
 import { mayReview } from '../../core/me/sign-in'
 import { core } from '../../core/state'
 import { User } from '../../core/users/user'
+import { commandLine } from '../../gate/protocol/command-line'
 import { recordOf, textOf } from '../../gate/read'
+import { wsGate } from '../../gate/ws-gate'
 import { setContent } from '../../lang/phrases'
 import { fillPlayerHTML } from '../../runtime/badges/player'
 import { icon } from '../../runtime/icons'
@@ -202,7 +203,7 @@ class Userinfo {
     const { myMutes, myFriends } = core
     const isKnown = myMutes.has(id) || myFriends.has(id)
     const relate = async (type: string, note?: () => unknown) => {
-      if (!(await sendCommand(`type=${type} data=${id}`))?.ok) return
+      if (!(await wsGate.sendCommand(commandLine(type, { data: id }))).ok) return
       note?.()
       this.drawButtons()
     }

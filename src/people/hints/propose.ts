@@ -5,8 +5,8 @@ import { log } from '../../base/log'
 import { type Markup, markup } from '../../base/markup'
 import { clamp } from '../../base/numbers'
 import { stored } from '../../base/storage'
-import { sendCommand } from '../../core/commands/commands'
 import { recordOf } from '../../gate/read'
+import { wsGate } from '../../gate/ws-gate'
 import { gameOnTop } from '../../runtime/actions/info'
 import { goLocation } from '../../runtime/history'
 import { icon } from '../../runtime/icons'
@@ -131,7 +131,7 @@ async function showBubble(proposal: Proposal, answered?: (status: ProposalState[
 function run({ local, action }: ProposalButton): void {
   if (local) local()
   else if (action?.startsWith('golocation:')) goLocation(action.slice('golocation:'.length))
-  else if (action) void sendCommand(action)
+  else if (action) void wsGate.sendCommand(action)
 }
 
 function putAt({ style, offsetWidth, offsetHeight }: HTMLElement, { left, width, top, bottom }: DOMRect): void {

@@ -1,8 +1,9 @@
 import { Bus } from '../../base/bus'
 import { asWritten, type Markup, markup } from '../../base/markup'
-import { sendCommand } from '../../core/commands/commands'
 import { core } from '../../core/state'
 import { User } from '../../core/users/user'
+import { commandLine } from '../../gate/protocol/command-line'
+import { wsGate } from '../../gate/ws-gate'
 import { crells } from '../../runtime/badges/amounts'
 import { expertBadge } from '../../runtime/badges/colors'
 import { fillPlayerHTML, type PlayerOptions } from '../../runtime/badges/player'
@@ -50,9 +51,9 @@ async function answer(invitation: Invitation, button: HTMLButtonElement): Promis
   const { action } = button.dataset
   const place = placeOf(invitation.full)
   button.disabled = true
-  const reply = await sendCommand(`type=invite id=${invitation.id} action=${action}`)
+  const reply = await wsGate.sendCommand(commandLine('invite', { id: invitation.id, action }))
   button.disabled = false
-  if (!reply?.ok) return
+  if (!reply.ok) return
   if (action === 'cancel') invitation.remove()
   else if (place && core.location !== place) goLocation(place)
 }

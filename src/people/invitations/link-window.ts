@@ -1,14 +1,14 @@
 import { env } from '../../base/env'
 import { asWritten, type Markup, markup } from '../../base/markup'
-import { fixedEncodeURIComponent } from '../../base/text'
 import { API } from '../../core/commands/api'
-import { sendCommand } from '../../core/commands/commands'
 import { followRecord } from '../../core/follow-record'
 import { askForName } from '../../core/me/sign-in'
 import { User } from '../../core/users/user'
+import { commandLine } from '../../gate/protocol/command-line'
 import { recordOf, textOf } from '../../gate/read'
 import { isGuest } from '../../gate/session'
 import type { Subscription } from '../../gate/types'
+import { wsGate } from '../../gate/ws-gate'
 import { setContent } from '../../lang/phrases'
 import { fillPlayerHTML } from '../../runtime/badges/player'
 import { goLocation } from '../../runtime/history'
@@ -57,8 +57,7 @@ function senderPart(sender: User | undefined, text: string): Markup {
 async function accept({ origin, code }: LinkInvitation): Promise<boolean> {
   const [kind, id = ''] = origin.split('_')
   if (kind === 'tour') {
-    const [key, tour] = [code, id].map(fixedEncodeURIComponent)
-    return Boolean((await sendCommand(`type=register invitationcode=${key} tour=${tour} `))?.ok)
+    return Boolean((await wsGate.sendCommand(commandLine('register', { invitationcode: code, tour: id }))).ok)
   }
   if (!(await API('/invitationcode_accept', { origin, code }))?.ok) return false
   goLocation(kind === 'team' ? (env.STATIC ? `/team/${id}` : origin) : origin.replace('_', '.'))

@@ -1,11 +1,13 @@
 import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
 import { asWritten, markup } from '../../base/markup'
-import { fixedEncodeURIComponent, phraseWith } from '../../base/text'
+import { phraseWith } from '../../base/text'
 import { API } from '../../core/commands/api'
-import { sendCommand } from '../../core/commands/commands'
 import { User } from '../../core/users/user'
+import { commandLine, encoded } from '../../gate/protocol/command-line'
 import { recordOf, textOf } from '../../gate/read'
+import { isRefusal } from '../../gate/reply'
+import { wsGate } from '../../gate/ws-gate'
 import { setContent } from '../../lang/phrases'
 import { fillPlayerHTML } from '../../runtime/badges/player'
 import { hide } from '../../runtime/kit/elements'
@@ -93,17 +95,17 @@ export class Myinvitation {
     const person = uin ?? this.fast.get(typed) ?? typed
     if (!person) return
     const [type, id] = this.origin.split('.')
-    const reply = await sendCommand(
-      `type=invite invtype=${type} tourid=${id} user="${fixedEncodeURIComponent(person)}" action=make`,
-    )
-    if (reply && !reply.error) void hide(this.panel)
+    const terms = { invtype: type, tourid: id, user: encoded(person), action: 'make' }
+    const reply = await wsGate.sendCommand(commandLine('invite', terms))
+    if (!isRefusal(reply)) void hide(this.panel)
   }
 
   private async revoke(id: string): Promise<void> {
     Invitation.drop(id)
     this.input.focus()
     // One that could not be taken back comes again with the list.
-    if (!(await sendCommand(`type=invite id=${id} action=revoke`))?.ok)
-      await sendCommand('type=invitations/get', 'internal')
+    if (!(await wsGate.sendCommand(commandLine('invite', { id, action: 'revoke' }))).ok) {
+      await wsGate.sendCommand(commandLine('invitations/get'), { shows: 'effects' })
+    }
   }
 }

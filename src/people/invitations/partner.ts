@@ -1,9 +1,10 @@
 import { env } from '../../base/env'
 import { asWritten, type Markup, markup } from '../../base/markup'
 import { phraseWith } from '../../base/text'
-import { type Reply, sendCommand } from '../../core/commands/commands'
 import { User } from '../../core/users/user'
+import { commandLine, type Fields, single } from '../../gate/protocol/command-line'
 import { mapOf, numberOf, recordOf, textOf } from '../../gate/read'
+import type { Reply, SendOptions } from '../../gate/types'
 import { wsGate } from '../../gate/ws-gate'
 import { setContent } from '../../lang/phrases'
 import { crells, inCrells } from '../../runtime/badges/amounts'
@@ -27,7 +28,7 @@ export interface TourOptions {
 /** Who looks for a partner, each with "<rating>/pays". */
 const lookers = (tourid: TourId) => mapOf(wsGate.get(`event_${tourid}.lookpartner`))
 const pays = (entry = '') => entry.split('/').includes('pays')
-const isTicked = (window: HTMLElement, name: string) => Number(window.querySelector(`[name=${name}]:checked`) !== null)
+const isTicked = (window: HTMLElement, name: string) => window.querySelector(`[name=${name}]:checked`) !== null
 const box = (name: string, text: string, checked = false) =>
   markup`<label><input type="checkbox" name="${name}"${checked && markup` checked`}>${text}</label>`
 
@@ -87,7 +88,10 @@ export async function confirmInvite({
 }: TourOptions & { user: string | number | User; type?: string }): Promise<void> {
   const person = User.set(user)
   if (!person) return
-  const command = `type=invite invtype=tourpair tourid=${tourid} user=${person.numericid ?? person.id}`
+  const send = (action: string, terms: Fields = {}, options: SendOptions = {}) => {
+    const about = { invtype: 'tourpair', tourid, user: person.numericid ?? person.id }
+    return wsGate.sendCommand(commandLine('invite', { ...about, ...terms, action }), options)
+  }
   const card = fillPlayerHTML(person, {
     noinfo: true,
     nofio: true,
@@ -100,20 +104,20 @@ export async function confirmInvite({
   )
   const [facts, conditions] = [window.querySelector('.undername')!, window.querySelector('.conditions')!]
   let fee = 0
-  void sendCommand(`${command} action=check`, 'internal').then(reply => {
-    fee = numberOf(reply?.fee) ?? 0
-    setContent(facts, reply && partnerFacts(reply))
+  void send('check', {}, { shows: 'effects' }).then(reply => {
+    fee = numberOf(reply.fee) ?? 0
+    setContent(facts, reply.failure ? '' : partnerFacts(reply))
     setContent(conditions, conditionsOf(reply, person, fee))
     conditions.querySelector('button')?.focus()
   })
   if ((await window.promiseShow()) !== 'confirm') return
-  const terms = `ipayforpartner=${isTicked(window, 'pay')} iplay=${isTicked(window, 'iplay')} ipaycrells='${fee}'`
-  if ((await sendCommand(`${command} ${terms} action=make`))?.ok) toast('{Invitationsent}')
+  const [ipayforpartner, iplay] = [isTicked(window, 'pay'), isTicked(window, 'iplay')]
+  if ((await send('make', { ipayforpartner, iplay, ipaycrells: single(fee) })).ok) toast('{Invitationsent}')
 }
 
-function conditionsOf(reply: Reply | null, person: User, fee: number): Markup {
-  if (!reply || reply.error)
-    return markup`<p class="decrement" role="alert">${textOf(reply?.error) ?? '{Noanswertryagain}'}</p>`
+function conditionsOf(reply: Reply, person: User, fee: number): Markup {
+  if (reply.failure || reply.error)
+    return markup`<p class="decrement" role="alert">${textOf(reply.error) ?? '{Noanswertryagain}'}</p>`
   const price = fee > 0 && crells(fee)
   return markup`${Boolean(reply.needpay) && box('pay', '{Payforparticipation}')}${
     price && markup`${box('iplay', '{Iplayourcontracts}')}<p>{Toinvitethisexpertyoumusthave} ${price}</p>`
@@ -137,9 +141,10 @@ export async function lookForPartner(tourid: TourId): Promise<void> {
     button.disabled = false
   }
   const action = await window.promiseShow()
-  const command = `type=event event=${tourid} action=lookforpartner`
-  if (action === 'stop') await sendCommand(`${command} on=0`)
+  const look = (terms: Fields) =>
+    wsGate.sendCommand(commandLine('event', { event: tourid, action: 'lookforpartner', ...terms }))
+  if (action === 'stop') await look({ on: false })
   if (action !== 'look') return
-  const reply = await sendCommand(`${command} pay=${isTicked(window, 'pays')} on=1`)
-  if (reply?.ok && reply.looking) toast('Ok')
+  const reply = await look({ pay: isTicked(window, 'pays'), on: true })
+  if (reply.ok && reply.looking) toast('Ok')
 }

@@ -2,7 +2,8 @@ import { env } from '../../base/env'
 import { asWritten, type Markup, markup } from '../../base/markup'
 import { capitalize } from '../../base/text'
 import { checkMS } from '../../base/time'
-import { sendCommand } from '../../core/commands/commands'
+import { commandLine } from '../../gate/protocol/command-line'
+import { wsGate } from '../../gate/ws-gate'
 import { setContent } from '../../lang/phrases'
 import { formatDate } from '../../lang/region'
 import { crells, inCrells } from '../../runtime/badges/amounts'
@@ -44,10 +45,10 @@ export async function popup(invitation: Invitation): Promise<void> {
   if (action === 'gone') return
   if (action === 'open') return goLocation(placeOf(full) ?? '')
   const fee = (choice ? choice.value : full.paycrells) || 0
-  const answer = action === 'accept' ? ` action=accept fee=${fee}` : action === 'revoke' ? ' action=revoke' : ''
+  const answer = action === 'accept' ? { action, fee } : action === 'revoke' ? { action } : {}
   if (action === 'accept') invitation.accepted = true
-  const reply = await sendCommand(`type=invite id=${id} viewed=1${answer}`)
-  if (!reply?.ok) invitation.accepted = false
+  const reply = await wsGate.sendCommand(commandLine('invite', { id, viewed: 1, ...answer }))
+  if (!reply.ok) invitation.accepted = false
   else if (action === 'revoke') invitation.remove()
 }
 

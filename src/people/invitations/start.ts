@@ -2,7 +2,7 @@
 import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
 import { Scope } from '../../base/scope'
-import { sendCommand } from '../../core/commands/commands'
+import { commandLine, quoted } from '../../gate/protocol/command-line'
 import { wsGate } from '../../gate/ws-gate'
 import { Invitation, setInvitations } from './invitation'
 
@@ -17,7 +17,7 @@ declare module '../../runtime/modules/loader' {
 /** The service answers with one record for each invitation. */
 export async function requestInvitations(): Promise<void> {
   if (!env.UIN) return
-  await sendCommand('type=invitations/get', 'internal')
+  await wsGate.sendCommand(commandLine('invitations/get'), { shows: 'effects' })
   Bus.fire('invitationschanged')
 }
 
@@ -28,7 +28,7 @@ export function invite(
 ): void {
   for (const user of [users].flat()) {
     const id = typeof user === 'object' ? user.numericid : user
-    void sendCommand(`type=invite invtype=${invtype} tourid=${tourid} user="${id}" action=make`)
+    void wsGate.sendCommand(commandLine('invite', { invtype, tourid, user: id && quoted(id), action: 'make' }))
   }
 }
 type Invited = string | number | { numericid: string | undefined }

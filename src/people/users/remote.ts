@@ -2,11 +2,11 @@ import { messageOf } from '../../base/failure'
 import { log } from '../../base/log'
 import { asWritten } from '../../base/markup'
 import { slot } from '../../base/slots'
-import { fixedEncodeURIComponent } from '../../base/text'
 import { API } from '../../core/commands/api'
-import { sendCommand } from '../../core/commands/commands'
 import { User } from '../../core/users/user'
+import { commandLine, encoded } from '../../gate/protocol/command-line'
 import { listOf, recordOf, textOf } from '../../gate/read'
+import { wsGate } from '../../gate/ws-gate'
 import type { Usersview } from '../users-view'
 import type { Item, ItemRecord } from './options'
 import { SHORTEST_SEARCH } from './text-index'
@@ -100,7 +100,8 @@ export class Remote {
 
   private async lookUp(text: string): Promise<void> {
     this.lookedUp.add(text)
-    const reply = await this.busy(sendCommand(`type=getplayer data="${fixedEncodeURIComponent(text)}"`, 'internal'))
+    const question = commandLine('getplayer', { data: encoded(text) })
+    const reply = await this.busy(wsGate.sendCommand(question, { shows: 'effects' }))
     const id = textOf(reply?.user_id)
     if (id) this.view.addStrictHit(id, text)
   }

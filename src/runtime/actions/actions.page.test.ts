@@ -2,6 +2,7 @@ import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { sleep } from '../../base/clock'
 import { env } from '../../base/env'
 import { fillSlot } from '../../base/slots'
+import type { Reply } from '../../gate/types'
 import { wsGate } from '../../gate/ws-gate'
 import { swallowNextClick } from '../kit/swallow'
 import { closeBigWindows, makeBigWindow } from '../kit/windows'
@@ -133,8 +134,8 @@ test('closing on a click inside leaves out what a control deals with', async () 
 
 test('a command to the service blocks its button until the reply', async () => {
   env.UIN = '17'
-  const reply = Promise.withResolvers()
-  const play = vi.spyOn(wsGate, 'play').mockReturnValue(reply.promise)
+  const reply = Promise.withResolvers<Reply>()
+  const play = vi.spyOn(wsGate, 'sendPlay').mockReturnValue(reply.promise)
   await click('<button id="x" data-serveraction="type%3Dsit%20item%3Dgame_31"></button>')
   const button = document.querySelector('button')!
   expect([play.mock.calls, button.disabled]).toEqual([[['type=sit item=game_31']], true])

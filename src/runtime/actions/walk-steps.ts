@@ -116,7 +116,7 @@ async function sendToServer(value: string, element: HTMLElement & { disabled?: b
   setDisabled(true)
   const patience = sleep(SERVER_PATIENCE)
   try {
-    await Promise.race([wsGate.play(decoded(value, log)), patience])
+    await Promise.race([wsGate.sendPlay(decoded(value, log)), patience])
   } finally {
     setDisabled(false)
   }

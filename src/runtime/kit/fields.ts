@@ -1,3 +1,5 @@
+import { formText } from '../../gate/protocol/command-line'
+
 /** A field of a form: a platform control, or an element of ours that offers a value. */
 interface Field extends HTMLElement {
   name?: string
@@ -27,17 +29,17 @@ export function collectParams(element: Element, options: CollectOptions = {}): F
   const values: FieldValues = {}
   const scope = element.closest('form, .bigwindow')
   if (!scope) return values
-  let line = ''
+  const texts: Record<string, string> = {}
   for (const field of scope.querySelectorAll<Field>('[name], [data-name]')) {
     const name = field.getAttribute('name') || field.dataset.name
     if (!name || name.startsWith('__') || options.names?.includes(name) === false) continue
     if (options.valid && field.validity?.valid === false) continue
     const { value, text } = read(field)
     values[name] = value
-    // A backquote would end the value in the command line.
-    line += ` ${name}=\`${text.replaceAll('`', '')}\``
+    texts[name] = text
   }
-  if (options.serverstr && line) values.serverstr = line
+  const line = options.serverstr && formText(texts)
+  if (line) values.serverstr = line
   return values
 }
 

@@ -1,4 +1,5 @@
 import { env } from '../../base/env'
+import { innerFields, single } from '../../gate/protocol/command-line'
 import { flagOf, listOf, numberOf, readText, recordOf } from '../../gate/read'
 import { isMe } from '../../gate/session'
 import { companyLabel } from '../../lobby/hall/companies'
@@ -50,7 +51,7 @@ export class Companies {
     for (const { id, seat } of others) {
       if (window.ozuTableInvite && (await window.ozuTableInvite(item, [id], { seat, mode: 'reserve' })) !== null)
         continue
-      await commands.send('gameinvite', `items='${others.map(other => other.id).join(',')}'`)
+      await commands.send('gameinvite', innerFields({ items: single(others.map(other => other.id).join(',')) }))
       break
     }
     if (Array.isArray(robots) ? robots.length > 0 : flagOf(robots)) await commands.send('sitrobots')

@@ -2,6 +2,7 @@ import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
 import { emoSuits, phraseWith } from '../../base/text'
 import { API } from '../../core/commands/api'
+import { innerFields, quoted } from '../../gate/protocol/command-line'
 import { readText } from '../../gate/read'
 import { setContent } from '../../lang/phrases'
 import { construct, hide, makeVisible, show } from '../../runtime/kit/elements'
@@ -69,9 +70,8 @@ export class Director implements Routes {
   private async doAdjust(): Promise<void> {
     const { areas, info, commands } = this.game
     const { board } = this
-    // A quote would end the command's field.
     const adj = this.input.value.replaceAll('"', '').trim()
-    const protuuid = readText(info.dealInfo.raw.protuuid).replaceAll('"', '')
+    const protuuid = readText(info.dealInfo.raw.protuuid)
     if (!adj) return
     const reply = await API(
       '/adjust',
@@ -80,6 +80,6 @@ export class Director implements Routes {
     )
     if (!reply || reply.error) return toast(`{Adjustment_failed}: ${readText(reply?.error) || '{Internalerror}'}`)
     void hide(areas.adjustPanel)
-    await commands.send('adjust', `board=${board} adj="${adj}" protuuid="${protuuid}"`)
+    await commands.send('adjust', innerFields({ board, adj: quoted(adj), protuuid: quoted(protuuid) }))
   }
 }

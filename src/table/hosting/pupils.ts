@@ -1,5 +1,6 @@
 import { log } from '../../base/log'
 import { shortid } from '../../core/users/id'
+import { innerFields } from '../../gate/protocol/command-line'
 import { setContent } from '../../lang/phrases'
 import { groupLabel } from '../../lobby/hall/companies'
 import '../../people/liveusers'
@@ -116,7 +117,7 @@ export class Pupils implements Routes {
       if (seat === undefined) return
       event.preventDefault()
       sitting.dragged = undefined
-      void commands.send('sitout', `plno=${seat}`)
+      void commands.send('sitout', innerFields({ plno: seat }))
     }
   }
 }

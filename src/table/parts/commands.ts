@@ -1,9 +1,10 @@
-import { encodeText } from '../../base/text'
-import type { Reply } from '../../core/commands/commands'
+import type { Scope } from '../../base/scope'
+import { commandLine, encoded, formText } from '../../gate/protocol/command-line'
+import { isRefusal } from '../../gate/reply'
+import type { Reply } from '../../gate/types'
 import { wsGate } from '../../gate/ws-gate'
 import { askConfirm } from '../../runtime/kit/windows'
 import type { Game } from '../game'
-import { readFields } from '../records'
 
 export type CommandData = string | number | Readonly<Record<string, unknown>> | undefined
 
@@ -13,17 +14,16 @@ const QUIET = new Set([
   ...['livekit_gettoken', 'getopsecret', 'livekit_publish', 'convchange'],
 ])
 
-/** The service said no, or the command did not get there. A solo table gives no reply and refuses nothing. */
-export const isRefusal = (reply: Reply | undefined): boolean =>
-  reply !== undefined && (reply.ok === false || Boolean(reply.error || reply.errcode))
-
-/** A record is written " plno=`2`". The number 0 is no data: a seat goes as text. */
+/** The number 0 is no data: a seat goes as text. */
 function dataText(data: CommandData): string {
   if (typeof data !== 'object') return data ? String(data) : ''
-  if (data.serverstr) return String(data.serverstr)
-  return Object.entries(data)
-    .map(([key, value]) => ` ${key}=\`${String(value).replaceAll('`', '')}\``)
-    .join('')
+  return data.serverstr ? String(data.serverstr) : formText(data)
+}
+
+export interface TableOptions {
+  /** A solo table keeps its commands to itself; this one is the service's all the same. */
+  toService?: boolean
+  within?: Scope
 }
 
 /** What the user does at the table, on its way to the service. */
@@ -33,38 +33,25 @@ export class Commands {
   /** 'type=move item=31 data="12-28"' */
   mkserver(command: string, data?: CommandData): string {
     const text = dataText(data)
-    const dataPart = text && ` data="${encodeText(text)}"`
-    return `type=${command || 'move'} item=${this.table.item}${dataPart}`
+    return commandLine(command || 'move', { item: this.table.item, data: text ? encoded(text) : undefined })
   }
 
-  async send(command: string, data?: CommandData): Promise<Reply | undefined> {
-    const { turn, isSolo } = this.table
-    const isMove = !command || command === 'move'
-    const takeBack = isMove ? turn.moveSent() : undefined
-    if (isSolo) return void this.soloMove(command || 'move', data)
-    const reply = await this.sendToService(command, data)
+  /** Sends what the user does here: `send('move', '12-28')`. The result is undefined when there is nothing to tell. */
+  async send(
+    command: string,
+    data?: CommandData,
+    { toService, within }: TableOptions = {},
+  ): Promise<Reply | undefined> {
+    const { turn, isSolo, DONE } = this.table
+    const name = command || 'move'
+    const takeBack = name === 'move' && !toService ? turn.moveSent() : undefined
+    if (isSolo && !toService) return void this.soloMove(name, data)
+    const shows = QUIET.has(name) ? 'nothing' : undefined
+    const reply = DONE
+      ? { ok: false, errcode: 'gamenotfound' }
+      : await wsGate.sendPlay(this.mkserver(name, data), { shows, within })
     if (isRefusal(reply)) takeBack?.()
-    return reply
-  }
-
-  /** Also from a solo table. */
-  async sendToService(command: string, data?: CommandData): Promise<Reply | undefined> {
-    if (this.table.DONE) return { ok: false, errcode: 'gamenotfound' }
-    const reply = await wsGate.play(this.mkserver(command, data), false, { quiet: QUIET.has(command || 'move') })
-    // False: nobody is signed in, and nothing went out.
-    if (reply === false) return { ok: false }
-    // The service may also answer with a bare word.
-    return readFields(reply) ?? (reply ? {} : undefined)
-  }
-
-  sendMove(data: CommandData): Promise<Reply | undefined> {
-    return this.send('move', data)
-  }
-
-  /** Takes the offer of moves off the table at once, without waiting for the service to do so. */
-  dropMove(data: CommandData): Promise<Reply | undefined> {
-    this.table.vgame.route({ move: '' })
-    return this.sendMove(data)
+    return reply.word === '' ? undefined : reply
   }
 
   soloMove(command: string, data?: unknown): void {
@@ -72,10 +59,10 @@ export class Commands {
   }
 
   doReentry(): void {
-    void this.sendMove('reentry')
+    void this.send('move', 'reentry')
   }
 
   async doezd(): Promise<void> {
-    if (await askConfirm('🎯 {Doezd}?')) await this.sendMove('doezd')
+    if (await askConfirm('🎯 {Doezd}?')) await this.send('move', 'doezd')
   }
 }

@@ -1,13 +1,13 @@
 import { coreParams } from '../../base/params'
 import { stored } from '../../base/storage'
 import { numberOf, readText, recordOf } from '../../gate/read'
+import { isRefusal } from '../../gate/reply'
 import { setLabel } from '../../lang/phrases'
 import { kobrLang } from '../../lang/start'
 import { makeVisible } from '../../runtime/kit/elements'
 import { askConfirm, bigInfo, toast } from '../../runtime/kit/windows'
 import type { Game } from '../game'
 import type { Routes } from '../routes'
-import { isRefusal } from './commands'
 
 declare module '../../base/params' {
   interface CoreParams {

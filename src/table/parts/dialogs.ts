@@ -1,12 +1,12 @@
 import { asWritten, type Markup, markup } from '../../base/markup'
 import { numberOf, readText, recordOf, textOf } from '../../gate/read'
+import { isRefusal } from '../../gate/reply'
 import type { Change } from '../../gate/types'
 import { setContent } from '../../lang/phrases'
 import { construct, hide, html, isVisible, makeVisible, show } from '../../runtime/kit/elements'
 import type { Game } from '../game'
 import { readFields } from '../records'
 import type { Routes } from '../routes'
-import { isRefusal } from './commands'
 import { type DialogSet, dialogSet } from './dialog-sets'
 
 interface Manner {
@@ -237,7 +237,7 @@ export class Dialogs implements Routes<typeof RECORDS> {
     slider.oninput = name
     button.onclick = async () => {
       void hide(holder)
-      const reply = await commands.sendMove(`cut ${slider.value}`)
+      const reply = await commands.send('move', `cut ${slider.value}`)
       if (isRefusal(reply)) void makeVisible(holder, dialog === this.currentDialog)
     }
     void show(holder)

@@ -2,6 +2,7 @@ import { env } from '../../base/env'
 import { log } from '../../base/log'
 import { capitalize } from '../../base/text'
 import { shortid } from '../../core/users/id'
+import { innerFields, single } from '../../gate/protocol/command-line'
 import { readText } from '../../gate/read'
 import { localizePlain } from '../../lang/phrases'
 import type { InviteOptions } from '../../people/invitations/choose'
@@ -52,7 +53,7 @@ export class Invitations implements Routes {
     if (ids.length === 0) return
     const wish = { seat: place + 1, mode: info.isteaching ? 'sit' : 'reserve' }
     if (window.ozuTableInvite && (await window.ozuTableInvite(item, ids.map(shortid), wish)) !== null) return
-    await commands.send('gameinvite', `place='${place}' items='${ids.join(',')}'`)
+    await commands.send('gameinvite', innerFields({ place: single(place), items: single(ids.join(',')) }))
   }
 
   /** Asks whom to call; gives their item ids. */

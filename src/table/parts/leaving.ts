@@ -1,8 +1,10 @@
 import { sleep } from '../../base/clock'
 import { env } from '../../base/env'
 import { log } from '../../base/log'
-import { type Reply, showResponse } from '../../core/commands/commands'
+import { commandLine } from '../../gate/protocol/command-line'
+import { showReply } from '../../gate/reply'
 import { session } from '../../gate/session'
+import type { Reply } from '../../gate/types'
 import { wsGate } from '../../gate/ws-gate'
 import { goLocation } from '../../runtime/history'
 import { hide } from '../../runtime/kit/elements'
@@ -132,7 +134,7 @@ export class Leaving implements Routes, Watches {
     const { vgame, item } = this.game
     if (vgame.DONE) return
     this.obsoleteQuiet()
-    if (!vgame.isReplay) void wsGate.do(`type=come out=${item}`, 'DO', { quiet: true })
+    if (!vgame.isReplay) void wsGate.sendCommand(commandLine('come', { out: item }), { shows: 'nothing' })
   }
 
   /** The same without a word to the service. */
@@ -142,4 +144,8 @@ export class Leaving implements Routes, Watches {
   }
 }
 
-const showsError = (reply: Reply | undefined): boolean => Boolean(reply?.error && showResponse(reply))
+function showsError(reply: Reply | undefined): boolean {
+  if (!reply?.error && !reply?.failure) return false
+  showReply(reply)
+  return true
+}

@@ -2,6 +2,7 @@ import { env } from '../../base/env'
 import { log } from '../../base/log'
 import { type Markup, markup } from '../../base/markup'
 import { API } from '../../core/commands/api'
+import { commandLine } from '../../gate/protocol/command-line'
 import { textOf } from '../../gate/read'
 import { session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
@@ -102,7 +103,7 @@ export class Menu {
   externalAction(action: string, event?: Event): void {
     const { commands, around, view, areas, solo } = this.game
     const [word = '', name = '', ...words] = action.split(' ')
-    if (word === 'send') void commands.sendToService(name, words.join(' '))
+    if (word === 'send') void commands.send(name, words.join(' '), { toService: true })
     else if (word === 'operator') around.operator?.operate(name, words.join(' '))
     else if (word === 'rotate') view.rotate()
     else if (word === 'notation') areas.navi.notation?.click()
@@ -126,8 +127,12 @@ export class Menu {
     const { isSolo, info, commands } = this.game
     const { reger } = info.gameInfo
     if (isSolo) commands.soloMove('playmore')
-    else if (reger) void wsGate.do(`type=register reger=${reger}${session.isReged(reger) ? ' on=0' : ''}`)
+    else if (reger) void this.registerAgain(reger)
     else void commands.send('dialog', 'start')
+  }
+
+  private registerAgain(reger: string): Promise<unknown> {
+    return wsGate.sendCommand(commandLine('register', { reger, on: session.isReged(reger) ? false : undefined }))
   }
 
   private async abandon(): Promise<void> {

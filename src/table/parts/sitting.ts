@@ -4,14 +4,15 @@ import { log } from '../../base/log'
 import { asWritten, markup } from '../../base/markup'
 import { checkAuth } from '../../core/me/sign-in'
 import { shortid } from '../../core/users/id'
+import { innerFields } from '../../gate/protocol/command-line'
 import { recordOf, textOf } from '../../gate/read'
+import { isRefusal } from '../../gate/reply'
 import { bigInfo, makeBigWindow, toast } from '../../runtime/kit/windows'
 import { loadModule } from '../../runtime/modules/loader'
 import { withSpinner } from '../../runtime/waiting'
 import type { Game } from '../game'
 import { markHandled } from '../handled'
 import type { Player } from '../seats/player'
-import { isRefusal } from './commands'
 
 /** A seat's person on the way to another seat, or a person from a list. */
 export interface Dragged {
@@ -108,7 +109,8 @@ export class Sitting {
     this.dragged = undefined
     if (place === undefined) {
       if (uid && this.game.roles.isTeacher) void this.seatPerson(shortid(uid), seat)
-    } else if (place !== seat) void this.game.commands.sendToService('dragplayer', `placefrom=${place} placeto=${seat}`)
+    } else if (place !== seat)
+      void this.game.commands.send('dragplayer', innerFields({ placefrom: place, placeto: seat }), { toService: true })
   }
 
   private async seatPerson(id: string, seat: number): Promise<void> {

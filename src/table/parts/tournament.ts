@@ -4,6 +4,7 @@ import { markup } from '../../base/markup'
 import type { Scope } from '../../base/scope'
 import { autoJump } from '../../core/places/auto-jump-live'
 import { core } from '../../core/state'
+import { commandLine } from '../../gate/protocol/command-line'
 import { wsGate } from '../../gate/ws-gate'
 import { localizePlain } from '../../lang/phrases'
 import { localBrowser } from '../../runtime/client-pages'
@@ -82,6 +83,6 @@ export class Tournament implements Routes {
     const { info, seats } = this.table
     if (!info.isboard || seats.isRealPlayer) return
     log(`game: Jumping to top table of ${id}`)
-    autoJump.set({ event: id, request: `type=gettoptable data=${id}` })
+    autoJump.set({ event: id, request: commandLine('gettoptable', { data: id }) })
   }
 }

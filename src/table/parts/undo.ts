@@ -1,12 +1,12 @@
 import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
 import { numberOf } from '../../gate/read'
+import { isRefusal } from '../../gate/reply'
 import { setContent } from '../../lang/phrases'
 import { hide, makeVisible } from '../../runtime/kit/elements'
 import { askConfirm, toast } from '../../runtime/kit/windows'
 import type { Game } from '../game'
 import type { Routes } from '../routes'
-import { isRefusal } from './commands'
 
 /** The two ways out of a bad position: taking a move back, and giving up. */
 export class Undo implements Routes {

@@ -3,6 +3,7 @@ import { asWritten, markup } from '../../base/markup'
 import { media } from '../../base/read-env'
 import type { End } from '../../base/scope'
 import type { User } from '../../core/users/user'
+import { innerFields } from '../../gate/protocol/command-line'
 import { isMe } from '../../gate/session'
 import { setContent } from '../../lang/phrases'
 import type { AnonymousPlayer } from '../../lobby/tables/seat-string'
@@ -194,7 +195,7 @@ export class Player extends SeatElements {
 
   removePlayer(): void {
     if (this.canManageSit && this.user)
-      void this.game.commands.send('removeplayer', `place=${this.place} user=${this.uid}`)
+      void this.game.commands.send('removeplayer', innerFields({ place: this.place, user: this.uid }))
   }
 
   // ---- Where it stands

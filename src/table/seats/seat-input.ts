@@ -1,6 +1,7 @@
 import { env } from '../../base/env'
 import { type Markup, markup } from '../../base/markup'
 import { fixedEncodeURIComponent } from '../../base/text'
+import { type Fields, innerFields } from '../../gate/protocol/command-line'
 import { listOf, readText, recordOf } from '../../gate/read'
 import { session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
@@ -69,15 +70,15 @@ function acceptDrop({ game, place, user, reserved }: Player): boolean {
 async function openSeatMenu(player: Player, event: MouseEvent): Promise<void> {
   const { game, place, uid, user } = player
   if (!user) return
-  const entry = (command: string, more: string, content: Markup | string) => {
-    const line = game.commands.mkserver(command, `place=${place} user=${uid}${more}`)
+  const entry = (command: string, more: Fields, content: Markup | string) => {
+    const line = game.commands.mkserver(command, innerFields({ place, user: uid, ...more }))
     return markup`<span data-serveraction="${fixedEncodeURIComponent(line)}">${content}</span>`
   }
-  const entries = player.canManageSit ? [entry('removeplayer', '', '{Remove}')] : []
+  const entries = player.canManageSit ? [entry('removeplayer', {}, '{Remove}')] : []
   const substitutes = isTeamMate(player) ? await askSubstitutes(player) : []
   if (substitutes.length > 0) entries.push(markup`<b class="disabled">{Substitution}</b>`)
   for (const id of substitutes) {
-    entries.push(entry('askreplace', ` newuser=${id}`, fillPlayerHTML(id, { noinfo: true, fullname: true, size: 32 })))
+    entries.push(entry('askreplace', { newuser: id }, fillPlayerHTML(id, { noinfo: true, fullname: true, size: 32 })))
   }
   if (!game.DONE) dropDownMenu(markup`${entries}`, event, { origin: game.item })
 }
@@ -89,5 +90,5 @@ function isTeamMate({ game, uid }: Player): boolean {
 }
 
 async function askSubstitutes({ game, place }: Player): Promise<string[]> {
-  return listOf((await game.commands.send('askreplacelist', `place=${place}`))?.users).map(readText)
+  return listOf((await game.commands.send('askreplacelist', innerFields({ place })))?.users).map(readText)
 }

@@ -1,8 +1,9 @@
 /** The window of one of the user's things that stands in the way of a request, with the ways around it. */
 import { env } from '../../base/env'
 import { markup } from '../../base/markup'
-import { sendCommand, sendPlay } from '../../core/commands/commands'
+import { commandLine, type Fields } from '../../gate/protocol/command-line'
 import { listOf, numberOf, recordOf, textOf } from '../../gate/read'
+import { wsGate } from '../../gate/ws-gate'
 import { setContent } from '../../lang/phrases'
 import { crells } from '../../runtime/badges/amounts'
 import '../../lobby/odometer'
@@ -38,7 +39,7 @@ export async function show(items: readonly unknown[], { title, alternatives }: O
     )}</div>`,
   )
   const annulButton = window.querySelector<HTMLElement>('.annul')
-  if (annulButton) annulButton.onclick = () => annul(window, annulButton, `item=${textOf(item.id)} fee=${fee}`)
+  if (annulButton) annulButton.onclick = () => annul(window, annulButton, { item: textOf(item.id), fee })
   window.querySelectorAll<HTMLElement>('.alternative').forEach((button, index) => {
     button.onclick = () => takeWay(window, button, textOf(ways[index]?.cmd))
   })
@@ -46,10 +47,10 @@ export async function show(items: readonly unknown[], { title, alternatives }: O
   await window.show()
 }
 
-async function annul(window: BigWindow, button: HTMLElement, fields: string): Promise<void> {
+async function annul(window: BigWindow, button: HTMLElement, fields: Fields): Promise<void> {
   // A second press while the first is on its way would pay twice.
   setSpinner(button, 'annul')
-  const reply = recordOf(await sendPlay(`type=annulate ${fields}`))
+  const reply = await wsGate.sendPlay(commandLine('annulate', fields))
   setSpinner(button, false)
   button.classList.remove('waiting_background')
   if (!reply.ok || !button.isConnected) return
@@ -66,7 +67,7 @@ async function annul(window: BigWindow, button: HTMLElement, fields: string): Pr
 async function takeWay(window: BigWindow, button: HTMLElement, command: string | undefined): Promise<void> {
   if (!command) return
   setSpinner(button, 'alternative')
-  await sendCommand(command)
+  await wsGate.sendCommand(command)
   // The reply may have filled the window with the next obstacle.
   if (button.isConnected) await hide(window)
 }

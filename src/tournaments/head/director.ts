@@ -13,7 +13,6 @@ import { setSpinner, toggleDisabled } from '../../runtime/waiting'
 import { askOnce, showRefusal } from '../asking'
 import { iconButton, put } from '../drawing'
 import { loadEditor } from '../editor/choice'
-import { fieldsOf } from '../topic/calls'
 import { wireId } from '../topic/records'
 import { timeLeft } from './line'
 import { type DirectorTool, directorTools } from './rules'
@@ -77,7 +76,7 @@ export class DirectorTools {
 
   private order(action: '1m' | 'muteroom'): Promise<void> {
     return this.busy(action, async () => {
-      const reply = fieldsOf(await this.tour.command({ type: 'event', event: this.tour.id, action }))
+      const reply = await this.tour.command('event', { event: this.tour.id, action })
       if (!reply.ok) showRefusal(reply)
     })
   }

@@ -2,6 +2,7 @@ import { env } from '../../base/env'
 import { asWritten, markup } from '../../base/markup'
 import { tabStored } from '../../base/storage'
 import { API } from '../../core/commands/api'
+import { json, quoted } from '../../gate/protocol/command-line'
 import { readText, recordOf, textOf } from '../../gate/read'
 import { icon } from '../../runtime/icons'
 import { construct, hide } from '../../runtime/kit/elements'
@@ -10,7 +11,6 @@ import { hasModule } from '../../runtime/modules/loader'
 import { person, put } from '../drawing'
 import { playerAt } from '../lists/players'
 import { invitationFlows } from '../neighbours'
-import { fieldsOf } from '../topic/calls'
 import { ensureTourSession, regSend, tellResult } from './registration'
 import { chooseRobot, ROBOT_FACE, showRobotFace } from './robot-partner'
 import { canRegNow, isFinished, isReged } from './rules'
@@ -135,8 +135,8 @@ export class Partners {
   }
 
   private async inviteByService(partner: string): Promise<void> {
-    const reply = await this.tour.call('invite', { quotedUser: partner, action: 'make' })
-    if (fieldsOf(reply).entry) toast('{Youareregistered}')
+    const reply = await this.tour.call('invite', { user: quoted(partner), action: 'make' })
+    if (reply.entry) toast('{Youareregistered}')
     else tellResult(reply, '{Invitationsent}')
   }
 
@@ -145,7 +145,9 @@ export class Partners {
     const robot = await chooseRobot(this.robots)
     if (!robot || !(await ensureTourSession(tour))) return
     if (!tour.state.hasLobby) tellResult(await regSend(tour, 1, { robot: robot.uid }), '{Youareregistered}')
-    else if (await tour.lobbyCall('register', { robot: 1, system: robot.system || undefined }))
+    else if (
+      await tour.lobbyCall('register', { robot: 1, prefs: robot.system ? json({ system: robot.system }) : undefined })
+    )
       toast('{Youareregistered}')
   }
 

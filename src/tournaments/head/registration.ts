@@ -3,15 +3,15 @@ import { log } from '../../base/log'
 import { slot } from '../../base/slots'
 import { phraseWith } from '../../base/text'
 import { API } from '../../core/commands/api'
-import { showResponse } from '../../core/commands/commands'
+import { showResponse } from '../../core/commands/show-response'
 import { checkAuth, ensureSession } from '../../core/me/sign-in'
 import { listOf, readText } from '../../gate/read'
+import type { Reply } from '../../gate/types'
 import { serviceContent } from '../../lang/clean'
 import { askConfirm, toast } from '../../runtime/kit/windows'
 import { askOnce, showRefusal } from '../asking'
 import { chooseTeam, invitationCode } from '../neighbours'
 import { robotsPool } from '../robots-pool'
-import { fieldsOf, type TourReply } from '../topic/calls'
 import { wireId } from '../topic/records'
 import type { Partners } from './partners'
 import { isRobotsPool } from './rules'
@@ -31,7 +31,7 @@ export function regSend(tour: Tournament, on: 0 | 1, { robot, check }: { robot?:
   const action = check ? 'check' : undefined
   if (tour.state.full.service) return tour.call('reg', { on, robot: on ? robot : undefined, action })
   const invitationcode = on ? invitationCode(tour.origin) : undefined
-  return tour.command({ type: 'register', event: tour.id, on, invitationcode, action })
+  return tour.command('register', { event: tour.id, on, invitationcode, action })
 }
 
 /** Members of a reply that make the core ask or open something, so that no word of failure is due. */
@@ -49,14 +49,13 @@ const LEADS_ON = [
 ]
 
 /** Says `done` after a success, and otherwise whatever the reply has to say. */
-export function tellResult(reply: TourReply, done: string): boolean {
-  const fields = fieldsOf(reply)
-  if (fields.ok && !fields.confirm) {
+export function tellResult(reply: Reply, done: string): boolean {
+  if (reply.ok && !reply.confirm) {
     toast(done)
     return true
   }
-  if (LEADS_ON.some(name => fields[name])) showResponse(fields)
-  else showRefusal(fields)
+  if (LEADS_ON.some(name => reply[name])) showResponse(reply)
+  else showRefusal(reply)
   return false
 }
 
@@ -125,8 +124,8 @@ export class Registration {
     const { full, canRegisterTeam, myTeam } = tour.state
     if (full.isMiniTeams) {
       const reply = await regSend(tour, 1)
-      if (typeof reply === 'string') toast(serviceContent(reply.replace(/^;\s*/, '')) || '{Error}')
-      else if (!reply?.ok) showRefusal(reply)
+      if (reply.word) toast(serviceContent(reply.word.replace(/^;\s*/, '')) || '{Error}')
+      else if (!reply.ok) showRefusal(reply)
     } else if (canRegisterTeam) await this.registerClubTeam()
     else {
       const outcome = await askOnce('/tour_regteam', { tour_id: wireId(tour.id), team_id: myTeam && wireId(myTeam.id) })

@@ -7,7 +7,6 @@ import { localizePlain } from '../../lang/phrases'
 import type { InviteOptions } from '../../people/invitations/flows'
 import { toast } from '../../runtime/kit/windows'
 import { invitationFlows } from '../neighbours'
-import { fieldsOf } from '../topic/calls'
 import { canAdmin, canShare, isReged } from './rules'
 import type { Tournament } from './tournament'
 
@@ -63,7 +62,7 @@ export class Sharing {
     if (!full.needsCode || !canAdmin(state) || (full.isPairs && !isReged(state))) {
       return openInvitation(full.title, { title, url: location.href })
     }
-    const reply = fieldsOf(await this.tour.command({ type: 'getinvitationcode', origin }))
+    const reply = await this.tour.command('getinvitationcode', { origin })
     const code = readText(reply.invitationcode)
     if (!reply.ok || !code) return toast('{Invitationnotcreated}')
     tabStored.set(`admininvited_${origin}`, '1')

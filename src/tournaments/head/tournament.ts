@@ -5,18 +5,17 @@ import { log } from '../../base/log'
 import { hasHostedSignIn } from '../../base/params'
 import { type End, Scope } from '../../base/scope'
 import { API } from '../../core/commands/api'
-import type { Reply } from '../../core/commands/commands'
 import { User } from '../../core/users/user'
+import { commandLine, type Fields } from '../../gate/protocol/command-line'
 import { flagOf, readText, recordOf } from '../../gate/read'
 import { session } from '../../gate/session'
-import type { RecordHandler } from '../../gate/types'
+import type { RecordHandler, Reply } from '../../gate/types'
 import { wsGate } from '../../gate/ws-gate'
 import { HeldRecords } from '../../table/held-records'
 import { showRefusal } from '../asking'
 import { coalesced } from '../drawing'
 import { invitationCode } from '../neighbours'
 import { robotsPool } from '../robots-pool'
-import { type CallFields, fieldsOf, serviceCall, type TourReply, tourCommand } from '../topic/calls'
 import { idsOf, type MyTourEntry, participantNumber, readMyEntry, readParticipant } from '../topic/records'
 import { isClubMember, loadMyClubs } from './my-clubs'
 import { applyRecord, newState, type TourState } from './state'
@@ -206,9 +205,7 @@ export class Tournament {
   async askMyTeam(): Promise<void> {
     const uin = env.UIN
     if (!this.state.full.isTeams || !uin) return
-    const { ok, participant, canregister } = fieldsOf(
-      await this.command({ type: 'event', event: this.id, action: 'getme' }),
-    )
+    const { ok, participant, canregister } = await this.command('event', { event: this.id, action: 'getme' })
     if (uin !== env.UIN || (!ok && canregister === undefined && !participant)) return
     this.state.canRegisterTeam = flagOf(canregister)
     this.setMyTeam(participant)
@@ -222,22 +219,22 @@ export class Tournament {
   // ---- Calls
 
   /** A command that only tournaments of the main service know. */
-  async command(fields: CallFields): Promise<TourReply> {
-    if (!this.state.full.service) return tourCommand(fields)
-    log(`Tournament ${this.id}: its service has no ${fields.action ?? fields.type}`)
-    return null
+  async command(type: string, fields: Fields): Promise<Reply> {
+    if (!this.state.full.service) return wsGate.sendCommand(commandLine(type, fields), { shows: 'nothing' })
+    log(`Tournament ${this.id}: its service has no ${fields.action ?? type}`)
+    return { ok: false }
   }
 
   /** A call that only tournaments with a service of their own know. */
-  async call(method: 'reg' | 'lookingpartner' | 'invite', fields: CallFields): Promise<TourReply> {
+  async call(method: 'reg' | 'lookingpartner' | 'invite', fields: Fields): Promise<Reply> {
     const { service } = this.state.full
-    return service ? serviceCall(service, method, { event: this.id, ...fields }) : null
+    return service ? wsGate.askService(service, method, { event: this.id, ...fields }) : { ok: false }
   }
 
   /** Asks the lobby service and takes over what it says; undefined when it refused, which is shown. */
-  async lobbyCall(method: string, fields: CallFields = {}): Promise<Reply | undefined> {
+  async lobbyCall(method: string, fields: Fields = {}): Promise<Reply | undefined> {
     const uin = env.UIN
-    const reply = fieldsOf(await serviceCall('lobby', method, { event: this.id, ...fields }))
+    const reply = await wsGate.askService('lobby', method, { event: this.id, ...fields })
     if (this.scope.ended || uin !== env.UIN) return undefined
     if (!reply.ok) {
       if (reply.error || method !== 'me') showRefusal(reply)

@@ -2,7 +2,7 @@ import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
 import { asWritten, markup } from '../../base/markup'
 import { Scope } from '../../base/scope'
-import { recordOf } from '../../gate/read'
+import { commandLine } from '../../gate/protocol/command-line'
 import { wsGate } from '../../gate/ws-gate'
 import { LiveComponent } from '../../people/live-component'
 import { goLocation } from '../../runtime/history'
@@ -10,7 +10,6 @@ import { makeBigWindow } from '../../runtime/kit/windows'
 import { cssInject } from '../../runtime/styles'
 import { askOnce, showRefusal } from '../asking'
 import { coalesced } from '../drawing'
-import { commandLine } from '../topic/calls'
 import { wireId } from '../topic/records'
 import { allowDragging } from './dragging'
 import { inviteIntoTeam } from './inviting'
@@ -121,7 +120,6 @@ export class TeambarElement extends LiveComponent {
 
   private async substitute(user: string, seatno: number, olduser: string): Promise<boolean> {
     const fields = {
-      type: 'event',
       event: this.tourid,
       action: 'substitute',
       teamid: this.team_id,
@@ -129,8 +127,7 @@ export class TeambarElement extends LiveComponent {
       user,
       olduser,
     }
-    const line = commandLine(fields)
-    const reply = recordOf(line && (await wsGate.play(line, false, { quiet: true })))
+    const reply = await wsGate.sendPlay(commandLine('event', fields), { shows: 'nothing' })
     if (!reply.ok) showRefusal(reply)
     return Boolean(reply.ok)
   }

@@ -1,7 +1,8 @@
+import { commandLine, quoted } from '../../gate/protocol/command-line'
+import { wsGate } from '../../gate/ws-gate'
 import { toast } from '../../runtime/kit/windows'
 import { loadModule } from '../../runtime/modules/loader'
 import { showRefusal } from '../asking'
-import { fieldsOf, tourCommand } from '../topic/calls'
 
 /** Asks whom the team wants, and sends each of them an ordinary invitation to the tournament. */
 export async function inviteIntoTeam(tour_id: string, team_id: string): Promise<void> {
@@ -10,9 +11,11 @@ export async function inviteIntoTeam(tour_id: string, team_id: string): Promise<
   const people = await loadModule('mods/usersview')
   const chosen = await people?.selectUser({ ...list, ...words, noinfo: true, multiple: true })
   if (!chosen?.length) return
-  const invite = (quotedUser: string) =>
-    tourCommand({ type: 'invite', invtype: 'tourteam', tourid: tour_id, quotedUser, action: 'make' })
-  const refusal = (await Promise.all(chosen.map(invite))).map(fieldsOf).find(({ ok }) => !ok)
+  const invite = (id: string) => {
+    const terms = { invtype: 'tourteam', tourid: tour_id, user: quoted(id), action: 'make' }
+    return wsGate.sendCommand(commandLine('invite', terms), { shows: 'nothing' })
+  }
+  const refusal = (await Promise.all(chosen.map(invite))).find(({ ok }) => !ok)
   if (refusal) showRefusal(refusal)
   else toast('{Invitationsent}')
 }

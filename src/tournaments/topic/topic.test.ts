@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest'
-import { commandLine } from './calls'
 import { parseEntry, readParticipant, readPhase, readPrize, readTour } from './records'
 import { arePercentages, placeText, readStandings } from './standings'
 
@@ -43,11 +42,4 @@ test.each([
   ['MP', '5:0', true],
 ])('scores of kind "%s" like %s are percentages: %s', (kind, text, expected) => {
   expect(arePercentages(kind, readStandings(text))).toBe(expected)
-})
-
-test('no value can add a field to a command', () => {
-  expect(commandLine({ event: 77, robot: undefined, quotedUser: '5', system: 'sayc', olduser: '' })).toBe(
-    'event=77 user="5" prefs={"system":"sayc"} olduser=',
-  )
-  for (const code of ['x on=0', 'a"b', 'a\n']) expect(commandLine({ invitationcode: code })).toBeUndefined()
 })

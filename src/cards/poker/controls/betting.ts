@@ -111,6 +111,6 @@ export class Betting implements PokerRoutes {
     if (this.isSending) return
     this.isSending = true
     this.undecided = ''
-    await this.poker.game.commands.sendMove(decision).finally(() => (this.isSending = false))
+    await this.poker.game.commands.send('move', decision).finally(() => (this.isSending = false))
   }
 }

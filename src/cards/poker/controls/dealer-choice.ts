@@ -26,7 +26,7 @@ export class DealerChoice implements PokerRoutes {
   )
   private readonly go = construct(
     'button[name=select_go][pokercolor=call]',
-    () => void this.game.commands.sendMove('gochoice'),
+    () => void this.game.commands.send('move', 'gochoice'),
   )
   private choice = FIRST_CHOICE
 
@@ -54,6 +54,6 @@ export class DealerChoice implements PokerRoutes {
     setContent(this.go, markup`${rule}<small>${describeChoice(choice)}</small>`)
     stored.set('poker_dealerchoice', rule)
     tabStored.set('poker_dealerchoice', rule)
-    void this.game.commands.sendMove(`prechoice ${rule}`)
+    void this.game.commands.send('move', `prechoice ${rule}`)
   }
 }

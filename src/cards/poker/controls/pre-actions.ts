@@ -1,6 +1,6 @@
+import { isRefusal } from '../../../gate/reply'
 import { setContent } from '../../../lang/phrases'
 import { construct, makeVisible } from '../../../runtime/kit/elements'
-import { isRefusal } from '../../../table/parts/commands'
 import type { Poker } from '../poker'
 import type { PokerRoutes } from '../records'
 import { checkBox } from './check-box'
@@ -43,6 +43,6 @@ export class PreActions implements PokerRoutes {
   }
 
   private async send(move: string): Promise<void> {
-    if (isRefusal(await this.poker.game.commands.sendMove(move))) this.route_prebuttons(this.offer)
+    if (isRefusal(await this.poker.game.commands.send('move', move))) this.route_prebuttons(this.offer)
   }
 }

@@ -1,12 +1,12 @@
 import { Bus } from '../../../base/bus'
 import { log } from '../../../base/log'
 import { slot } from '../../../base/slots'
-import { sendCommand } from '../../../core/commands/commands'
+import { commandLine } from '../../../gate/protocol/command-line'
 import { numberOf, recordOf } from '../../../gate/read'
+import { isRefusal } from '../../../gate/reply'
 import { wsGate } from '../../../gate/ws-gate'
 import { setContent } from '../../../lang/phrases'
 import { construct, makeVisible } from '../../../runtime/kit/elements'
-import { isRefusal } from '../../../table/parts/commands'
 import type { Poker } from '../poker'
 import type { PokerRoutes } from '../records'
 import { checkBox } from './check-box'
@@ -104,13 +104,13 @@ export class SeatActions implements PokerRoutes {
   }
 
   private async sendSitOut(isOn: boolean): Promise<void> {
-    if (isRefusal(await this.poker.game.commands.sendMove(`sitoutnexthand ${Number(isOn)}`))) this.route_outs()
+    if (isRefusal(await this.poker.game.commands.send('move', `sitoutnexthand ${Number(isOn)}`))) this.route_outs()
   }
 
   private async enterTournament(): Promise<void> {
     void slot('askPushPermission')?.('poker tournament')
     this.register.disabled = true
-    const reply = await sendCommand(`type=register event=${this.followedTour} on=1`)
+    const reply = await wsGate.sendCommand(commandLine('register', { event: this.followedTour, on: true }))
     log(`reg respond is ${JSON.stringify(reply)}`)
     this.register.disabled = false
     this.checkReentryButton()

@@ -1,7 +1,7 @@
+import { isRefusal } from '../../../gate/reply'
 import { toast } from '../../../runtime/kit/toast'
 import { loadModule } from '../../../runtime/modules/loader'
 import type { Game } from '../../../table/game'
-import { isRefusal } from '../../../table/parts/commands'
 import { commandsFor, type DealChoice } from './deal-commands'
 
 /** Lets the founder of a bridge table choose its deals. Gives the choice once the service has taken it. */

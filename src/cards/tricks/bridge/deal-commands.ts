@@ -1,3 +1,5 @@
+import { innerFields } from '../../../gate/protocol/command-line'
+
 /** What the founder chose to play. One that is none of these is itself a board. */
 export interface DealChoice {
   name?: string
@@ -17,11 +19,11 @@ type Command = [name: string, data: string | undefined]
 
 export function commandsFor(choice: DealChoice, mktoserver: (board: object) => string | undefined): Command[] {
   const { id, kind, progress } = choice
-  if (kind === 'pool') return [['dealset', `pool=${choice.pool ?? id}`]]
-  if (choice.tour) return [['setconv', `tourid=${choice.tour}`]]
+  if (kind === 'pool') return [['dealset', innerFields({ pool: choice.pool ?? id })]]
+  if (choice.tour) return [['setconv', innerFields({ tourid: choice.tour })]]
   if (choice.event || !id) {
     return (choice.event?.data.boards ?? choice.boards ?? [choice]).map(board => ['addboard', mktoserver(board)])
   }
-  const path = ` path=${id} pos=${(progress?.set && progress.pos) || 1} sets=${progress?.sets || choice.sets}`
-  return [['dealset', `dealset=${progress?.set || id}${kind === 'path' ? path : ''}`]]
+  const path = { path: id, pos: (progress?.set && progress.pos) || 1, sets: progress?.sets || choice.sets }
+  return [['dealset', innerFields({ dealset: progress?.set || id, ...(kind === 'path' && path) })]]
 }

@@ -2,12 +2,12 @@ import { messageOf } from '../../../base/failure'
 import { log, logWarn } from '../../../base/log'
 import type { Scope } from '../../../base/scope'
 import { slot } from '../../../base/slots'
+import { isRefusal } from '../../../gate/reply'
 import { setContent } from '../../../lang/phrases'
 import { construct } from '../../../runtime/kit/construct'
 import { hide, makeVisible, prefersStillness } from '../../../runtime/kit/visibility'
 import type { DragGroup, Draginfo } from '../../../table/drag/draginfo'
 import { markHandled } from '../../../table/handled'
-import { isRefusal } from '../../../table/parts/commands'
 import type { Card } from '../../deck/card'
 import type { Cards } from '../cards'
 import type { MoveRecord, Offer } from '../records'
@@ -263,7 +263,7 @@ export class Input {
   private canDrop(card: Card): boolean {
     const { holders, game } = this.view
     if (this.move?.wrong && holders.getCards(this.move.wrong).includes(card)) {
-      void game.commands.sendMove(`wrongset ${card.str}`)
+      void game.commands.send('move', `wrongset ${card.str}`)
       return false
     }
     const isLegal = this.offered.size === 0 || this.offered.has(card)
@@ -296,7 +296,7 @@ export class Input {
 
   /** The service does not repeat an offer that it has not changed: after a refusal the same one opens again. */
   private async send(text: string, move: MoveRecord | undefined, takeBack?: () => void): Promise<void> {
-    const reply = await this.view.game.commands.sendMove(text)
+    const reply = await this.view.game.commands.send('move', text)
     if (!isRefusal(reply) || this.scope.ended) return
     takeBack?.()
     if (move && this.move === move) this.offer(move)

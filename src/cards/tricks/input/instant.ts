@@ -2,7 +2,7 @@ import { log, logWarn } from '../../../base/log'
 import type { End, Scope } from '../../../base/scope'
 import { slot } from '../../../base/slots'
 import { isTestAudience } from '../../../base/test-audience'
-import { isRefusal } from '../../../table/parts/commands'
+import { isRefusal } from '../../../gate/reply'
 import type { TableEvent } from '../../../table/records'
 import type { Card } from '../../deck/card'
 import type { Cards } from '../cards'
@@ -76,7 +76,7 @@ export class InstantMove implements CardRoutes {
     place.changes.applyNow()
     const pending: Pending = { card, plno }
     this.pending = pending
-    void game.commands.sendMove(`premoved ${card.str}`).then(reply => {
+    void game.commands.send('move', `premoved ${card.str}`).then(reply => {
       if (this.pending !== pending) return
       if (!isRefusal(reply)) this.awaitCardMove(pending, until, JSON.stringify(reply))
       else this.rollbackInstantMove(`server refused: ${JSON.stringify(reply)}`)

@@ -51,6 +51,6 @@ export class SpecialButtons {
     const { game, input } = this.view
     if (question && !(await askConfirm(`${question === true ? button.textContent : question}?`))) return
     if (endsInput) input.dropMove(move)
-    else void game.commands.sendMove(move)
+    else void game.commands.send('move', move)
   }
 }

@@ -1,15 +1,15 @@
 /** The restrictions that lie on the user, in the own account window. */
 import { asWritten, markup } from '../../../base/markup'
 import type { End } from '../../../base/scope'
-import { sendPlay } from '../../../core/commands/commands'
 import { fillMine } from '../../../core/me/owner'
 import { readLoots } from '../../../core/me/read'
 import { core, type Loot } from '../../../core/state'
+import { commandLine } from '../../../gate/protocol/command-line'
 import { flagOf, listOf, numberOf, recordOf, textOf } from '../../../gate/read'
+import { wsGate } from '../../../gate/ws-gate'
 import { crells } from '../../../runtime/badges/amounts'
 import { fillMagicIMG } from '../../../runtime/pictures/images'
 import { put } from '../../drawing'
-import { commandLine } from '../../topic/calls'
 
 function announce(loots: readonly Loot[], detail?: { gone: string[] }): void {
   fillMine('myloots', loots)
@@ -17,7 +17,7 @@ function announce(loots: readonly Loot[], detail?: { gone: string[] }): void {
 }
 
 export async function refreshMyLoots(): Promise<void> {
-  const { ok, loots } = recordOf(await sendPlay('type=myloots', false, { quiet: true }))
+  const { ok, loots } = await wsGate.sendPlay(commandLine('myloots'), { shows: 'nothing' })
   if (ok && Array.isArray(loots)) announce(readLoots(loots))
 }
 
@@ -58,10 +58,9 @@ function lootRow({ id, picture, title, name, subtitle, validtill, annulate_fee }
 /** The row goes at once, and comes back when the service does not agree. */
 export async function annul(button: HTMLButtonElement): Promise<void> {
   const { itemid = '', fee = '' } = button.dataset
-  const command = commandLine({ type: 'annulate', item: itemid, fee })
-  if (!command) return
   button.disabled = true
   const rest = (core.myloots ?? []).filter(({ id }) => String(id) !== itemid)
   announce(rest, { gone: [itemid] })
-  if (!recordOf(await sendPlay(command)).ok) await refreshMyLoots()
+  const { ok } = await wsGate.sendPlay(commandLine('annulate', { item: itemid, fee }))
+  if (!ok) await refreshMyLoots()
 }

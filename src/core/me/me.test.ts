@@ -4,27 +4,23 @@ import { env } from '../../base/env'
 import { fillSlot } from '../../base/slots'
 import type { AuthEvent } from '../../gate/types'
 import { wsGate } from '../../gate/ws-gate'
-import { fillMine, followGateUser, forgetFormerUser } from '../me/owner'
-import { forgetPaysRequest, isClubPayer, isHallPayer, isPremium, paysKnown } from '../me/payments'
-import { readPays } from '../me/read'
 import { core } from '../state'
-import { lastOutageTime, sendCommand, sendUnasked, startLiveness, succeeds } from './commands'
+import { fillMine, followGateUser, forgetFormerUser } from './owner'
+import { forgetPaysRequest, isClubPayer, isHallPayer, isPremium, paysKnown } from './payments'
+import { readPays } from './read'
 
 let clock: ManualClock
 let signIn: (event: AuthEvent) => void
 const call = vi.spyOn(wsGate, 'call')
-const play = vi.spyOn(wsGate, 'play')
 
 beforeEach(() => {
   clock = new ManualClock()
   call.mockReset().mockResolvedValue({ ok: true })
-  play.mockReset().mockResolvedValue({ ok: true })
   vi.spyOn(wsGate, 'on').mockImplementation((name, listener) => {
     if (name === 'auth') signIn = listener as typeof signIn
     return () => {}
   })
   followGateUser()
-  startLiveness(clock)
   forgetPaysRequest(clock)
 })
 afterEach(() => {
@@ -39,39 +35,6 @@ function becomes(uid: string): void {
   env.UIN = uid
   env.ISCONNECTED = true
 }
-
-describe('commands', () => {
-  test('a failure is null and never an exception; an outage is remembered', async () => {
-    expect(await sendCommand('type=x')).toEqual({ ok: true })
-    expect(call).toHaveBeenLastCalledWith('ludrano.DO type=x')
-    call.mockRejectedValue(new Error('REPLY error: service is not connected'))
-    expect(await sendCommand('type=x', 'TOUR')).toBeNull()
-    expect(call).toHaveBeenLastCalledWith('ludrano.TOUR type=x')
-    expect(lastOutageTime()).toBe(clock.now())
-  })
-
-  test('the user hears of a command that found no service, and of none that the client sent by itself', async () => {
-    const shown = vi.fn()
-    fillSlot('showResponse', shown)
-    call.mockRejectedValue(new Error('service is not connected'))
-    await sendUnasked('type=login')
-    await sendCommand('type=getme', 'internal')
-    expect(shown).not.toHaveBeenCalled()
-    await sendCommand('type=mute data=5')
-    expect(shown).toHaveBeenCalledWith({ error: '{Noanswertryagain}' })
-  })
-
-  test('the service hears every 10 s that the user is there, unless a command told it', async () => {
-    await sendCommand('type=x')
-    await clock.advance(19_000)
-    expect(play).not.toHaveBeenCalled()
-    await clock.advance(11_000)
-    expect(play.mock.calls).toEqual([
-      ['type=void', true, { quiet: true }],
-      ['type=void', true, { quiet: true }],
-    ])
-  })
-})
 
 describe('a change of user', () => {
   test('takes what belonged to the former one, and leaves what came for the new one already', () => {
@@ -94,15 +57,13 @@ describe('payments', () => {
   const pay = (value: object) => fillMine('pays', readPays(value))
 
   test('until they are known everybody counts as a payer, and the service is asked once', async () => {
-    // Out of the shadow of the outage above.
-    await clock.advance(61_000)
     const reports: string[] = []
     fillSlot('bugReport', text => void reports.push(text))
     expect([isPremium(), isHallPayer('bridge'), isClubPayer()]).toEqual([true, true, true])
     expect(call).not.toHaveBeenCalled()
     becomes('17')
     expect([isPremium(), isPremium()]).toEqual([true, true])
-    expect(call.mock.calls).toEqual([['ludrano.DO type=getme']])
+    expect(call.mock.calls.map(([line]) => line)).toEqual(['ludrano.DO type=getme'])
     await clock.advance(3000)
     expect(reports).toEqual(['pays field not received while logged in'])
   })
@@ -122,11 +83,6 @@ describe('payments', () => {
     pay({ premium: 0, halls: [] })
     expect([isPremium(), isClubPayer()]).toEqual([false, false])
   })
-})
-
-test('an empty reply says that a command was done, a failure does not', async () => {
-  call.mockResolvedValueOnce(null).mockRejectedValueOnce(new Error('internal'))
-  expect([await succeeds('type=a'), await succeeds('type=a')]).toEqual([true, false])
 })
 
 test.each([

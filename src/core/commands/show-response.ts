@@ -1,0 +1,14 @@
+import { env } from '../../base/env'
+import type { Reply } from '../../gate/types'
+import { carryOut } from './effects'
+import { planReply } from './replies'
+
+const handled = new WeakSet<object>()
+
+/** Carries out what a reply asks of the page, once for each reply record, and gives the reply back. */
+export function showResponse<T>(reply: T, isQuiet = false): T {
+  if (reply === null || typeof reply !== 'object' || handled.has(reply)) return reply
+  handled.add(reply)
+  carryOut(planReply(reply as Reply, { me: env.UIN, quiet: isQuiet }))
+  return reply
+}
