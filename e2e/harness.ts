@@ -17,8 +17,10 @@ export interface House {
   openTab(context: BrowserContext, path: string): Promise<Page>
   /** Works the switches of the local service, and tells what clients did wrong. */
   service(wishes?: Record<string, unknown>): Promise<{ connected: number; faults: string[] }>
-  /** What went wrong in the pages, and the files that they did not find. */
+  /** What went wrong in the pages. */
   errors: string[]
+  /** Addresses at which our hosts had nothing. */
+  missing: string[]
   close(): Promise<void>
 }
 
@@ -29,9 +31,10 @@ export async function openHouse(browserFlags: string[] = []): Promise<House> {
   const address = `http://www.ludrano.localhost:${port}`
   const browser = await chromium.launch({ executablePath: findChromium() ?? '', args: browserFlags })
   const errors: string[] = []
+  const missing: string[] = []
   // Heard here, since the browser tells a page nothing of a picture that another host did not find.
   server.httpServer.on('request', ({ headers, url }: IncomingMessage, response: ServerResponse) => {
-    response.on('finish', () => response.statusCode === 404 && errors.push(`no such file: ${headers.host}${url}`))
+    response.on('finish', () => response.statusCode === 404 && missing.push(`${headers.host}${url}`))
   })
 
   const newContext = (options?: BrowserContextOptions) =>
@@ -47,6 +50,7 @@ export async function openHouse(browserFlags: string[] = []): Promise<House> {
     address,
     browser,
     errors,
+    missing,
     openTab,
     visit: async (path = '/', options) => openTab(await newContext(options), path),
     blankPage: async options => newPage(await newContext(options)),
