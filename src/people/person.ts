@@ -79,9 +79,6 @@ export class OzuPerson extends LiveComponent {
     this.picture.append(this.image, this.dot)
     this.texts.append(this.caption, this.subtitle)
     this.replaceChildren(this.picture, this.texts)
-    // A long press asks the part under the finger.
-    const answer = { get: () => (this as { onlongpress?: unknown }).onlongpress }
-    for (const part of this.querySelectorAll('*')) Object.defineProperty(part, 'onlongpress', answer)
     this.onclick ??= event => this.openCard(event)
     this.changePerson()
   }

@@ -10,7 +10,7 @@ declare module '../../base/slots' {
   }
 }
 
-/** An element that has an answer of its own to a long press or right click. */
+/** An element with an answer of its own to a long press or right click, also on what is inside it. */
 export interface LongPressed extends HTMLElement {
   onlongpress?(event: MouseEvent): void
 }
@@ -40,10 +40,11 @@ export function followPointer(scope: Scope): void {
 
 /** A long press or right click offers a bug report, where the platform's own menu has no use. */
 export function onContextMenu(event: MouseEvent): void {
-  const target = event.target as LongPressed
+  const target = event.target as HTMLElement
   if (target.oncontextmenu) return
-  if (target.onlongpress) {
-    target.onlongpress(event)
+  const pressed = (event.composedPath() as LongPressed[]).find(({ onlongpress }) => onlongpress)
+  if (pressed) {
+    pressed.onlongpress?.(event)
     event.preventDefault()
     return
   }

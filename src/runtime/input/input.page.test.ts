@@ -102,14 +102,14 @@ test('a field stores itself; the last value wins, an invalid one stays', async (
 })
 
 test('a right click offers a bug report, but not on fields, links and elements with an answer of their own', async () => {
-  document.body.innerHTML = '<p>Page</p><a href="#"><b>link</b></a><input><i>own</i>'
+  document.body.innerHTML = '<p>Page</p><a href="#"><b>link</b></a><input><i><u>own</u></i>'
   const own = vi.fn()
   element<LongPressed>('i').onlongpress = own
   for (const [selector, opens] of [
     ['p', true],
     ['b', false],
     ['input', false],
-    ['i', false],
+    ['u', false],
   ] as const) {
     element(selector).dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true }))
     await turn()
