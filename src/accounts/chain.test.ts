@@ -212,7 +212,7 @@ test('signing in and out on one page leaves the guest and nothing of the person'
 })
 
 test('an answer that comes too late never takes the place of the person', async () => {
-  const { chain, world, accepts } = makeWorld()
+  const { chain, world } = makeWorld()
   const late: ((reply: object) => void)[] = []
   world.api = () => new Promise(resolve => late.push(resolve))
   const asGuest = chain.begin({ params: {} })
@@ -221,8 +221,63 @@ test('an answer that comes too late never takes the place of the person', async 
   await asAnna
   late[0]!({ ...GUEST })
   await asGuest
-  accepts('-5', 'g5')
   expect(who()).toMatchObject({ uid: '17', name: 'Anna' })
+})
+
+describe('another tab', () => {
+  const BORIS = { ...ANNA, uid: '19', token: 't19', long_token: 'l19', info: { showname: 'Boris' } }
+  const renewed = { ...ANNA, token: 'new', long_token: 'l17-new' }
+
+  /** Anna's page; then `other` is what another tab stores, undefined: it signed her out. */
+  async function annaAnd(other: object | undefined) {
+    const made = makeWorld({ lastsuccessauth: ANNA })
+    await made.begin()
+    made.accepts('17', 't17')
+    made.news()
+    const change = () =>
+      other ? made.world.stored.setJson('lastsuccessauth', other) : made.world.stored.remove('lastsuccessauth')
+    return { ...made, change, kept: () => (made.world.stored.json('lastsuccessauth') as SignInReply | undefined)?.uid }
+  }
+
+  test.each([
+    ['signs her out', undefined, undefined, ['LOGOUT']],
+    ['signs Boris in', BORIS, '19', ['LOGOUT', 'LOGIN t19']],
+    ['renews her tokens', renewed, '17', []],
+  ])('%s', async (_name, other, uid, said) => {
+    const { chain, change, kept, news, accepts } = await annaAnd(other)
+    change()
+    chain.followDevice()
+    chain.followDevice()
+    expect([news(), kept()]).toEqual([said, uid])
+    if (uid) accepts(uid, 't')
+    expect(who().uid).toBe(uid)
+    expect(core.auth.long_token).toBe((other as SignInReply | undefined)?.long_token)
+  })
+
+  test.each<[name: string, late: object]>([
+    ['accepted', ANNA],
+    ['refused', { error: 'ended' }],
+  ])('signs Boris in, while the renewal of her session is %s', async (_name, late) => {
+    const { chain, change, kept, refuses, world, cookies } = await annaAnd(BORIS)
+    world.api = async () => {
+      change()
+      return { ...late }
+    }
+    refuses()
+    await chain.restore()
+    expect([kept(), who().auth, cookies()]).toEqual(['19', '19:l19', []])
+    chain.store()
+    expect(kept()).toBe('19')
+  })
+
+  test('has newer tokens than those that the service refuses', async () => {
+    const { chain, change, news, answer, kept } = await annaAnd(renewed)
+    answer({ error: 'ended' }, { ...renewed, token: 'newest' })
+    const restored = chain.restore()
+    change()
+    expect([await restored, kept()]).toEqual([true, '17'])
+    expect(news().at(-1)).toBe('LOGIN newest')
+  })
 })
 
 describe('a refused token', () => {
@@ -257,6 +312,20 @@ describe('a refused token', () => {
     expect(who()).toEqual(NOBODY)
   })
 
+  test('is renewed once for all who need it, every hour of a long evening, also when the clock is put back', async () => {
+    const { refuses, accepts, answer, news, clock, chain } = await refused(ANNA)
+    for (let hour = 0; hour < 60; hour++) {
+      answer({ ...ANNA, token: `t${hour}` })
+      refuses()
+      await chain.restore()
+      expect(news()).toEqual([renewal, `LOGIN t${hour}`])
+      accepts('17', `t${hour}`)
+      const now = clock.now() + (hour === 30 ? -10 : 1) * 3_600_000
+      clock.now = () => now
+    }
+    expect(who().uid).toBe('17')
+  })
+
   test('waits for the API when that is away too', async () => {
     const { refuses, answer, news, clock } = await refused(ANNA)
     answer(undefined, { ...ANNA, token: 'new' })
@@ -289,8 +358,6 @@ describe('a refused token', () => {
 
   test("is not taken for another account's", async () => {
     const { accepts, news } = await refused(ANNA)
-    accepts('18', 'of-another-sign-in')
-    expect(news()).toEqual([])
     accepts('18', 't17')
     expect(news()).toEqual(['LOGOUT', 'offer'])
     expect(who()).toEqual(NOBODY)

@@ -8,7 +8,7 @@ import { isGuest, login, logout, session } from '../gate/session'
 import type { AuthEvent } from '../gate/types'
 import { KeptSignIn } from './kept'
 import { RenewalLimits } from './renewal'
-import { isDeviceGuest, readReply } from './reply'
+import { authorizationOf, isDeviceGuest, readReply } from './reply'
 import type { SignInWorld, StartPage } from './world'
 
 declare module '../base/storage' {
@@ -20,6 +20,8 @@ declare module '../base/storage' {
 
 /** The error of a request that got no answer. */
 export const NO_ANSWER = 'Network error'
+/** The account has changed while the client asked about it. */
+const OVERTAKEN = 'overtaken'
 
 const RETRY_PAUSE = 15_000
 
@@ -36,14 +38,17 @@ export class SignInChain {
   private asking = 0
   /** Raised by each change of the account: answers to what the client asked by itself before it are void. */
   private changes = 0
-  /** The token that the gate was last asked to sign in with; `isStored` when it came from this device's store. */
-  private asked: { token: string | undefined; isStored: boolean } | undefined
+  /** The gate was last asked to sign in with a token from this device's store. */
+  private isStored = false
   /** The token that the gate last accepted: it does not answer the same one twice. */
   private held: string | undefined
   /** Whose private records the gate mirrors. */
   private mirrored: string | undefined
   private stopWaiting: End | undefined
+  private restoring: Promise<boolean> | undefined
   private hasBegun = false
+  /** The account is the device's, and so that of all its tabs; the page around the client may bring another. */
+  private isShared = false
   private takesGuests = true
 
   constructor(private readonly world: SignInWorld) {
@@ -66,6 +71,7 @@ export class SignInChain {
     if (this.hasBegun) return
     this.hasBegun = true
     this.takesGuests = !params.autologin
+    this.isShared = !takesNoStored(params) && !textOf(params.token)
     if (confirmkey) await this.follow({ confirmkey })
     else if (provided) await this.follow(provided, 'sign_social')
     if (this.changes > 0) return
@@ -102,7 +108,7 @@ export class SignInChain {
     }
     reply.server = true
     this.accountChanges()
-    this.asked = { token: reply.token, isStored: false }
+    this.isStored = false
     this.world.accept(reply)
     this.kept.keep(reply)
     this.enter('SIGNIN')
@@ -117,10 +123,28 @@ export class SignInChain {
     this.mirrored = event.uid
     this.held = event.token
     if (event.error === 'signed out') return
-    if (event.ok && this.asked && event.token !== this.asked.token) {
-      log(`Auth: ${event.uid} was signed in on the gate, and another sign-in is on its way`)
-    } else if (event.uid) this.accepted(event.uid, isOther)
-    else this.refused()
+    if (event.uid) this.accepted(event.uid, isOther)
+    else if (!this.followDevice()) this.refused()
+  }
+
+  /**
+   * Who is signed in is one fact of the device: takes what another tab has made of it, and tells whether that is
+   * another account than before.
+   */
+  followDevice(): boolean {
+    if (!this.isShared || !this.kept.isNews) return false
+    const known = this.kept.read()
+    const { auth } = core
+    if (known?.uid === auth.uid || !(known || auth.uid)) {
+      // The tokens that this tab has may have ended with those.
+      const { token, alttoken, long_token } = known ?? {}
+      if (known) Object.assign(auth, { token, alttoken, long_token })
+      if (known) this.kept.authorize(authorizationOf(known))
+      return false
+    }
+    if (auth.uid) this.clear('Another tab', 'store')
+    if (known) void this.resume(known)
+    return true
   }
 
   /** Signs out, here and at once; the device's guest goes on. */
@@ -137,13 +161,20 @@ export class SignInChain {
     if (!isGuest() && !this.stopWaiting) this.clear(reason)
   }
 
-  /** Renews the tokens of the current account without asking the person. */
-  async restore(): Promise<boolean> {
+  /** Renews the tokens of the current account without asking the person. Whoever needs them shares the request. */
+  restore(): Promise<boolean> {
+    const restoring = (this.restoring ??= this.renewTokens().finally(() => {
+      if (this.restoring === restoring) this.restoring = undefined
+    }))
+    return restoring
+  }
+
+  private async renewTokens(): Promise<boolean> {
     const { uid, long_token } = core.auth
     if (!uid || !long_token) return false
     const error = await this.renew({ id: uid, long_token })
     if (error === NO_ANSWER) this.wait(RETRY_PAUSE, () => void this.restore())
-    return !error && Boolean(core.auth.token)
+    return error === OVERTAKEN || (!error && Boolean(core.auth.token))
   }
 
   /** Signs in as the guest of this device. `more` makes one where there is none: {create: true, force: true}. */
@@ -161,7 +192,7 @@ export class SignInChain {
 
   /** Keeps changes of the current account for the next page. */
   store(): void {
-    if (core.auth.uid) this.kept.update(core.auth)
+    if (core.auth.uid && !this.followDevice()) this.kept.update(core.auth)
   }
 
   /** Does what the page's address asks for, and says so when that fails: somebody has clicked on a link. */
@@ -188,9 +219,12 @@ export class SignInChain {
   private async renew(fields: Readonly<Record<string, unknown>>): Promise<string | undefined> {
     const { changes } = this
     const reply = await this.ask(fields)
-    if (changes !== this.changes) return 'overtaken'
+    if (changes !== this.changes || this.followDevice()) return OVERTAKEN
     const { error } = reply
+    const { long_token } = core.auth
     if (!error) this.take(reply)
+    // Another tab has renewed the tokens meanwhile.
+    else if (fields.long_token && fields.long_token !== long_token) return this.renew({ ...fields, long_token })
     else if (error !== NO_ANSWER) {
       this.clear('Signin error')
       // Ids of guests are negative: "-1001:<long token>".
@@ -201,22 +235,25 @@ export class SignInChain {
   }
 
   private async enterAsStored(params: StartPage['params']): Promise<void> {
-    const { nostoretoken, autologin, showname, crells } = params
-    if (flagOf(nostoretoken) || (autologin !== undefined && !flagOf(autologin))) return logout()
+    const { showname, crells } = params
+    if (takesNoStored(params)) return logout()
     const token = textOf(params.token)
     const known = token
       ? readReply({ token, info: { showname: textOf(showname), crells: numberOf(crells) } })
       : this.kept.read()
-    if (!known) return this.enterAsGuest()
+    await (known ? this.resume(known, !token) : this.enterAsGuest())
+  }
+
+  private async resume(known: SignInReply, isStored = true): Promise<void> {
     this.world.keep(known)
     this.kept.authorize(env.AUTH)
-    if (known.token) this.login(known.token, !token)
+    if (known.token) this.login(known.token, isStored)
     else await this.restore()
   }
 
   private login(token: string, isStored = false): void {
     core.loginPending = true
-    this.asked = { token, isStored }
+    this.isStored = isStored
     this.world.gate.login(token)
   }
 
@@ -259,7 +296,7 @@ export class SignInChain {
       this.renewLater()
       return
     }
-    const wasStoredGuest = this.asked?.isStored && isDeviceGuest(auth)
+    const wasStoredGuest = this.isStored && isDeviceGuest(auth)
     this.clear('AUTH error')
     if (wasStoredGuest) void this.enterAsGuest()
     else if (!env.OZVENA) this.world.offer()
@@ -268,7 +305,7 @@ export class SignInChain {
   /** The long token gives a new one for the gate: at once, or when the last time is long enough ago. */
   private renewLater(): void {
     const wait = this.limits.next()
-    if (wait === undefined) this.clear('Dont try long_token', true)
+    if (wait === undefined) this.clear('Dont try long_token', 'cookie')
     else if (wait === 0) void this.restore()
     else this.wait(wait, () => void this.restore())
   }
@@ -301,21 +338,21 @@ export class SignInChain {
     tellChange()
   }
 
-  /** Nobody is signed in any more. */
-  private clear(reason: string, keepCookie = false): void {
+  /** Nobody is signed in any more. `keeps`: what of the stored sign-in stays, the cookie or all. */
+  private clear(reason: string, keeps?: 'cookie' | 'store'): void {
     this.accountChanges()
-    this.drop(reason, keepCookie)
+    this.drop(reason, keeps)
     core.auth = { uid: '', server: false }
-    this.asked = undefined
     this.world.gate.logout()
     this.settled()
     tellChange()
   }
 
-  private drop(reason: string, keepCookie = false): void {
+  private drop(reason: string, keeps?: 'cookie' | 'store'): void {
     log(`clearAuthorization ${reason}`)
     if (session.provider !== 'supa') logout()
-    this.kept.forget({ cookieToo: !keepCookie })
+    if (keeps === 'store') this.kept.authorize(undefined)
+    else this.kept.forget({ cookieToo: keeps !== 'cookie' })
     env.myself = { _reason: 'CLEAR' }
   }
 
@@ -327,6 +364,7 @@ export class SignInChain {
 
   private accountChanges(): void {
     this.changes++
+    this.restoring = undefined
     this.waitNoMore()
   }
 
@@ -339,6 +377,10 @@ export class SignInChain {
     if (place && core.myGames.size === 0) Bus.fire('goroom', place)
   }
 }
+
+/** The page around the client wants nobody who has signed in on this device. */
+const takesNoStored = ({ nostoretoken, autologin }: StartPage['params']): boolean =>
+  flagOf(nostoretoken) || (autologin !== undefined && !flagOf(autologin))
 
 /** Listeners look at `env.UIN`: it may be empty. */
 function tellChange(): void {

@@ -26,10 +26,25 @@ export interface KeptWorld {
 
 /** What the browser keeps of a sign-in: for the next page, for this tab, and as a cookie for the whole host. */
 export class KeptSignIn {
-  constructor(private readonly world: KeptWorld) {}
+  /** The stored sign-in as this tab last saw or wrote it. */
+  private seen: string | undefined
+
+  constructor(private readonly world: KeptWorld) {
+    this.seen = this.text
+  }
+
+  private get text(): string | undefined {
+    return this.world.stored.get('lastsuccessauth')
+  }
+
+  /** Another tab has changed the stored sign-in since this one last looked. */
+  get isNews(): boolean {
+    return this.text !== this.seen
+  }
 
   /** What the last sign-in on this device left; a guest's too. */
   read(): SignInReply | undefined {
+    this.seen = this.text
     const reply = readReply(this.world.stored.json('lastsuccessauth'))
     return reply.uid && reply.long_token && !reply.error ? { id: reply.uid, ...reply, server: false } : undefined
   }
@@ -48,6 +63,7 @@ export class KeptSignIn {
   /** Keeps what has changed of the account since. */
   update(reply: SignInReply): void {
     this.world.stored.setJson('lastsuccessauth', reply)
+    this.seen = this.text
   }
 
   /** Requests of this tab go out in the account's name: "17:<long token>". */
@@ -57,9 +73,12 @@ export class KeptSignIn {
     else this.world.tab.remove('authorization')
   }
 
+  /** Forgets the account of this tab. One that another tab has signed in since is not this tab's to forget. */
   forget({ cookieToo }: { cookieToo: boolean }): void {
-    this.world.stored.remove('lastsuccessauth')
     this.authorize(undefined)
+    if (this.isNews) return
+    this.world.stored.remove('lastsuccessauth')
+    this.seen = undefined
     if (cookieToo) this.world.writeCookie()
   }
 

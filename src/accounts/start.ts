@@ -42,6 +42,8 @@ export function startAccounts(): void {
     void signInChain.begin(page)
   })
 
+  // A page that comes back from the browser's cache has heard nothing meanwhile.
+  for (const type of ['storage', 'pageshow']) addEventListener(type, () => signInChain.followDevice())
   Bus.on('signout', () => void signInChain.signOut())
   Bus.on('checkauth', reason => void (reason ? offerAuthBox(reason) : offerSignIn('complete')))
   Bus.on('saveauthinfo', () => signInChain.store())

@@ -123,9 +123,10 @@ export class Gate {
     return this.engine.signIn.uid
   }
 
-  /** The service has yet to say who we are from now on. */
+  /** The service has yet to accept who we are from now on; until then `uid` may be whoever was here before. */
   get isSigningIn(): boolean {
-    return this.engine.signIn.isUnderWay
+    const { signIn } = this.engine
+    return signIn.isUnderWay || signIn.failures > 0
   }
 
   /** Signs in with the token, now and on every later connection until `logout`. */

@@ -16,9 +16,9 @@ const REFUSAL = /^REPLY error:\s*(\S.*)/is
 /** The gate does not reach the game service. */
 const OUTAGE = /service is not connected/i
 
-/** No connection, no answer, or no service behind the gate. */
+/** No connection, no answer, no sign-in in time, or no service behind the gate. */
 const GIVEN_UP = RegExp(
-  `^gate: (?:call timed out|not connected|connection lost|connected but not authenticated)|${OUTAGE.source}`,
+  `^gate: (?:call timed out|not connected|connection lost|connected but|call needs a|the user who)|${OUTAGE.source}`,
   'i',
 )
 

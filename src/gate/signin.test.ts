@@ -51,17 +51,18 @@ test.each<[json: string, mode: string | null, phase: string]>([
   expect(gate.connPhase).toMatchObject({ phase: 'online', detail: { authMode: 'anonymous' } })
 })
 
-test('each answer tells whose it is, and a refused token may be tried again', async () => {
+test('only the last sign-in counts, and a refused token may be tried again', async () => {
   const { gate, page, told } = makeOnline()
   const events = told('auth')
   gate.login('first').login('second')
   await settle()
-  page.socket.receive('AUTH {"uid":"17"}\nAUTH {"error":"busy"}')
+  page.socket.receive('AUTH {"uid":"-5"}')
+  expect([gate.uid, gate.isSigningIn]).toEqual([undefined, true])
+  page.socket.receive('AUTH {"error":"busy"}')
   gate.login('second')
   await settle()
   page.socket.receive('AUTH {"uid":"18"}')
   expect(events).toEqual([
-    { ok: true, uid: '17', token: 'first' },
     { ok: false, error: 'busy' },
     { ok: true, uid: '18', token: 'second' },
   ])
@@ -121,8 +122,8 @@ test.each<[name: string, source: () => Promise<string | null>, reason: string]>(
   expect(errors).toHaveLength(reason.includes('failed') ? 1 : 0)
 })
 
-test('the hosted session signs in and out', async () => {
-  const { gate, page } = makeGate()
+test('the hosted session signs in, again after a refusal, and out', async () => {
+  const { gate, page, clock } = makeGate()
   let change = (_event: string, _session: HostedSession | null) => {}
   const client: HostedClient = {
     auth: {
@@ -134,6 +135,13 @@ test('the hosted session signs in and out', async () => {
   page.socket.open()
   await settle()
   await settle()
+  for (const pause of [2000, 4000]) {
+    expect(page.socket.news()).toEqual(['LOGIN -tag=auth token=hosted-1'])
+    page.socket.receive('AUTH {"error":"busy"}')
+    await clock.advance(pause - 1)
+    expect(page.socket.news()).toEqual([])
+    await clock.advance(1)
+  }
   page.socket.receive('AUTH {"uid":"17"}')
   change('TOKEN_REFRESHED', { access_token: 'hosted-2' })
   change('SIGNED_OUT', null)

@@ -1,3 +1,4 @@
+import type { End } from '../base/scope'
 import { readJson, recordOf, textOf } from './read'
 import { expiresBy, masked } from './token'
 import type { Tools } from './tools'
@@ -22,6 +23,10 @@ export interface SignInHooks {
   settled(): void
 }
 
+/** A refused sign-in of the hosted session is tried again after so long, and each time after twice that. */
+const RETRY_PAUSE = 2_000
+const LONGEST_PAUSE = 60_000
+
 /** Who the gate believes us to be, from the moment a socket opens. A sign-out always wins over a sign-in before it. */
 export class SignIn {
   /** Calls may go out: signed in, or known to be nobody. */
@@ -33,7 +38,7 @@ export class SignIn {
   lastError: string | null = null
   /** When the sign-in went out that is not answered yet; 0 for none. */
   sentAt = 0
-  /** Sign-ins that a sign-out overtook. */
+  /** Sign-ins that a later one or a sign-out overtook. */
   cancelled = 0
   /** The answer is known on this connection, whatever it is. */
   isResolved = false
@@ -47,9 +52,10 @@ export class SignIn {
   private resolving = 0
   /** Raised by every sign-out: what was asked for earlier is void. */
   private generation = 0
-  /** The tokens whose answers are to come, in their order, and how many of the first of them are void. */
-  private owed: string[] = []
+  /** How many answers are to come, and how many of the first of them are void: only the last sign-in counts. */
+  private owed = 0
   private toDiscard = 0
+  private stopRetry: End | undefined
 
   constructor(
     private readonly tools: Tools,
@@ -106,8 +112,9 @@ export class SignIn {
     this.uid = undefined
     this.sentToken = ''
     this.sentAt = 0
-    this.owed = []
+    this.owed = 0
     this.toDiscard = 0
+    this.stopRetry?.()
   }
 
   /** Takes the answer to a sign-in: AUTH {"uid":"17"}, AUTH {"error":"bad token"}. */
@@ -115,12 +122,12 @@ export class SignIn {
     const record = recordOf(readJson(json))
     const uid = textOf(record.uid) || undefined
     const error = textOf(record.error)
-    const token = this.owed.shift() ?? this.sentToken
+    this.owed = Math.max(0, this.owed - 1)
     if (this.toDiscard > 0) {
       this.toDiscard--
       this.hooks.answered()
       const what = error ? `error: ${error}` : `uid ${uid ?? textOf(record.uuid) ?? '?'}`
-      this.tools.journal.note(`AUTH discarded (${what}): it answers a login that logout() cancelled`)
+      this.tools.journal.note(`AUTH discarded (${what}): it answers a login that was overtaken`)
       return
     }
     this.tools.timing.mark('authAt')
@@ -128,21 +135,32 @@ export class SignIn {
     this.hooks.answered()
     this.isResolved = true
     if (error) this.refused(error)
-    else this.accepted(uid, record.anonymous === true, token)
+    else this.accepted(uid, record.anonymous === true)
   }
 
   private refused(error: string): void {
     // Whoever renews the sign-in may get the same token again.
-    if (this.owed.length === 0) this.sentToken = ''
+    this.sentToken = ''
     this.failures++
     this.lastError = error
     this.tools.phases.set('authenticating', { failures: this.failures, error })
     this.tools.journal.events.emit('auth', { ok: false, error })
     this.hooks.askDeniedAgain()
     this.hooks.settled()
+    this.retryLater()
   }
 
-  private accepted(uid: string | undefined, isAnonymousAccount: boolean, token: string): void {
+  /** Nobody else renews a hosted session's sign-in, and the gate may only have been busy. */
+  private retryLater(): void {
+    const { hostedSource, asked, tools, failures } = this
+    if (!hostedSource || asked) return
+    const pause = Math.min(RETRY_PAUSE * 2 ** (failures - 1), LONGEST_PAUSE)
+    this.stopRetry?.()
+    this.stopRetry = tools.clock.after(pause, () => void this.resolve(hostedSource, 'the token source gave no token'))
+  }
+
+  private accepted(uid: string | undefined, isAnonymousAccount: boolean): void {
+    const token = this.sentToken
     this.authed = true
     this.mode = uid ? 'token' : 'guest'
     this.isAnonymousAccount = isAnonymousAccount
@@ -189,7 +207,8 @@ export class SignIn {
     } else {
       this.sentToken = token
       this.sentAt = this.tools.clock.now()
-      this.owed.push(token)
+      this.overtake()
+      this.owed++
       if (this.uid === undefined) this.tools.phases.set('authenticating')
       this.tools.timing.mark('loginAt')
       const { uuid } = this.tools.settings
@@ -197,9 +216,17 @@ export class SignIn {
     }
   }
 
+  /** The answers that are still to come are void; gives how many of them were not before. */
+  private overtake(): number {
+    this.stopRetry?.()
+    const overtaken = this.owed - this.toDiscard
+    this.toDiscard = this.owed
+    this.cancelled += overtaken
+    return overtaken
+  }
+
   private giveUp(reason: string): void {
-    if (!this.tools.wire.connected || this.authed || this.isResolved || this.owed.length > 0 || this.resolving > 0)
-      return
+    if (!this.tools.wire.connected || this.authed || this.isResolved || this.owed > 0 || this.resolving > 0) return
     this.tools.journal.note(`no login on this connection (${reason}) — anonymous`)
     this.beNobody()
     this.hooks.askDeniedAgain()
@@ -223,18 +250,14 @@ export class SignIn {
     this.lastError = null
     this.tools.page.tabStored.remove('gate:token')
     this.generation++
-    const overtaken = connected ? this.owed.length - this.toDiscard : 0
+    const overtaken = this.overtake()
     if (overtaken > 0 || this.resolving > 0) {
       const detail = overtaken
         ? `${overtaken} LOGIN on the wire — LOGOUT sent behind it, its AUTH will be discarded`
         : 'token not resolved yet — it will not be sent'
       this.tools.journal.note(`logout() overtook a login in flight (${detail}): logout wins`)
     }
-    if (overtaken > 0) {
-      this.toDiscard += overtaken
-      this.cancelled += overtaken
-      this.sentAt = 0
-    }
+    this.sentAt = 0
     if (connected && (wasUser || overtaken > 0)) this.tools.wire.write('LOGOUT')
     this.isResolved = true
     this.authed = connected

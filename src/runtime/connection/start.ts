@@ -7,7 +7,6 @@ import { coreParams, hasHostedSignIn } from '../../base/params'
 import { fillSlot, slot } from '../../base/slots'
 import { stored, tabStored } from '../../base/storage'
 import { supabaseReady } from '../../gate/hosted'
-import { isGuest } from '../../gate/session'
 import { isAlive } from '../../gate/token'
 import type { AuthEvent, Targets } from '../../gate/types'
 import { wsGate } from '../../gate/ws-gate'
@@ -107,7 +106,7 @@ function notSignedIn({ error }: AuthEvent & { ok: false }): void {
   const isSignOut = error === 'signed out'
   if (!isSignOut && hasHostedSignIn() && !isHostedReady) {
     log(`gate: login failed (${error}) before supabase is ready — waiting for its token`)
-  } else if (isSignOut || isGuest()) {
+  } else if (isSignOut) {
     Bus.fire('loggedout')
   } else {
     log(`gate: login failed (${error}), session intact — not a logout`)
