@@ -8,10 +8,22 @@ export type End = () => void
  * What is added after the end is closed at once, so a late answer leaves nothing behind.
  */
 export class Scope {
+  /** While nobody knows whether the scope still lasts, as after a lost connection: resolves when it is known. */
+  private ownDoubt: Promise<unknown> | undefined
   private ends: Set<End> | undefined = new Set()
+
+  constructor(private readonly parent?: Scope) {}
 
   get ended(): boolean {
     return this.ends === undefined
+  }
+
+  get doubt(): Promise<unknown> | undefined {
+    return this.ownDoubt ?? this.parent?.doubt
+  }
+
+  set doubt(doubt: Promise<unknown> | undefined) {
+    this.ownDoubt = doubt
   }
 
   /** Closes `end` together with the scope. The result closes it earlier. */
@@ -50,7 +62,7 @@ export class Scope {
 
   /** A scope that ends with this one at the latest. */
   child(): Scope {
-    const child = new Scope()
+    const child = new Scope(this)
     const release = this.add(() => child.end())
     child.add(release)
     return child

@@ -1,4 +1,4 @@
-import type { End } from '../base/scope'
+import type { End, Scope } from '../base/scope'
 import { decodeValue, encodeValue } from './protocol/values'
 import type { SignIn } from './signin'
 import type { Tools } from './tools'
@@ -18,6 +18,7 @@ interface PendingCall {
   /** Whose call it is; another user's connection must not carry it out. */
   readonly owner: string | undefined
   isParked: boolean
+  readonly within: Scope | undefined
   /** Lets go of the moment that the call belongs to. */
   leaveMoment: End
 }
@@ -70,7 +71,7 @@ export class Calls {
     if (!this.isReady) return
     let written = 0
     for (const [tag, call] of [...this.pending]) {
-      if (!call.isParked) continue
+      if (!call.isParked || this.isInDoubt(call.within)) continue
       call.isParked = false
       const { uid } = this.signIn
       if (!uid && !call.allowAnonymous) this.fail(tag, `gate: ${NEEDS_USER}`)
@@ -132,7 +133,7 @@ export class Calls {
     const { clock, journal, wire } = this.tools
     const tag = ++this.lastTag
     const idemp = retry ? this.idempBase + ++this.retryCount : undefined
-    const isParked = !this.isReady
+    const isParked = !this.isReady || this.isInDoubt(within)
     const stopTimer = timeoutMs === 0 ? () => {} : clock.after(timeoutMs, () => this.timedOut(tag, method, timeoutMs))
     const leaveMoment = () => {}
     const call = {
@@ -146,6 +147,7 @@ export class Calls {
       idemp,
       owner,
       isParked,
+      within,
       leaveMoment,
     }
     this.pending.set(tag, call)
@@ -179,9 +181,16 @@ export class Calls {
     call?.reject(new Error(text))
   }
 
-  /** What the service may know of is left to its reply. */
+  /** After a lost connection a call waits until it is known whether its moment lasts. */
+  private isInDoubt(within: Scope | undefined): boolean {
+    const doubt = within?.doubt
+    void doubt?.then(() => this.flush())
+    return doubt !== undefined
+  }
+
+  /** One that was written before the line was lost too: done or not, it would now meet something else. */
   private withdraw(tag: number): void {
-    if (this.pending.get(tag)?.sentAt === 0) this.fail(tag, `gate: ${WITHDRAWN}`)
+    if (this.pending.get(tag)?.isParked) this.fail(tag, `gate: ${WITHDRAWN}`)
   }
 
   private leave(tag: number): void {

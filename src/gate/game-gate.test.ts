@@ -90,27 +90,33 @@ test.each<[reply: string, shows: SendOptions['shows'], result: object, told: obj
   expect(gate.lastOutageTime).toBe(result === AWAY ? page.clock.now() : 0)
 })
 
-test('a command whose moment ends before it was written never goes out; one that was written is repeated', async () => {
-  const [turn, next] = [new Scope(), new Scope()]
+test('after a lost line a command goes out only while its moment lasts, though it was written before', async () => {
+  const table = new Scope()
+  const [over, turn] = [table.child(), table.child()]
+  const NOT_DONE = { ok: false, failure: expect.stringContaining('withdrawn') }
   gate.subscribe('server', () => {})
   await signIn()
-  const written = gate.sendPlay('type=move', { within: turn })
+  const written = gate.sendPlay('type=move', { within: over })
   expect(commands()).toHaveLength(1)
   page.socket.drop()
-  const waiting = gate.sendPlay('type=resign', { within: turn })
+  const waiting = gate.sendPlay('type=resign', { within: over })
   await page.clock.advance(13_000)
-  const early = gate.sendPlay('type=undo', { within: turn })
-  const kept = gate.sendPlay('type=draw', { within: next })
-  turn.end()
+  const early = gate.sendPlay('type=undo', { within: over })
+  const kept = gate.sendPlay('type=draw', { within: turn })
+  let settle = () => {}
+  table.doubt = new Promise<void>(resolve => (settle = resolve))
   await signIn()
-  expect(commands()).toEqual([expect.stringContaining('type=move'), expect.stringContaining('type=draw')])
-  expect([await waiting, await early, shown]).toEqual([
-    { ok: false, failure: expect.stringContaining('withdrawn') },
-    { ok: false, failure: expect.stringContaining('withdrawn') },
-    expect.not.arrayContaining([NO_ANSWER]),
-  ])
-  page.socket.receive('REPLY 1 {"ok":1}', 'REPLY 3 {"ok":1}')
-  expect([await written, await kept]).toEqual([{ ok: 1 }, { ok: 1 }])
+  over.end()
+  await page.clock.advance(0)
+  expect(commands()).toEqual([])
+  table.doubt = undefined
+  settle()
+  await page.clock.advance(0)
+  expect(commands()).toEqual([expect.stringContaining('type=draw')])
+  expect(await Promise.all([written, waiting, early])).toEqual([NOT_DONE, NOT_DONE, NOT_DONE])
+  expect(shown).not.toContainEqual(NO_ANSWER)
+  page.socket.receive('REPLY 4 {"ok":1}')
+  expect(await kept).toEqual({ ok: 1 })
 })
 
 test('the service hears that the user is there, unless a command told it', async () => {

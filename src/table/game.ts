@@ -12,6 +12,7 @@ import { swiper } from '../runtime/shell/swiper'
 import type { Around } from './around'
 import { type Ext, Extensions } from './extensions'
 import type { KindHooks } from './kind'
+import { Moments } from './moments'
 import { Areas } from './parts/areas'
 import { Banner } from './parts/banner'
 import { TableChat } from './parts/chat'
@@ -74,6 +75,7 @@ export class Game implements OpenGame {
   readonly ext: Ext = {}
   readonly around: Around = {}
 
+  readonly moments: Moments = new Moments(this)
   readonly areas: Areas
   readonly info: Info = new Info(this)
   readonly roles: Roles = new Roles(this)
@@ -113,6 +115,7 @@ export class Game implements OpenGame {
 
   /** In the order in which they hear a record. */
   readonly parts: readonly object[] = [
+    this.moments,
     this.info,
     this.seats,
     this.view,

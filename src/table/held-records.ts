@@ -3,8 +3,14 @@ import type { End } from '../base/scope'
 import type { Change } from '../gate/types'
 
 const CHECK_MS = 1000
-/** Whoever is there sees the trick grow by events; its record comes only with a new connection. */
-const ADDED_BY_EVENT = new Map([['cardmove', 'cardmoves']])
+/** Whoever is there sees these records grow by events; they come themselves only with a new connection. */
+const GROWN_BY_EVENT = new Map([
+  ['cardmove', 'cardmoves'],
+  ['addflops', 'flops'],
+  ['bmove', 'battle'],
+  ['dominomove', 'dominotails'],
+  ['figmove', 'markers'],
+])
 
 export interface HeldRecordsView {
   readonly clock: Clock
@@ -35,9 +41,19 @@ export class HeldRecords {
     return (this.held.get(part)?.size ?? 0) > 0
   }
 
+  /** The names of what is held, by part. */
+  get names(): ReadonlyMap<string, ReadonlySet<string>> {
+    return this.held
+  }
+
+  /** A private part that told something before the line was lost says nothing yet. */
+  get isPartMissing(): boolean {
+    return [...this.awaited].some(([part, names]) => part && names.size > 0 && !this.hasPart(part))
+  }
+
   heard({ type, minor, value, secret = '' }: Change): void {
-    const added = type === 'send' && ADDED_BY_EVENT.get(minor ?? '')
-    if (added) this.hold(added, secret)
+    const grown = type === 'send' && GROWN_BY_EVENT.get(minor ?? '')
+    if (grown) this.hold(grown, secret)
     if (type === 'send' || type === 'done') return
     if (minor === null) {
       this.awaitAnew(secret)
@@ -86,7 +102,9 @@ export class HeldRecords {
     })
   }
 
-  private emptyAwaited(): void {
+  /** What was to come again, and has not, is gone. */
+  emptyAwaited(): void {
+    this.stopWaiting?.()
     const gone = [...this.awaited]
     this.awaited.clear()
     for (const [part, names] of gone) if (names.size > 0) this.view.empty(part, [...names])

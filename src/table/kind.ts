@@ -1,12 +1,14 @@
+import type { MomentName, Told } from './evidence'
 import type { Game } from './game'
 import type { Player } from './seats/player'
-
 /** What the table asks of the module of its game kind, each only where the module has it. */
 export interface KindHooks {
   /** Turns the text of a replay link into frames. */
   parseProto?(record: string, params: Readonly<Record<string, string>>): unknown
   /** Fills in the records that draw the present position. */
   makeSnapshot?(records: Record<string, unknown>): void
+  /** The moment that must be over when these records are told after a lost connection, by what the table shows. */
+  whatIsOver?(told: Told): MomentName | undefined
   /** Places the seats instead of the table. */
   customLayout?(): void
   /** Leaving a running game needs no question. */

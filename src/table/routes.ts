@@ -30,6 +30,9 @@ export interface RouteOwner {
   onlayout?(): void
   onafterlayout?(): void
   onplacechanged?(old: number | undefined): void
+  /** What lay on the table in the last deal is gone. */
+  ondealend?(): void
+  ongameend?(): void
 }
 
 export function appendRoute(table: RouteTable, record: string, handler: RawRoute, prepend = false): void {

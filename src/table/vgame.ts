@@ -17,11 +17,13 @@ import { closeBigWindows, makeBigWindow, toast } from '../runtime/kit/windows'
 import { gameLoaders } from '../runtime/modules/game-modules'
 import { swiper } from '../runtime/shell/swiper'
 import { cssInject } from '../runtime/styles'
+import { type Told, whatIsOver, widest } from './evidence'
 import type { Game } from './game'
 import { HeldRecords } from './held-records'
 import type { KindModule } from './kind'
 import type { ReplayParams } from './parts/replay'
-import { forGate, type RouteTable } from './routes'
+import { Retelling } from './retelling'
+import { forGate, type RawRoute, type RouteTable } from './routes'
 import type { SoloDriver } from './solo'
 
 declare module '../base/bus' {
@@ -81,10 +83,14 @@ export class Vgame {
   private sub: Subscription | undefined
   /** The registration that the table came from. */
   private group: string | undefined
-  private readonly routes = new Set<RouteTable>()
+  /** Each table that hears the records, and the form in which the gate has it. */
+  private readonly routes = new Map<RouteTable, RouteTable>()
   private readonly signatures = new Set<string>()
   private readonly scope = new Scope()
   readonly heldRecords: HeldRecords
+  private readonly retelling: Retelling
+  /** What was told before the line was lost. */
+  private before: Told = {}
   private settle: (game: Game | undefined) => void = () => {}
 
   constructor(readonly options: VgameOptions) {
@@ -97,6 +103,14 @@ export class Vgame {
       isTold: () => wsGate.connPhase.phase === 'online' && this.heldRecords.has('game'),
       empty: (part, records) => this.takeOff(part, records),
     })
+    this.retelling = new Retelling({
+      clock: this.clock,
+      progress: () => {
+        if (wsGate.connPhase.phase !== 'online' || !this.heldRecords.has('game')) return 'nothing'
+        return this.heldRecords.isPartMissing ? 'public' : 'all'
+      },
+      resume: hear => this.catchUp(hear),
+    })
     const known = registry.get(this.id)
     // biome-ignore lint/correctness/noConstructorReturn: there is one object for each item, whoever asks for it
     if (known) return known
@@ -105,8 +119,9 @@ export class Vgame {
     if (this.isFedHere) return
     if (!options.solo) {
       leaveSoloPage()
-      this.scope.add(wsGate.on('open', () => this.heldRecords.awaitAnew()))
+      this.scope.add(wsGate.on('open', () => this.lineIsBack()))
       this.scope.add(() => this.heldRecords.end())
+      this.scope.add(() => this.retelling.end())
     }
     void this.subscribe()
   }
@@ -255,11 +270,14 @@ export class Vgame {
   addParser(table: RouteTable, comment = ''): End {
     if (!this.DONE && !this.routes.has(table)) {
       this.warnOfTwin(table, comment)
-      this.routes.add(table)
-      wsGate.addParser(this.item, forGate(table))
+      const heard = heardBy(this.retelling, table)
+      this.routes.set(table, heard)
+      wsGate.addParser(this.item, forGate(heard))
     }
     return () => {
-      if (this.routes.delete(table)) wsGate.removeParser(this.item, forGate(table))
+      const heard = this.routes.get(table)
+      if (heard) wsGate.removeParser(this.item, forGate(heard))
+      this.routes.delete(table)
     }
   }
 
@@ -273,12 +291,43 @@ export class Vgame {
   }
 
   private routes2sub(): void {
-    for (const table of this.routes) wsGate.removeParser(this.item, forGate(table)).addParser(this.item, forGate(table))
+    for (const table of this.routes.values())
+      wsGate.removeParser(this.item, forGate(table)).addParser(this.item, forGate(table))
   }
 
   /** Feeds records to the table as if the service had set them. A text has a line for each: "state play". */
   route(input: string | Readonly<Record<string, unknown>> | undefined): void {
     if (input && !this.DONE) wsGate.setLocal(this.item, typeof input === 'string' ? readLines(input) : input)
+  }
+
+  /** Until all records have come again, nobody knows which game, deal or turn it is. */
+  private lineIsBack(): void {
+    if (!this.retelling.isOn) this.before = this.told
+    this.heldRecords.awaitAnew()
+    if (!this.game || Object.keys(this.before).length === 0) return
+    this.retelling.begin()
+    this.game.moments.doubt()
+  }
+
+  private catchUp(hear: () => void): void {
+    const { game, before, told } = this
+    const over = widest(whatIsOver(before, told), game?.kind.whatIsOver?.(told))
+    if (over) {
+      log(`vgame: ${this.item}: another ${over} since the line was lost`)
+      game?.moments.end(over)
+    }
+    hear()
+    this.heldRecords.emptyAwaited()
+    game?.moments.trust()
+  }
+
+  /** The records that hold something; what is private to this user counts before what all are told. */
+  private get told(): Told {
+    const parts = [...this.heldRecords.names].map(([part, names]) => {
+      const topic = part ? `${this.item}#${part}` : this.item
+      return Object.fromEntries([...names].map(name => [name, wsGate.get(`${topic}.${name}`)]))
+    })
+    return Object.assign({}, ...parts)
   }
 
   private takeOff(part: string, records: readonly string[]): void {
@@ -336,7 +385,7 @@ export class Vgame {
     this.scope.end()
     this.listInGroup(false)
     this.sub?.release()
-    for (const table of this.routes) wsGate.removeParser(this.item, forGate(table))
+    for (const table of this.routes.values()) wsGate.removeParser(this.item, forGate(table))
     this.routes.clear()
     if (this.isFedHere) wsGate.dropLocal(this.item)
     const staysElsewhere = this.options.bigwindow || Vgame.otherGameShown(this)
@@ -355,6 +404,15 @@ async function loadKind(kind: string): Promise<KindModule | undefined> {
   const module = (await gameLoaders.promiseGameModule(kind)) as KindModule | undefined
   await module?.ready?.()
   return module
+}
+
+/** The table hears its records through the retelling. */
+function heardBy(retelling: Retelling, table: RouteTable): RouteTable {
+  const routes = Object.entries(table).map(([record, rows]): [string, RawRoute[]] => [
+    record,
+    [rows].flat().map(row => (raw, name, change) => retelling.hear(() => row(raw, name, change))),
+  ])
+  return Object.fromEntries(routes)
 }
 
 function readLines(text: string): Record<string, string> {

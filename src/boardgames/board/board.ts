@@ -5,6 +5,7 @@ import { setLabel } from '../../lang/phrases'
 import { construct } from '../../runtime/kit/elements'
 import { track } from '../../runtime/settings'
 import { preloadSound } from '../../runtime/sounds'
+import type { MomentName, Told } from '../../table/evidence'
 import type { Game } from '../../table/game'
 import type { KindHooks } from '../../table/kind'
 import type { ReplayParams } from '../../table/parts/replay'
@@ -134,6 +135,14 @@ export default class Board implements KindHooks, Routes<typeof BOARD_RECORDS> {
 
   parseProto(record: string, params: ReplayParams): Promise<void> {
     return parse(this, record, params)
+  }
+
+  whatIsOver({ position }: Told): MomentName | undefined {
+    const [shown, told] = [this.input.confirmed, readText(position)]
+    if (!told || told === shown) return undefined
+    // Figures leave the board in the course of a game, and stones come to it.
+    const growth = told.replaceAll('.', '').length - shown.replaceAll('.', '').length
+    return (/[^oO.]/.test(shown) ? growth : -growth) > 0 ? 'game' : 'turn'
   }
 
   makeSnapshot(records: Record<string, unknown>): void {

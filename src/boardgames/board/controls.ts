@@ -32,8 +32,8 @@ export class Controls implements Routes<typeof BOARD_RECORDS> {
     const actions: Record<string, () => unknown> = {
       pass: () => input.finish('pass'),
       revers: () => input.finish('revers'),
-      draw: () => game.commands.send('draw'),
-      nodraw: () => game.commands.send('draw', 'no'),
+      draw: () => game.commands.send('draw', '', { within: game.moments.play }),
+      nodraw: () => game.commands.send('draw', 'no', { within: game.moments.play }),
       resign: () => this.resign(),
     }
     this.holder.onclick = ({ target }) => actions[(target as Element).closest('button')?.name ?? '']?.()
@@ -75,9 +75,10 @@ export class Controls implements Routes<typeof BOARD_RECORDS> {
 
   private async resign(): Promise<void> {
     const { game, input } = this.board
-    if (!(await askConfirm('{Resign}?'))) return
+    const within = game.moments.play
+    if (!(await askConfirm('{Resign}?', within))) return
     input.endInput()
-    if (isRefusal(await game.commands.send('resign'))) input.open()
+    if (isRefusal(await game.commands.send('resign', undefined, { within }))) input.open()
     else toast('{Resign}', { duration: 'short', chat: true, bottom: true })
   }
 

@@ -118,6 +118,11 @@ export class Input implements Routes<typeof BOARD_RECORDS>, DragHooks {
     else void game.input.getDragInfo('fig').then(drag => drag && this.isOpen && this.open())
   }
 
+  /** The position without a move that is still on its way. */
+  get confirmed(): string {
+    return this.before ?? this.board.surface.boardPosition
+  }
+
   private get isOpen(): boolean {
     return this.openFor !== undefined
   }

@@ -1,5 +1,4 @@
 import type { Game } from '../../table/game'
-import type { TableEvent } from '../../table/records'
 import type { Routes } from '../../table/routes'
 import { cellFromToken } from './grid'
 import type { BOARD_RECORDS } from './records'
@@ -39,8 +38,8 @@ export class Marks implements Routes<typeof BOARD_RECORDS> {
     this.setMarkers()
   }
 
-  route_event({ type }: TableEvent): void {
-    if (type === 'newgame') this.route_markers([])
+  ongameend(): void {
+    this.route_markers([])
   }
 
   /** A step that goes on where the last one ended adds to its marks; any other replaces them. */

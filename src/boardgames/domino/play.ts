@@ -5,7 +5,6 @@ import type { MoveRecord } from '../../cards/tricks/records'
 import { numberOf } from '../../gate/read'
 import { isRefusal } from '../../gate/reply'
 import { construct, hide, makeVisible } from '../../runtime/kit/elements'
-import type { TableEvent } from '../../table/records'
 import { dominocardstr, orient, type TailBones } from './bones'
 import type Domino from './domino'
 import { seatElement } from './effects'
@@ -42,9 +41,8 @@ export class Play implements DominoRoutes {
     if (this.table.tails.set(bones)) this.table.chain.renderSoon()
   }
 
-  route_event({ type }: TableEvent): void {
+  ondealend(): void {
     const { tails } = this.table
-    if (type !== 'newdeal') return
     this.route_dominotails(Array.from({ length: Math.max(2, tails.items.length) }, () => []))
     tails.hideTargets()
   }

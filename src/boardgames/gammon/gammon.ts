@@ -5,6 +5,7 @@ import { setLabel } from '../../lang/phrases'
 import { construct, show } from '../../runtime/kit/elements'
 import { preloadSound } from '../../runtime/sounds'
 import { cssInject } from '../../runtime/styles'
+import type { MomentName, Told } from '../../table/evidence'
 import type { Game } from '../../table/game'
 import type { KindHooks } from '../../table/kind'
 import type { GameInfo } from '../../table/records'
@@ -15,7 +16,7 @@ import { Input } from './input'
 import { Marks } from './marks'
 import { Notices } from './notices'
 import { Play } from './play'
-import type { Colour } from './position'
+import { type Colour, parsePos } from './position'
 import { parse } from './proto'
 import { GAMMON_RECORDS, type GammonRoutes } from './records'
 import { Surface } from './surface'
@@ -113,6 +114,12 @@ export default class Gammon implements KindHooks, GammonRoutes {
 
   parseProto(record: string): Promise<void> {
     return parse(this.game, record, this.bgtype)
+  }
+
+  /** Checkers that have left the board come back only with a new game. */
+  whatIsOver({ bgpos }: Told): MomentName | undefined {
+    const borneOff = (text: string) => parsePos(text).slice(-2).flat().length
+    return bgpos && borneOff(readText(bgpos)) < borneOff(this.play.bgpos) ? 'game' : undefined
   }
 
   makeSnapshot(records: Record<string, unknown>): void {

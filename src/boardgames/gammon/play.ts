@@ -5,7 +5,6 @@ import { slot } from '../../base/slots'
 import { readText } from '../../gate/read'
 import { isRefusal } from '../../gate/reply'
 import { playSound } from '../../runtime/sounds'
-import type { TableEvent } from '../../table/records'
 import { usedOf } from './dice'
 import type Gammon from './gammon'
 import { courseOf } from './geometry'
@@ -29,7 +28,7 @@ export class Play implements GammonRoutes {
   /** The record outlives its answer, for a refusal brings it back. */
   private kept: MoveRecord | undefined
   /** The board as the service told it last. */
-  private bgpos = ''
+  bgpos = ''
   /** A later position has come: the steps of this tree no longer move checkers. */
   private isOvertaken = false
   private hadTree = false
@@ -97,8 +96,7 @@ export class Play implements GammonRoutes {
     this.refresh()
   }
 
-  route_event({ type }: TableEvent): void {
-    if (type !== 'newgame') return
+  ongameend(): void {
     this.handle(undefined)
     this.table.dice.showText('')
   }

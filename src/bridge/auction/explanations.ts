@@ -145,7 +145,7 @@ export class Explanations implements Routes<typeof NOTE_RECORDS> {
     game.contracts.setContract(window.querySelector<HTMLElement>('.suitcode')!, bid)
     form.querySelector('p')!.textContent = text
     form.onsubmit = ({ submitter }) => void hide(window, (submitter as HTMLButtonElement | null)?.value)
-    const answer = await window.promiseShow()
+    const answer = await window.promiseShow(game.moments.deal)
     const command = answer === 'ok' ? 'addexplain' : answer === 'pleaseexplain' ? answer : undefined
     if (command) void game.commands.send(command, collectParams(form, { serverstr: true }))
   }

@@ -9,7 +9,7 @@ import { puff } from '../../table/effects/motion'
 import type { CenterAuction, ExtensionOptions } from '../../table/extensions'
 import type { Game } from '../../table/game'
 import { markHandled } from '../../table/handled'
-import { readRaw, type TableEvent } from '../../table/records'
+import { readRaw } from '../../table/records'
 import { Calls, columnOf } from './calls'
 import { Center } from './center'
 import { Explanations } from './explanations'
@@ -156,8 +156,8 @@ export default class AuctionView implements CenterAuction {
     if (value !== undefined && this.center) this.show(true, PREVIEW_MS)
   }
 
-  route_event({ type }: TableEvent): void {
-    if (type === 'newdeal' && this.center) this.center.manualVisible = undefined
+  ondealend(): void {
+    if (this.center) this.center.manualVisible = undefined
   }
 
   /** The number of seats may be told after the auction. */

@@ -115,6 +115,8 @@ export default class Bidbox {
     if (this.isWanted && text === this.text) return void this.show(true)
     this.showAllLines = false
     this.text = text
+    // What reads the same in the next turn is another question.
+    game.moments.turn.add(() => (this.text = ''))
     this.offer = offer
     this.closeQuestion()
     this.draw(offer)

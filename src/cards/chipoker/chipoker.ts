@@ -3,7 +3,7 @@ import type { Change } from '../../gate/types'
 import { construct } from '../../runtime/kit/elements'
 import { cssInject } from '../../runtime/styles'
 import type { Game } from '../../table/game'
-import type { GameInfo, TableEvent } from '../../table/records'
+import type { GameInfo } from '../../table/records'
 import type { Card } from '../deck/card'
 import { cardHost } from '../deck/game-host'
 import { type Pack, packOf } from '../deck/pack'
@@ -55,8 +55,8 @@ export class Chipoker implements ChioRoutes {
       area.setShown(this.linesCount !== undefined && area.seat < this.game.seats.maxPlayers)
   }
 
-  route_event({ type }: TableEvent): void {
-    if (type === 'newdeal' || type === 'newgame') this.clearall()
+  ondealend(): void {
+    this.clearall()
   }
 
   route_move(offer: Offer | undefined, name: string): void {

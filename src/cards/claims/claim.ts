@@ -5,7 +5,6 @@ import { setContent } from '../../lang/phrases'
 import { construct, hide, isVisible, makeVisible } from '../../runtime/kit/elements'
 import { cssInject } from '../../runtime/styles'
 import type { Game } from '../../table/game'
-import type { TableEvent } from '../../table/records'
 import { hasSize, moved, overlap, type Rect } from '../layout/rects'
 import { cardsKind } from '../tricks/cards-kind'
 import { type ClaimRange, readClaim, type WordClaim, within } from './offer'
@@ -27,7 +26,7 @@ export default class Claim {
   private readonly panel: ClaimPanel
   private claim: WordClaim | ClaimRange | undefined
   /** The total on the button; it lasts for its deal. */
-  private kept: { total: number; deal: number } | undefined
+  private kept: number | undefined
   private covering: 'covered' | 'lifting' | 'open' = 'covered'
   private lastStr = ''
   private shift = { x: 0, y: 0 }
@@ -61,14 +60,13 @@ export default class Claim {
     const claim = (this.claim = readClaim(text, isDeclarer))
     if (!claim || 'word' in claim) panel.close(claim ? 'claim' : 'noclaim')
     else {
-      const deal = game.info.dealInfo.number
-      const stored = this.kept?.deal === deal ? this.kept.total : undefined
-      if (stored === undefined) {
+      if (this.kept === undefined) {
+        game.moments.deal.add(() => this.forget())
         this.covering = 'covered'
         panel.setPanelOffer()
         panel.close('prepare')
-      } else log(`claim: switch to stored ${stored} of deal ${deal}`)
-      this.kept = { total: within(claim, stored ?? claim.suggested), deal }
+      } else log(`claim: keep ${this.kept}`)
+      this.kept = within(claim, this.kept ?? claim.suggested)
       panel.setRange(claim)
     }
     this.draw()
@@ -80,11 +78,6 @@ export default class Claim {
     void hide(this.holder)
     this.game.ext.auction_center?.hide?.()
     this.game.say.needCheckObjects()
-  }
-
-  /** Not every table numbers its deals. */
-  route_event({ type }: TableEvent): void {
-    if (type === 'newdeal' && !this.range) this.kept = undefined
   }
 
   watchResize(): void {
@@ -101,16 +94,21 @@ export default class Claim {
   }
 
   private get offer(): string | number | undefined {
-    return this.claim && ('word' in this.claim ? this.claim.word : this.kept?.total)
+    return this.claim && ('word' in this.claim ? this.claim.word : this.kept)
+  }
+
+  private forget(): void {
+    this.parse('')
+    this.kept = undefined
   }
 
   private send(offer: string | number | undefined): void {
-    if (offer !== undefined) void this.game.commands.send('claim', String(offer))
+    if (offer !== undefined) void this.game.commands.send('claim', String(offer), { within: this.game.moments.deal })
   }
 
   private stepButton(sign: string, name: string, step: number): HTMLButtonElement {
     const modifyOffer = () => {
-      if (this.range && this.kept) this.kept.total = within(this.range, this.kept.total + step)
+      if (this.range && this.kept !== undefined) this.kept = within(this.range, this.kept + step)
       this.draw()
     }
     return construct(`button.step.chip.round[aria-label=${name}] ${sign}`, modifyOffer, this.subholder)
@@ -130,7 +128,7 @@ export default class Claim {
 
   private draw(): void {
     const { game, claim, range, cover, offerButton } = this
-    const total = this.kept?.total ?? 0
+    const total = this.kept ?? 0
     const covering = range && cover ? this.covering : 'open'
     if (cover) cover.hidden = covering !== 'covered'
     this.subholder.hidden = covering !== 'open'

@@ -39,7 +39,7 @@ export class Audit {
   private lastAuditSignature: string | undefined
 
   constructor(
-    private readonly view: Pick<Cards, 'game' | 'table' | 'clock' | 'panel' | 'holders' | 'moves'>,
+    private readonly view: Pick<Cards, 'game' | 'table' | 'clock' | 'panel' | 'holders'>,
     private readonly scope: Scope,
   ) {}
 
@@ -114,8 +114,8 @@ export class Audit {
   }
 
   private runAudit(): void {
-    const { game, table, clock, moves } = this.view
-    const untilDealt = moves.dealAt + AFTER_DEAL - clock.now()
+    const { game, table, clock } = this.view
+    const untilDealt = game.moments.dealAt + AFTER_DEAL - clock.now()
     if (untilDealt > 200) {
       this.runIn(untilDealt)
       return

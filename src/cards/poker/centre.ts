@@ -2,7 +2,6 @@ import { env } from '../../base/env'
 import { encodeText } from '../../base/text'
 import { setContent } from '../../lang/phrases'
 import { construct, makeVisible } from '../../runtime/kit/elements'
-import type { TableEvent } from '../../table/records'
 import type { Card } from '../deck/card'
 import { Cardholder } from '../holder/cardholder'
 import type { Poker } from './poker'
@@ -68,8 +67,8 @@ export class Centre implements PokerRoutes {
     this.streetEnded()
   }
 
-  route_event({ type }: TableEvent): void {
-    if (type === 'newdeal') this.route_flops([])
+  ondealend(): void {
+    this.route_flops([])
   }
 
   route_game(): void {

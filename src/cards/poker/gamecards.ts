@@ -1,6 +1,5 @@
 import { readText } from '../../gate/read'
 import type { Game } from '../../table/game'
-import type { TableEvent } from '../../table/records'
 import type { RouteTable } from '../../table/routes'
 import type { SeatBox } from './seat-box'
 
@@ -27,8 +26,8 @@ export class Gamecards {
     }
   }
 
-  route_event({ type }: TableEvent): void {
-    if (type === 'newdeal') this.earlyOwn = ''
+  ondealend(): void {
+    this.earlyOwn = ''
   }
 
   private handParser({ place, hand }: SeatBox, value: string, view: string | null | undefined): void {

@@ -1,4 +1,3 @@
-import type { TableEvent } from '../../table/records'
 import type { Poker } from './poker'
 import { MOST_SEATS, type PokerRoutes, type SeatAction } from './records'
 import { SeatBox } from './seat-box'
@@ -74,8 +73,7 @@ export class PokerSeats implements PokerRoutes {
     }
   }
 
-  route_event({ type }: TableEvent): void {
-    if (type !== 'newdeal') return
+  ondealend(): void {
     this.route_combines([])
     for (const seat of this.boxes) seat.checkCards()
   }

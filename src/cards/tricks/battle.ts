@@ -1,6 +1,5 @@
 import { log } from '../../base/log'
 import { construct } from '../../runtime/kit/construct'
-import type { TableEvent } from '../../table/records'
 import type { Card } from '../deck/card'
 import { Cardholder } from '../holder/cardholder'
 import type { Cards } from './cards'
@@ -79,10 +78,6 @@ export class Battle implements CardRoutes {
 
   route_bdraw(record: BattleMove | undefined): void {
     if (record) log(`battle bdraw ${record.cards} to ${record.to} — appear by snapshot`)
-  }
-
-  route_event({ type }: TableEvent): void {
-    if (type === 'newdeal') this.clear()
   }
 
   line(index: number): Cardholder | undefined {

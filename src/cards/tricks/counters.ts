@@ -3,7 +3,6 @@ import { media } from '../../base/read-env'
 import { setContent } from '../../lang/phrases'
 import { hide, makeVisible } from '../../runtime/kit/visibility'
 import { getAttr, setAttr } from '../../runtime/settings'
-import type { TableEvent } from '../../table/records'
 import type { Cards } from './cards'
 import type { CardRoutes } from './records'
 
@@ -39,8 +38,8 @@ export class Counters implements CardRoutes {
     this.drawTrickCounters()
   }
 
-  route_event({ type }: TableEvent): void {
-    if (type === 'newdeal') this.route_dealpoints([])
+  ondealend(): void {
+    this.route_dealpoints([])
   }
 
   onafterlayout(): void {

@@ -14,7 +14,7 @@ export class Hooks implements CardHooks {
   dominoBoneW: number | undefined
   dominoPackAway = false
 
-  constructor(private readonly view: Pick<Cards, 'table' | 'layout' | 'reveal' | 'moves' | 'corners' | 'audit'>) {}
+  constructor(private readonly view: Pick<Cards, 'game' | 'table' | 'layout' | 'reveal' | 'corners' | 'audit'>) {}
 
   /** The pack solves its first size while the table's parts are still being made. */
   private isStarted = false
@@ -29,7 +29,7 @@ export class Hooks implements CardHooks {
   }
 
   get dealAt(): number {
-    return this.view.moves.dealAt
+    return this.view.game.moments.dealAt
   }
 
   get sideBoxMax(): number {

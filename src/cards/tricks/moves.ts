@@ -1,5 +1,4 @@
 import { log } from '../../base/log'
-import type { TableEvent } from '../../table/records'
 import { type Card, needCheck } from '../deck/card'
 import { Cardholder } from '../holder/cardholder'
 import type { Cards } from './cards'
@@ -24,9 +23,6 @@ type View = Pick<
 
 /** Cards that the service moves: played, taken back, turned up from the talon or the pack. */
 export class Moves implements CardRoutes {
-  /** When the running deal began; 0 before any. */
-  dealAt = 0
-
   constructor(private readonly view: View) {}
 
   route_cardmove(move: CardMove | undefined): void {
@@ -80,19 +76,14 @@ export class Moves implements CardRoutes {
     this.checkPackPosition()
   }
 
-  route_event({ type }: TableEvent): void {
-    if (type !== 'newdeal') return
-    const { holders, clock } = this.view
-    this.dealAt = clock.now()
-    for (const card of holders.cards.allSet) {
+  ondealend(): void {
+    for (const card of this.view.holders.cards.allSet) {
       for (const mark of ['premove', 'solution', 'mistake', 'ddstricks']) delete card.dataset[mark]
       card.dataset.ownhistory = ''
       // A card that is dealt again comes up with the new ones.
       card.onScreen = undefined
       needCheck(card)
     }
-    holders.talon.clear()
-    holders.pack.clear()
   }
 
   route_state(): void {

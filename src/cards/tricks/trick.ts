@@ -2,7 +2,6 @@ import { log } from '../../base/log'
 import type { End, Scope } from '../../base/scope'
 import { hide, makeVisible } from '../../runtime/kit/visibility'
 import { markHandled } from '../../table/handled'
-import type { TableEvent } from '../../table/records'
 import type { Card } from '../deck/card'
 import type { Cardholder } from '../holder/cardholder'
 import type { Cards } from './cards'
@@ -100,12 +99,10 @@ export class Trick implements CardRoutes {
     this.pause = { hand: data.next, real: data.player, until: data.pause > 0 ? time + data.pause : 0 }
   }
 
-  route_event({ type }: TableEvent): void {
-    if (type !== 'newdeal') return
-    const { cardMove, trickLast } = this.view.holders
+  ondealend(): void {
+    const { trickLast } = this.view.holders
     this.dropTrickDone()
     this.cardMoveIndex = 0
-    for (const place of cardMove) place.clear()
     trickLast.classList.remove('clicked')
     hide(trickLast)
     this.setLastTrick([])

@@ -117,7 +117,7 @@ async function onClick({ target, currentTarget }: Event): Promise<void> {
 
 function addMembers(window: BigWindow): void {
   window.show = () => showBigWindow(window)
-  window.promiseShow = () => promiseShow(window)
+  window.promiseShow = within => promiseShow(window, within)
   window.body = content => setBody(window, content)
   window.setWinBody = ({ title, picture, html }) => {
     if (title !== undefined || picture !== undefined) setTitle(window, title, picture)

@@ -1,4 +1,5 @@
 import { markup } from '../../base/markup'
+import type { Scope } from '../../base/scope'
 import { tabStored } from '../../base/storage'
 import { type Content, setContent } from '../../lang/phrases'
 import { makeBigWindow } from './bigwindow'
@@ -14,8 +15,9 @@ declare module '../../base/storage' {
 const LONG_QUESTION = 100
 let window: BigWindow | undefined
 
-/** Asks a question; true only for {Yes}. */
-export async function askConfirm(question?: Content): Promise<boolean> {
+/** Asks a question; true only for {Yes}. It closes when what it is about is over. */
+export async function askConfirm(question?: Content, within?: Scope): Promise<boolean> {
+  if (within?.ended) return false
   window ??= makeBigWindow(
     { id: 'confirmwindow', compact: true },
     markup`<form class="question column">
@@ -30,5 +32,5 @@ export async function askConfirm(question?: Content): Promise<boolean> {
   setContent(text, question || '{Confirmation}')
   text.classList.toggle('long', text.textContent.length > LONG_QUESTION)
   tabStored.set('showingAd', 'true')
-  return (await window.promiseShow()) === 'yes'
+  return (await window.promiseShow(within)) === 'yes' && !within?.ended
 }

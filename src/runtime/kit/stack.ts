@@ -1,4 +1,5 @@
 import { Bus } from '../../base/bus'
+import type { Scope } from '../../base/scope'
 import type { Content } from '../../lang/phrases'
 import { isTyping } from '../shell/mode'
 import { cssInject } from '../styles'
@@ -32,8 +33,11 @@ export interface BigWindow extends HTMLDialogElement, ShownHooks {
   body(content: Content): void
   /** Shows the window, or brings an open one to the top. */
   show(): Promise<void>
-  /** Shows the window and gives the value that it closes with; "cancel" when it is dismissed. */
-  promiseShow(): Promise<string>
+  /**
+   * Shows the window and gives the value that it closes with; "cancel" when it is dismissed, or when what it is about
+   * is over.
+   */
+  promiseShow(within?: Scope): Promise<string>
   /** The window above closed, and this one is on top again. */
   onreturn?(): void
 }
@@ -67,11 +71,17 @@ export async function showBigWindow(window: BigWindow, argument?: unknown): Prom
   announceShown(window, argument)
 }
 
-export async function promiseShow(window: BigWindow): Promise<string> {
+export async function promiseShow(window: BigWindow, within?: Scope): Promise<string> {
   finishEarly(window)
   const closed = whenHidden(window)
-  showBigWindow(window)
-  return String(await closed)
+  const opened = showBigWindow(window)
+  let isAsking = true
+  // The same window may have something else to say by then.
+  const release = within?.add(() => void opened.then(() => isAsking && closeDialog(window)))
+  const answer = String(await closed)
+  isAsking = false
+  release?.()
+  return answer
 }
 
 /** Whether a key is still meant for the field that had the focus before the window came. */

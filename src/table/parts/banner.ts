@@ -87,14 +87,14 @@ export class Banner implements Routes {
   }
 
   route_event({ type, text }: TableEvent): void {
-    if (type === 'newdeal' || type === 'clearstates') this.endFail?.()
+    if (type === 'clearstates') this.endFail?.()
     else if (type === 'fail' && text !== undefined) this.showFail(text || '{Badluck}')
   }
 
   private showFail(text: string): void {
-    const { areas, scope, clock } = this.game
+    const { areas, moments, clock } = this.game
     this.endFail?.()
-    const shown = scope.child()
+    const shown = moments.deal.child()
     const element = construct('.failtext', areas.topPanel)
     setContent(element, text)
     shown.add(() => element.remove())

@@ -23,12 +23,13 @@ function dataText(data: CommandData): string {
 export interface TableOptions {
   /** A solo table keeps its commands to itself; this one is the service's all the same. */
   toService?: boolean
+  /** The moment that the command belongs to. A move belongs to the turn unless told otherwise. */
   within?: Scope
 }
 
 /** What the user does at the table, on its way to the service. */
 export class Commands {
-  constructor(private readonly table: Pick<Game, 'item' | 'solo' | 'isSolo' | 'DONE' | 'turn' | 'vgame'>) {}
+  constructor(private readonly table: Pick<Game, 'item' | 'solo' | 'isSolo' | 'DONE' | 'turn' | 'moments'>) {}
 
   /** 'type=move item=31 data="12-28"' */
   mkserver(command: string, data?: CommandData): string {
@@ -42,14 +43,17 @@ export class Commands {
     data?: CommandData,
     { toService, within }: TableOptions = {},
   ): Promise<Reply | undefined> {
-    const { turn, isSolo, DONE } = this.table
+    const { turn, isSolo, DONE, moments } = this.table
     const name = command || 'move'
     const takeBack = name === 'move' && !toService ? turn.moveSent() : undefined
     if (isSolo && !toService) return void this.soloMove(name, data)
     const shows = QUIET.has(name) ? 'nothing' : undefined
     const reply = DONE
       ? { ok: false, errcode: 'gamenotfound' }
-      : await wsGate.sendPlay(this.mkserver(name, data), { shows, within })
+      : await wsGate.sendPlay(this.mkserver(name, data), {
+          shows,
+          within: within ?? (name === 'move' ? moments.turn : undefined),
+        })
     if (isRefusal(reply)) takeBack?.()
     return reply.word === '' ? undefined : reply
   }
@@ -59,10 +63,11 @@ export class Commands {
   }
 
   doReentry(): void {
-    void this.send('move', 'reentry')
+    void this.send('move', 'reentry', { within: this.table.moments.game })
   }
 
   async doezd(): Promise<void> {
-    if (await askConfirm('🎯 {Doezd}?')) await this.send('move', 'doezd')
+    const { turn } = this.table.moments
+    if (await askConfirm('🎯 {Doezd}?', turn)) await this.send('move', 'doezd', { within: turn })
   }
 }

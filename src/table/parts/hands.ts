@@ -1,5 +1,4 @@
 import type { Game } from '../game'
-import type { TableEvent } from '../records'
 import type { Routes } from '../routes'
 import { isCentral, type Position } from '../seats/positions'
 
@@ -109,7 +108,7 @@ export class Hands implements Routes {
     }
   }
 
-  route_event({ type }: TableEvent): void {
-    if (type === 'newdeal') for (const holder of new Set([...this.all, ...this.allCardHolders])) holder.clear()
+  ondealend(): void {
+    for (const holder of new Set([...this.all, ...this.allCardHolders])) holder.clear()
   }
 }

@@ -1,6 +1,7 @@
 import { sleep } from '../../base/clock'
 import { env } from '../../base/env'
 import { log } from '../../base/log'
+import type { Scope } from '../../base/scope'
 import { commandLine } from '../../gate/protocol/command-line'
 import { showReply } from '../../gate/reply'
 import { session } from '../../gate/session'
@@ -91,22 +92,23 @@ export class Leaving implements Routes, Watches {
 
   /** Whether the player goes. */
   private async standUp(): Promise<boolean> {
-    const { info, roles, phase, commands } = this.game
+    const { info, roles, phase, commands, moments } = this.game
+    const within = moments.play
     if (info.gameInfo.mayfounderstop && roles.isFounder && phase.inprogress) {
-      if (await askConfirm('{Complete}?')) void commands.send('stopandsitout')
+      if (await askConfirm('{Complete}?', within)) void commands.send('stopandsitout', undefined, { within })
       return false
     }
-    const answer = await this.ask()
-    if (answer === 'escape') void commands.send('escape')
+    const answer = await this.ask(within)
+    if (answer === 'escape') void commands.send('escape', undefined, { within })
     return answer === 'leave' ? this.sendLeave() : answer === 'escape'
   }
 
-  private async ask(): Promise<LeaveAnswer> {
+  private async ask(within: Scope): Promise<LeaveAnswer> {
     const { info, phase, kind } = this.game
     const { viewproto, tourcompleted, escape: mayEscape } = info.gameInfo
     if (viewproto || !phase.inprogress || tourcompleted || kind.isFastSitout?.()) return 'leave'
     const tools = await loadOptional('mods/gametools')
-    return (await tools?.wantsLeave(mayEscape)) ?? 'cancel'
+    return (await tools?.wantsLeave(mayEscape, within)) ?? 'cancel'
   }
 
   private async sendLeave(): Promise<boolean> {

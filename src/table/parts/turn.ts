@@ -4,7 +4,6 @@ import { slot } from '../../base/slots'
 import { playSound } from '../../runtime/sounds'
 import type { Game } from '../game'
 import { loadOptional } from '../optional'
-import type { TableEvent } from '../records'
 import type { Routes } from '../routes'
 
 declare module '../../base/slots' {
@@ -106,8 +105,8 @@ export class Turn implements Routes {
     this.tricks = tricks?.map(entry => entry.split(':')[0]!)
   }
 
-  route_event({ type }: TableEvent): void {
-    if (type === 'newgame') this.needSGB = true
+  ongameend(): void {
+    this.needSGB = true
   }
 
   route_move(move: unknown): void {

@@ -73,21 +73,24 @@ export class Undo implements Routes {
   }
 
   private async askUndo(): Promise<void> {
-    const { phase, isSolo, roles, commands, areas } = this.game
+    const { phase, isSolo, roles, commands, areas, moments } = this.game
+    const within = moments.play
     if (!phase.inprogress) void hide(areas.buttons.undo)
-    else if (isSolo || roles.canOperate || (await askConfirm('{Undo}?'))) await commands.send('undo')
+    else if (isSolo || roles.canOperate || (await askConfirm('{Undo}?', within)))
+      await commands.send('undo', undefined, { within })
   }
 
   private async askGiveup(): Promise<void> {
     const cost = this.canGiveup
     if (!cost) return
     const text = cost === 'koks' || cost === 'mars' ? `{Resign} ({${cost}})` : '{Resign}'
-    if (await askConfirm(`${text}?`)) await this.doGiveup(text)
+    const within = this.game.moments.play
+    if (await askConfirm(`${text}?`, within)) await this.doGiveup(text, within)
   }
 
-  async doGiveup(text: string): Promise<void> {
+  async doGiveup(text: string, within = this.game.moments.play): Promise<void> {
     const { game } = this
-    if (isRefusal(await game.commands.send('resign'))) return
+    if (isRefusal(await game.commands.send('resign', undefined, { within }))) return
     game.idle(() => game.vgame.route({ gaveup: '' }))
     toast(text, { chat: true, duration: 'short', bottom: true })
   }

@@ -340,7 +340,11 @@ export class Seats implements Routes {
   }
 
   route_event({ type }: TableEvent): void {
-    if (type === 'newdeal' || type === 'clearstates') for (const player of this.all) player.setObject('state', '')
+    if (type === 'clearstates') this.ondealend()
+  }
+
+  ondealend(): void {
+    for (const player of this.all) player.setObject('state', '')
   }
 
   route_contract(): void {

@@ -8,8 +8,7 @@ import { construct, makeVisible } from '../../runtime/kit/elements'
 import { makeBigWindow } from '../../runtime/kit/windows'
 import { cssInject } from '../../runtime/styles'
 import type { Game } from '../game'
-import type { TableEvent } from '../records'
-import type { Routes } from '../routes'
+import type { RouteOwner } from '../routes'
 
 function readMission(raw: unknown) {
   const fields = recordOf(raw)
@@ -50,7 +49,7 @@ function missionCard({ reward, name, targets, done, total, text }: Mission): Mar
 }
 
 /** The tasks that the service has set the user at a card table, and how far they have come. */
-export class Missions implements Routes {
+export class Missions implements RouteOwner {
   private readonly game: Game
   private all: readonly Mission[] = []
   private view: { badge: HTMLElement; panel: HTMLElement } | undefined
@@ -70,8 +69,8 @@ export class Missions implements Routes {
     this.draw()
   }
 
-  route_event({ type }: TableEvent): void {
-    if (type === 'newgame') this.wasShown = false
+  ongameend(): void {
+    this.wasShown = false
   }
 
   private get mine(): Mission[] {

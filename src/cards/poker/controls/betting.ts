@@ -41,6 +41,7 @@ export class Betting implements PokerRoutes {
     // A line that was lost tells the offer again, and must not take away the amount that the user has chosen.
     if (told && told === this.undecided) return
     this.undecided = told
+    this.poker.game.moments.turn.add(() => (this.undecided = ''))
     this.move = move
     if (move?.dochoice) return
     void makeVisible(this.panel, move && (move.fold || move.callcheck || move.raise))

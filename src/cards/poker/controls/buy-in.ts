@@ -62,7 +62,7 @@ export class BuyIn implements PokerRoutes {
     const isAsking = this.askedAt !== undefined && now - this.askedAt < ASK_PATIENCE_MS
     if ((seats.mycash > 0 && !force) || isAsking) return
     this.askedAt = now
-    const offer = await game.commands.send('move', 'webaskbuy')
+    const offer = await game.commands.send('move', 'webaskbuy', { within: game.scope })
     // A buy changes the stack, which asks again: that offer must not open the panel that the buy has closed.
     if (this.askedAt !== now) return
     this.askedAt = undefined
@@ -96,7 +96,7 @@ export class BuyIn implements PokerRoutes {
     this.autoBuyUntil = 0
     this.go.disabled = true
     scope.after(clock, LOCK_MS, () => (this.go.disabled = false))
-    const reply = await commands.send('move', `webbuy ${this.picker.amount}`)
+    const reply = await commands.send('move', `webbuy ${this.picker.amount}`, { within: scope })
     if (flagOf(reply?.ok)) this.hideBuy()
   }
 }

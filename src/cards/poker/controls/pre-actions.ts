@@ -43,6 +43,7 @@ export class PreActions implements PokerRoutes {
   }
 
   private async send(move: string): Promise<void> {
-    if (isRefusal(await this.poker.game.commands.send('move', move))) this.route_prebuttons(this.offer)
+    if (isRefusal(await this.poker.game.commands.send('move', move, { within: this.poker.game.moments.deal })))
+      this.route_prebuttons(this.offer)
   }
 }

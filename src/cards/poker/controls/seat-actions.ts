@@ -104,7 +104,14 @@ export class SeatActions implements PokerRoutes {
   }
 
   private async sendSitOut(isOn: boolean): Promise<void> {
-    if (isRefusal(await this.poker.game.commands.send('move', `sitoutnexthand ${Number(isOn)}`))) this.route_outs()
+    if (
+      isRefusal(
+        await this.poker.game.commands.send('move', `sitoutnexthand ${Number(isOn)}`, {
+          within: this.poker.game.scope,
+        }),
+      )
+    )
+      this.route_outs()
   }
 
   private async enterTournament(): Promise<void> {

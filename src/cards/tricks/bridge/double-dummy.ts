@@ -2,7 +2,6 @@ import { markup } from '../../../base/markup'
 import { setContent } from '../../../lang/phrases'
 import { construct } from '../../../runtime/kit/construct'
 import { hide, makeVisible } from '../../../runtime/kit/visibility'
-import type { TableEvent } from '../../../table/records'
 import type { Card } from '../../deck/card'
 import type { Cards } from '../cards'
 import type { CardRoutes, MakeableTricks, NextPlay, Solution } from '../records'
@@ -65,8 +64,8 @@ export class DoubleDummy implements CardRoutes {
     if (this.view.game.contracts.contract) this.setPrognosisAll(text)
   }
 
-  route_event({ type }: TableEvent): void {
-    if (type === 'newdeal') this.dropSolutions()
+  ondealend(): void {
+    this.dropSolutions()
   }
 
   dropSolutions(): void {

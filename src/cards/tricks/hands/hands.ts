@@ -3,7 +3,6 @@ import { media } from '../../../base/read-env'
 import type { Scope } from '../../../base/scope'
 import { slot } from '../../../base/slots'
 import { readText } from '../../../gate/read'
-import type { TableEvent } from '../../../table/records'
 import type { RawRoute, RouteTable } from '../../../table/routes'
 import { isClosedCount } from '../../deck/code'
 import type { Cardholder } from '../../holder/cardholder'
@@ -47,12 +46,15 @@ export class Hands implements CardRoutes {
 
   route_hands(hands: readonly string[]): void {
     // The record may come before the one that tells the number of seats.
-    const seats = this.view.game.info.gameInfo.sides ?? hands.length
-    for (let seat = 0; seat < seats; seat++) this.applyHandString({ seat, value: hands[seat] ?? '', view: undefined })
+    const { info, seats } = this.view.game
+    const all = Array.from({ length: info.gameInfo.sides ?? hands.length }, (_, seat) => seat)
+    // The user's hand gives no card away: what it no longer holds must be free for the others.
+    for (const seat of all.toSorted((a, b) => Number(b === seats.myPlace) - Number(a === seats.myPlace)))
+      this.applyHandString({ seat, value: hands[seat] ?? '', view: undefined })
   }
 
-  route_event({ type }: TableEvent): void {
-    if (type === 'newdeal') this.memory.newDeal()
+  ondealend(): void {
+    this.memory.newDeal()
   }
 
   applyHandString(update: HandUpdate): void {

@@ -152,6 +152,8 @@ export class Input {
     // An offer that was withdrawn meanwhile must not open.
     if (this.move !== move || this.scope.ended || !drag) return
     this.onParams = move.on
+    // The same cards may be offered in the next turn, and lie elsewhere by then.
+    game.moments.turn.add(() => this.move === move && this.stopCardMove())
     this.prepare(drag)
     if (move.on && (move.on.entries.length > 0 || move.on.groups !== undefined)) this.openOffer(drag, move.on)
   }

@@ -38,7 +38,10 @@ export class InstantMove implements CardRoutes {
 
   route_event({ type }: TableEvent): void {
     if (type === 'findeal') this.rollbackInstantMove('findeal')
-    if (type === 'newdeal') this.take('newdeal')
+  }
+
+  ondealend(): void {
+    this.take('newdeal')
   }
 
   instantMoveAllowed(card: Card): boolean {

@@ -21,6 +21,8 @@ export class Premove implements CardRoutes {
   /** True while the chosen card is being dropped. */
   isPlaying = false
   private premoveLead: { lead: number; suit: string | undefined } | undefined
+  /** The first card of the trick for which cards were chosen. */
+  private chosenFor: string | undefined
   private endWait: End | undefined
 
   constructor(
@@ -43,9 +45,12 @@ export class Premove implements CardRoutes {
     if (!game.seats.isRealPlayer || !getAttr('premove') || !trickGame || game.phase.gameState !== 'cardplay') return
     // The suit to follow is that of the trick's first card, whoever played last.
     const [lead] = holders.playedSeats.sort((a, b) => holders.stackingOf(a) - holders.stackingOf(b))
-    if (lead !== undefined) this.premoveLead = { lead, suit: holders.cardMove[lead]?.cards[0]?.str.charAt(0) }
+    const first = holders.cardMove[lead ?? -1]?.cards[0]?.str
+    if (lead !== undefined) this.premoveLead = { lead, suit: first?.charAt(0) }
+    const isOver = first !== this.chosenFor
     for (const card of this.marked())
-      if (card.dataset.premove === '1' && !this.canPremove(card)) delete card.dataset.premove
+      if (card.dataset.premove === '1' && (isOver || !this.canPremove(card))) delete card.dataset.premove
+    this.chosenFor = first
   }
 
   forgetLead(): void {

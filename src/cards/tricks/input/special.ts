@@ -49,7 +49,8 @@ export class SpecialButtons {
 
   private async press({ move, question, endsInput }: Special, button: HTMLElement): Promise<void> {
     const { game, input } = this.view
-    if (question && !(await askConfirm(`${question === true ? button.textContent : question}?`))) return
+    const { turn } = game.moments
+    if (question && !(await askConfirm(`${question === true ? button.textContent : question}?`, turn))) return
     if (endsInput) input.dropMove(move)
     else void game.commands.send('move', move)
   }

@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest'
+import { type Told, whatIsOver } from './evidence'
+
+const BRIDGE: Told = {
+  state: 'cardplay',
+  deal: { number: 2, dealer: 1 },
+  hands: '?13,?12,?13,?13',
+  '0_hand': 'ak3.qj5.t98.k74',
+}
+const POKER: Told = { state: 'play', dealerbutton: 2, bets: ',,20', cash: '100,,80', '0_cardhand': 'sahk' }
+
+test.each<[what: string, before: Told, changes: Told, over: string | undefined]>([
+  ['nothing', BRIDGE, {}, undefined],
+  ['a trick', BRIDGE, { '0_hand': 'ak.qj5.t98.k74', hands: '?12,?11,87.a84.kq2.j95,?12' }, undefined],
+  ['the record of the deal left out', BRIDGE, { deal: '' }, undefined],
+  ['the next deal', BRIDGE, { deal: { number: 3, dealer: 2 } }, 'deal'],
+  ['other cards in a table without numbers', { ...BRIDGE, deal: '' }, { '0_hand': 'qt87.a84.kq2.j95' }, 'deal'],
+  ['the next game', BRIDGE, { deal: { number: 1, dealer: 0 } }, 'game'],
+  ['another stored game', { game: { baseno: 7 } }, { game: { baseno: 8 } }, 'game'],
+  ['a game after a result', { state: 'finished' }, { state: 'play' }, 'game'],
+  ['a result', { state: 'play' }, { state: 'finished' }, undefined],
+  ['an undealt pack', { pack: 'd6,?3' }, { pack: 'd6,?17' }, 'deal'],
+  ['drawn cards', { pack: 'd6,?7', '0_hand': 'ak.qt..' }, { pack: 'd6,?5', '0_hand': 'ak.q..67' }, undefined],
+  ['a round of bets', POKER, { bets: '', cash: '100,,60' }, 'turn'],
+  ['a hand of poker', POKER, { '0_cardhand': 's7d2' }, 'deal'],
+  ['the dealer at poker', POKER, { dealerbutton: 4 }, 'deal'],
+])('after an outage over %s', (_, before, changes, over) => {
+  expect(whatIsOver(before, { ...before, ...changes })).toBe(over)
+})
