@@ -1,9 +1,11 @@
-import { afterEach, beforeAll, expect, test } from 'vitest'
+import { afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { Bus } from '../base/bus'
 import { sleep } from '../base/clock'
+import { env } from '../base/env'
 import { User } from '../core/users/user'
 import { wsGate } from '../gate/ws-gate'
 import { defineModules } from '../runtime/modules/loader'
+import { show as showCard } from './card/userinfo'
 import { openPeople } from './people.fixture'
 import type { LiveChange, OzuPerson } from './person'
 import './person'
@@ -94,4 +96,27 @@ test('a click opens the card of the person, save where it is not wanted', async 
   await turn()
   delete document.body.dataset.noinfo
   expect(opened).toHaveLength(1)
+})
+
+test('the card shows no ratings that were asked for somebody else', async () => {
+  const answers = new Map<string, (reply: object) => void>()
+  env.APIURL = '/api'
+  const fetching = vi.spyOn(globalThis, 'fetch').mockImplementation((address, request) => {
+    const { user_id } = JSON.parse(String(request?.body))
+    return new Promise(resolve => answers.set(`${address} ${user_id}`, reply => resolve(Response.json(reply))))
+  })
+  const rated = (id: string, rating: number) =>
+    answers.get(`/api/user_getratings ${id}`)!({ ok: true, gamestat: [{ id: 'chess', rating }] })
+  for (const id of ['17', '18']) {
+    void showCard(id)
+    await expect.poll(() => answers.has(`/api/user_getratings ${id}`)).toBe(true)
+  }
+  const ratings = () => document.querySelector('.userratings')?.textContent
+  rated('18', 1800)
+  await expect.poll(ratings).toContain('1800')
+  rated('17', 1700)
+  await turn()
+  expect(ratings()).toContain('1800')
+  fetching.mockRestore()
+  env.APIURL = ''
 })

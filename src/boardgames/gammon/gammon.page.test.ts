@@ -87,6 +87,14 @@ it('takes no report for the last word while a later step is on its way', async (
   expect(surface.position).toBe(AFTER_SIX)
 })
 
+it('plays from the other side of the board', async () => {
+  const move = { plno: 1, dices: '65', pos, mtree: 'b65LFLGGAFA[0[3]1[2]]' }
+  const { surface, moves, click } = await open({ players: '102:Bob,101:Me', move })
+  expect(moves()).toEqual([])
+  await click(11)
+  expect([moves(), surface.position]).toEqual([['movenode 11-5', 'movenode 11-5-5-0'], 'g...D.F....bC....f.d...F....'])
+})
+
 it('mirrors the steps of the other side, also told twice, until a later position comes', async () => {
   const move = { plno: 1, dices: '65', pos, mtree: 'b65LFFA[0[1]]' }
   const { table, surface, moves } = await open({ bgcurrent: '11-5', move })

@@ -7,6 +7,9 @@ import { wsGate } from '../../gate/ws-gate'
 import { openPeople } from '../../people/people.fixture'
 import '../../styles/main.css'
 import '../../styles/chat.css'
+import { chatapi } from '../api/chatapi'
+import type { ChatResult } from '../api/send'
+import type { ChatMessage } from '../message'
 import { claimTab } from '../tab-cache'
 import { OzuChat } from './element'
 
@@ -118,6 +121,21 @@ test('an element that was out of the page for long hears its chat again', async 
   document.body.append(chat)
   await say({ text: 'heard' })
   expect(texts()).toEqual(['heard'])
+})
+
+test('the past of a chat that was left does not come into the next one', async () => {
+  const answers: ((reply: ChatResult & { messages: ChatMessage[] }) => void)[] = []
+  vi.spyOn(chatapi, 'viaService').mockResolvedValue(true)
+  vi.spyOn(chatapi, 'history').mockImplementation(() => new Promise(resolve => answers.push(resolve)))
+  const { chat, texts } = open({ key: 'team:5' })
+  await expect.poll(() => answers.length).toBe(1)
+  chat.dataset.key = 'team:6'
+  await expect.poll(() => answers.length).toBe(2)
+  for (const [index, text] of ['left', 'here'].entries()) {
+    answers[index]!({ ok: true, messages: [{ id: text, f: '18', text }] })
+  }
+  await expect.poll(texts).toContain('here')
+  expect(texts()).toEqual(['here'])
 })
 
 test('a letter typed anywhere goes into the input, once', async () => {
