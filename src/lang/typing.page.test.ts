@@ -6,13 +6,14 @@ const scope = new Scope()
 beforeAll(() => startTypingHelp(scope))
 afterAll(() => scope.end())
 
-test.each([
-  ['text', 'hi :)', 'hi 🙂'],
-  ['password', 'secret:)', 'secret:)'],
-  ['url', 'a!s', 'a!s'],
-])('in a field of type %s, %s becomes %s', (type, typed, expected) => {
+test.each<[type: string, autocomplete: AutoFill, typed: string, expected: string]>([
+  ['text', 'off', 'hi :)', 'hi 🙂'],
+  ['password', '', 'secret:)', 'secret:)'],
+  ['text', 'current-password', 'secret:)', 'secret:)'],
+  ['url', '', 'a!s', 'a!s'],
+])('in a field of type %s, autocomplete "%s", %s becomes %s', (type, autocomplete, typed, expected) => {
   const field = document.body.appendChild(document.createElement('input'))
-  field.type = type
+  Object.assign(field, { type, autocomplete })
   field.value = typed
   field.dispatchEvent(new InputEvent('input', { bubbles: true }))
   expect(field.value).toBe(expected)

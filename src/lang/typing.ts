@@ -6,8 +6,7 @@ import { withEmoji } from './emoji'
 export function startTypingHelp(scope: Scope): void {
   scope.listen(window, 'input', ({ target }) => {
     env.lastInteractTime = Date.now()
-    // Only where people write prose: a password or an address must stay as typed.
-    if (target instanceof HTMLInputElement && (target.type === 'text' || target.type === 'search')) {
+    if (target instanceof HTMLInputElement && isProse(target)) {
       const text = withEmoji(target.value)
       if (text !== target.value) target.value = text
     } else if (isJsonArea(target)) {
@@ -24,6 +23,10 @@ export function tidyJson(area: HTMLTextAreaElement): void {
   const found = parsed(area.value)
   if (found) area.value = JSON.stringify(found.value, null, 5)
 }
+
+/** A password, also one that is shown, an address or a code must stay as typed: what browsers fill in is no prose. */
+const isProse = ({ type, autocomplete }: HTMLInputElement): boolean =>
+  (type === 'text' || type === 'search') && /^(?:on|off)?$/.test(autocomplete)
 
 const isJsonArea = (target: unknown): target is HTMLTextAreaElement =>
   target instanceof HTMLTextAreaElement && target.dataset.type === 'JSON'

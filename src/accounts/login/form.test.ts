@@ -3,6 +3,7 @@ import { ManualClock } from '../../base/clock'
 import { memoryStorage, type StoredKeys } from '../../base/storage'
 import type { SignInReply } from '../../core/state'
 import { LoginForm } from './form'
+import { STEPS } from './steps'
 
 function makeForm(stored = memoryStorage<StoredKeys>()) {
   const clock = new ManualClock()
@@ -29,6 +30,11 @@ test('what is missing or refused is said at its field, and the next letter takes
   form.open()
   await form.submit({ userid: 'not an id', psw: '' })
   expect([form.faults, asked()]).toEqual([{ userid: '{Checkemail}', psw: '{Enterpassword}' }, []])
+  const strange = ['neo+games@site.example', "o'neill@site.example"]
+  expect(strange.map(id => STEPS.signin.fields[0]?.fault(id) ?? STEPS.selectid.fields[0]?.fault(id))).toEqual([
+    undefined,
+    undefined,
+  ])
   form.edit('userid', 'anna')
   expect(form.faults).toEqual({})
 

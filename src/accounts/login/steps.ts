@@ -28,7 +28,7 @@ export const STEPS: Readonly<Record<StepName, Step>> = {
         // People may also sign in with their names.
         type: 'text',
         autocomplete: 'username',
-        fault: text => (ID.test(text) ? undefined : text ? '{Checkemail}' : '{Enteremail}'),
+        fault: text => (ID.test(text) || ADDRESS.test(text) ? undefined : text ? '{Checkemail}' : '{Enteremail}'),
       },
       {
         name: 'psw',

@@ -75,6 +75,8 @@ export class UserBook {
   private readonly waiters = new Map<string, ((user: User | undefined) => void)[]>()
   /** Ids that the service does not know: not asked for again. */
   private readonly unknown = new Set<string>()
+  /** Other names that were heard of people, "17:Anna": each is looked into once. */
+  private readonly doubts = new Set<string>()
   /** Fields that changed while their record was being loaded: newer than what the device had. */
   private readonly newer = new Map<UserRecord, Set<CachedField>>()
   private readonly toStore = new Set<UserRecord>()
@@ -172,6 +174,15 @@ export class UserBook {
     if (this.unknown.has(user.id) || Number(user.id) < 0) return false
     this.heads.add(user.id)
     return true
+  }
+
+  /** Somebody goes by another name here, which may be newer or, in a chat or protocol, older: the service knows. */
+  doubt(user: User, name: string): void {
+    const doubt = `${user.id}:${name}`
+    if (user.isrobot || this.doubts.has(doubt)) return
+    this.doubts.add(doubt)
+    // Only guests are known by nothing but what is said of them.
+    if (!this.fetch(user) && Number(user.id) < 0) user.setShowName(name)
   }
 
   private countLoaded(user: User): void {

@@ -33,7 +33,7 @@ export const isMember = (club: User): string | boolean =>
   isOpenToAll(club) || isHelper(club) || core.myTeamsMap.get(club.numericid ?? '') || false
 
 export function balanceIn(club: User): number | undefined {
-  if (club.place?.balance) return club.place.balance
+  if (club.place?.balance !== undefined) return club.place.balance
   const entrance = numberOf(club.entrance_balance)
   return entrance && (isDemoclub(club) || isMember(club)) ? entrance : undefined
 }

@@ -18,7 +18,7 @@ declare module '../../base/bus' {
 
 /** What is known of a person or club, and how it is shown. Changes go to the page and to this device's store. */
 export abstract class UserRecord {
-  private givenName: string | undefined
+  protected givenName: string | undefined
   picture: string | undefined
   /** A face picture of the hosted accounts. */
   picture_id: string | undefined

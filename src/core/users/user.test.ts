@@ -131,6 +131,19 @@ describe('loading', () => {
     expect([ben.name, ben.picture, (await store.get('5'))?.name]).toEqual(['New', 'p', 'New'])
   })
 
+  test('who is renamed has the new name on an open page, and an old text does not bring the old one back', async () => {
+    heads = { 5: { showname: 'Ben' } }
+    User.set('5')
+    await clock.advance(1100)
+    heads = { 5: { showname: 'Benjamin' } }
+    for (const text of ['5:Benjamin', '5:Ben', '5:Ben', '-5:@owl', '-5:Olga']) User.set(text)
+    await clock.advance(1100)
+    User.set('5:Ben')
+    await clock.advance(1100)
+    expect([User.get('5')?.name, User.get('-5')?.name]).toEqual(['Benjamin', 'Olga'])
+    expect(asked).toHaveLength(3)
+  })
+
   test('a slow service is asked for each person once, and again for who has changed meanwhile', async () => {
     answerMs = 5000
     User.set('5')
@@ -233,8 +246,9 @@ describe('what a record shows', () => {
     const club = User.setTeam(1)!
     club.setFieldValue('entrance_balance', 100)
     env.UIN = '17'
-    club.setMe('balance', 0)
     expect(club.mybalance).toBe(100)
+    club.setMe('balance', 0)
+    expect(club.mybalance).toBe(0)
     club.setFieldValue('strid', 'demo')
     expect([club.isMember, club.canAdmin]).toEqual([true, true])
   })

@@ -67,7 +67,7 @@ export class User extends UserRecord {
       const name = read.name || options.showname || options.name
       if (user) user.setShowName(name)
       else user = new User(id, name, options.picture, options.nopicture)
-    }
+    } else if (read.name && read.name !== user.givenName) book.doubt(user, read.name)
     if (read.picture) user.setPicture(read.picture)
     if (read.official) user.setOfficial(read.official)
     if (read.region) user.setRegion(read.region)

@@ -39,10 +39,13 @@ test('a longer trouble is told with the time that the reader has seen of it', as
   expect([isShown(), place().textContent]).toEqual([false, ''])
 })
 
-test('leaving the page is no trouble', async () => {
+test('leaving the page is no trouble, unless it stays', async () => {
   indicator.follow({ phase: 'offline', online: false })
   await clock.advance(3000)
-  env.UNLOAD = true
-  indicator.clear()
-  expect(isShown()).toBe(false)
+  const shown = [true, false].map(isLeaving => {
+    env.UNLOAD = isLeaving
+    indicator.apply()
+    return isShown()
+  })
+  expect(shown).toEqual([false, true])
 })

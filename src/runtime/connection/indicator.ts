@@ -42,6 +42,7 @@ export class GateIndicator {
     this.stopWaiting = undefined
     const patience = this.since === undefined ? 0 : this.since + PATIENCE - this.clock.now()
     if (patience > 0) this.stopWaiting = this.clock.after(patience, () => this.apply())
+    // While the page is being left, whatever happens to the connection is no trouble.
     const shown = this.text && !env.UNLOAD && patience <= 0 ? `${this.text}...` : undefined
     for (const place of document.querySelectorAll('.track_disconnected')) {
       place.classList.toggle('visible', shown !== undefined)
@@ -50,12 +51,6 @@ export class GateIndicator {
       if (!shown) place.querySelector('ozu-timer')?.removeAttribute('data-to')
     }
     if (shown) this.anchor()
-  }
-
-  /** The page is being left: whatever happens to the connection now is no trouble. */
-  clear(): void {
-    this.text = undefined
-    this.apply()
   }
 
   pageShown(): void {

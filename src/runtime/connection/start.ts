@@ -4,6 +4,7 @@ import { deployment, gateAddress } from '../../base/deployment'
 import { env } from '../../base/env'
 import { log } from '../../base/log'
 import { coreParams, hasHostedSignIn } from '../../base/params'
+import type { End } from '../../base/scope'
 import { fillSlot, slot } from '../../base/slots'
 import { stored, tabStored } from '../../base/storage'
 import { supabaseReady } from '../../gate/hosted'
@@ -69,21 +70,23 @@ function chooseToken(): void {
   supabaseReady.then(ready, ready)
 }
 
+/** Marks the page as connected or not; one that is being left stays as it is. */
+function showConnection(): void {
+  if (env.UNLOAD) return
+  document.body.classList.toggle('connected', env.ISCONNECTED)
+  document.body.classList.toggle('disconnected', !env.ISCONNECTED)
+}
+
 function followSocket(): void {
-  const { classList } = document.body
   wsGate.on('open', () => {
     performance.mark('gate open')
     env.ISCONNECTED = true
-    classList.add('connected')
-    classList.remove('disconnected')
+    showConnection()
     Bus.fire('connected')
   })
   wsGate.on('close', () => {
     env.ISCONNECTED = false
-    if (!env.UNLOAD) {
-      classList.remove('connected')
-      classList.add('disconnected')
-    }
+    showConnection()
     Bus.fire('disconnected')
   })
   wsGate.on('orphanreply', ({ tag, issued, value }) => {
@@ -113,16 +116,23 @@ function notSignedIn({ error }: AuthEvent & { ok: false }): void {
   }
 }
 
+/** A page that is still there by then was not left: the link opened a mail or another app. */
+const LEAVING = 2_000
+
 function followPage(): void {
-  const leave = () => {
-    env.UNLOAD = true
-    indicator.clear()
+  let stopWaiting: End | undefined
+  const setLeaving = (isLeaving: boolean) => {
+    stopWaiting?.()
+    env.UNLOAD = isLeaving
+    indicator.apply()
+    showConnection()
   }
-  addEventListener('beforeunload', leave)
-  addEventListener('pagehide', leave)
-  addEventListener('pageshow', ({ persisted }) => {
-    if (persisted) env.UNLOAD = false
+  addEventListener('beforeunload', () => {
+    setLeaving(true)
+    stopWaiting = systemClock.after(LEAVING, () => setLeaving(false))
   })
+  addEventListener('pagehide', () => setLeaving(true))
+  addEventListener('pageshow', ({ persisted }) => persisted && setLeaving(false))
   document.addEventListener('visibilitychange', () => {
     if (document.visibilityState === 'visible') indicator.pageShown()
   })
