@@ -5,7 +5,7 @@ import { tabStored } from '../base/storage'
 import { askForName } from '../core/me/sign-in'
 import { core } from '../core/state'
 import { User } from '../core/users/user'
-import { isGuest } from '../gate/session'
+import { isGuest, session } from '../gate/session'
 import { showSettings } from '../runtime/actions/info'
 import { fillPlayerHTML } from '../runtime/badges/player'
 import { localBrowser } from '../runtime/client-pages'
@@ -25,7 +25,7 @@ export async function showAuthBox(reason: 'check' | 'info'): Promise<void> {
   await cssInject('login')
   const guest = isGuest()
   const { id, info } = core.auth
-  const name = info?.showname || User.getNick(env.UIN)
+  const name = info?.showname || User.getNick(session.uid)
   const window = makeBigWindow(
     {
       repeatid: 'myaccount',
@@ -49,7 +49,7 @@ export async function showAuthBox(reason: 'check' | 'info'): Promise<void> {
   tabStored.set('authoffered', String(Date.now()))
   if (choice === 'signin') await askForName()
   else if (choice === 'keep' && !name) await offerShowName()
-  else if (choice === 'details') localBrowser(env.LOCALTEST ? '/tours?state=1' : `/user/${env.UIN}`)
+  else if (choice === 'details') localBrowser(env.LOCALTEST ? '/tours?state=1' : `/user/${session.uid}`)
   else if (choice === 'signout') Bus.fire('signout')
   else if (choice === 'options') await showSettings()
 }

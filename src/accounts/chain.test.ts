@@ -4,7 +4,7 @@ import { ManualClock } from '../base/clock'
 import { env } from '../base/env'
 import { memoryStorage, type StoredKeys, type TabKeys } from '../base/storage'
 import { core, type SignInReply } from '../core/state'
-import { logout } from '../gate/session'
+import { logout, session } from '../gate/session'
 import { SignInChain } from './chain'
 import type { SignInWorld, StartPage } from './world'
 
@@ -71,7 +71,7 @@ beforeEach(() => {
   env.AUTH = undefined
 })
 
-const who = () => ({ uid: env.UIN, auth: env.AUTH, name: core.auth.info?.showname, server: core.auth.server })
+const who = () => ({ uid: session.uid, auth: env.AUTH, name: core.auth.info?.showname, server: core.auth.server })
 const NOBODY = { uid: undefined, auth: undefined, name: undefined, server: false }
 const guestRequest = '/signin {"type":"uuid","create":false}'
 

@@ -267,7 +267,7 @@ export class SignInChain {
     this.limits.renew()
     this.waitNoMore()
     // After a reply of the API, and after a reconnection, the answer tells nothing new.
-    const isNews = !auth.server || uid !== env.UIN
+    const isNews = !auth.server || uid !== session.uid
     if (isNews) {
       Object.assign(auth, { uid, server: true })
       this.enter('AUTH')
@@ -382,7 +382,7 @@ export class SignInChain {
 const takesNoStored = ({ nostoretoken, autologin }: StartPage['params']): boolean =>
   flagOf(nostoretoken) || (autologin !== undefined && !flagOf(autologin))
 
-/** Listeners look at `env.UIN`: it may be empty. */
+/** Listeners look at `session.uid`: it may be empty. */
 function tellChange(): void {
   Bus.delay('loggedin')
   Bus.delay('sessionchanged')

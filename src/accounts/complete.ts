@@ -1,10 +1,10 @@
 import { Bus } from '../base/bus'
-import { env } from '../base/env'
 import { asWritten, markup } from '../base/markup'
 import { API } from '../core/commands/api'
 import { core, type SignInInfo } from '../core/state'
 import { User } from '../core/users/user'
 import { flagOf, recordOf, textOf } from '../gate/read'
+import { session } from '../gate/session'
 import { localizePlain } from '../lang/phrases'
 import { hide } from '../runtime/kit/elements'
 import { makeBigWindow } from '../runtime/kit/windows'
@@ -85,7 +85,7 @@ async function store(name: string, text: string, button: HTMLButtonElement): Pro
   const reply = await API('/setmydata', { data: { [name]: text } }, 'internal')
   setSpinner(button, false)
   if (!reply?.ok) return textOf(reply?.error) || localizePlain('{Noanswertryagain}')
-  const uid = textOf(reply.uid) ?? env.UIN
+  const uid = textOf(reply.uid) ?? session.uid
   const info = recordOf(reply.info)
   void User.update({ ...info, uid })
   const { auth } = core

@@ -6,7 +6,7 @@ import { stored, tabStored } from '../base/storage'
 import { dropWaitAuth, forceWaitAuth } from '../core/me/sign-in'
 import { core } from '../core/state'
 import { User } from '../core/users/user'
-import { isGuest } from '../gate/session'
+import { isGuest, session } from '../gate/session'
 import { importTry, loadModule } from '../runtime/modules/loader'
 import { cssInject } from '../runtime/styles'
 import { signInChain } from './live'
@@ -37,7 +37,7 @@ async function loadForm(): Promise<LoginWindow> {
 
 /**
  * Makes sure that somebody is signed in; "person" also offers it to a guest, who then asks to be somebody with a name.
- * Callers look at `env.UIN` afterwards: a window can be closed.
+ * Callers look at `session.uid` afterwards: a window can be closed.
  */
 export async function offerSignIn(reason: 'complete' | 'person'): Promise<void> {
   dropWaitAuth()
@@ -47,18 +47,18 @@ export async function offerSignIn(reason: 'complete' | 'person'): Promise<void> 
     const isNamed = auth.uid && !isDeviceGuest(auth) && auth.info?.showname
     if (signInChain.isAsking || (isNamed && !auth.server)) {
       await forceWaitAuth()
-      if (env.UIN) return
-    } else if (isNamed || (env.UIN && env.AUTH)) return
+      if (session.uid) return
+    } else if (isNamed || (session.uid && env.AUTH)) return
   }
   // A guest who only looks at the window keeps identity and seat.
-  if (!env.UIN || !env.AUTH) signInChain.stopRenewing()
+  if (!session.uid || !env.AUTH) signInChain.stopRenewing()
   await (await loadForm()).open()
 }
 
 /** Lets the user go on as whoever is here, or sign in. "check" asks a guest once in a tab; "info" shows the account. */
 export async function offerAuthBox(reason: 'check' | 'info'): Promise<void> {
   dropWaitAuth()
-  const isSettled = User.getNick(env.UIN) && (!isDeviceGuest(core.auth) || tabStored.get('authoffered'))
+  const isSettled = User.getNick(session.uid) && (!isDeviceGuest(core.auth) || tabStored.get('authoffered'))
   if ((reason === 'check' && isSettled) || (await completeAccount())) return
   const { showAuthBox } = await importTry(loadAuthBox, 'who is here')
   await showAuthBox(reason)
@@ -75,9 +75,9 @@ export function prepareSignIn(): void {
 
 /** Signs in as the guest of this device where nobody is signed in yet, else offers to sign in. */
 export async function checkAuthGuest(more?: object): Promise<void> {
-  if (env.UIN) return
+  if (session.uid) return
   await signInChain.enterAsGuest({ create: true, ...more })
-  if (!env.UIN) await offerSignIn('complete')
+  if (!session.uid) await offerSignIn('complete')
 }
 
 /** Asks for what the account still has to choose; whether there was anything. */

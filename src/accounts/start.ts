@@ -1,10 +1,9 @@
 import { Bus } from '../base/bus'
-import { env } from '../base/env'
 import { hasHostedSignIn } from '../base/params'
 import { fillSlot } from '../base/slots'
 import { tabStored } from '../base/storage'
 import { core } from '../core/state'
-import { isGuest, restoreSession } from '../gate/session'
+import { isGuest, restoreSession, session } from '../gate/session'
 import type { AuthEvent } from '../gate/types'
 import { wsGate } from '../gate/ws-gate'
 import { signInChain } from './live'
@@ -52,6 +51,6 @@ export function startAccounts(): void {
     void completeAccount()
   })
   Bus.on('sessionchanged', () => {
-    document.body.classList.toggle('loggedin', env.UIN !== undefined && !isGuest())
+    document.body.classList.toggle('loggedin', session.uid !== undefined && !isGuest())
   })
 }

@@ -33,7 +33,6 @@ export interface Env {
   STARTTIME: number
   /** Added to the service's times before they are compared with the local clock. */
   TIMESERVERDIFF: number
-  MYCRELLS: { value: number; fiction?: boolean }
   GETparams: URLSearchParams
   hashParams: URLSearchParams
   /** Folder of the deployed build, up to its last "/"; missing in development. */
@@ -68,8 +67,6 @@ export interface Env {
   /** "<user id>:<token>" */
   AUTH: string | undefined
   APP: string | undefined
-  /** The signed-in user's id; changed only through the session. */
-  UIN: string | undefined
   GUESTUIN: string | undefined
   MYNAME: string
   /** What the sign-in and the service told of the user, and why it was last changed (`_reason`). */
@@ -111,7 +108,6 @@ export const env: Env = {
   TIMEZONE: 'UTC',
   STARTTIME: Date.now(),
   TIMESERVERDIFF: 0,
-  MYCRELLS: { value: 0, fiction: false },
   GETparams: new URLSearchParams(),
   hashParams: new URLSearchParams(),
   HALVEXPATH: undefined,
@@ -141,7 +137,6 @@ export const env: Env = {
   UUID: '',
   AUTH: undefined,
   APP: undefined,
-  UIN: undefined,
   GUESTUIN: undefined,
   MYNAME: 'Me',
   myself: { _reason: 'INIT' },

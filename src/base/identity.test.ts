@@ -10,20 +10,20 @@ beforeEach(() => {
 
 const device = generateUUID()
 
-test.each([
-  ['an account in the address', '?authorization=123:t', '', { UIN: '123', AUTH: '123:t', GUESTUIN: '123' }],
-  ['an account in the cookie', '', 'a=1; authorization=45%3Att', { UIN: '45', AUTH: '45:tt', GUESTUIN: '45' }],
-  ['a guest', `?authorization=${device}:t`, '', { UIN: 'logged', AUTH: undefined, GUESTUIN: device }],
-  ['nobody', '', '', { UIN: 'logged', AUTH: undefined, GUESTUIN: undefined }],
-])('%s', (_, query, cookies, expected) => {
+test.each<[string, string, string, uid: string, known: object]>([
+  ['an account in the address', '?authorization=123:t', '', '123', { AUTH: '123:t', GUESTUIN: '123' }],
+  ['an account in the cookie', '', 'a=1; authorization=45%3Att', '45', { AUTH: '45:tt', GUESTUIN: '45' }],
+  ['a guest', `?authorization=${device}:t`, '', 'logged', { AUTH: undefined, GUESTUIN: device }],
+  ['nobody', '', '', 'logged', { AUTH: undefined, GUESTUIN: undefined }],
+])('%s', (_, query, cookies, uid, known) => {
   const stored = memoryStorage<StoredKeys>()
   const tab = memoryStorage<TabKeys>()
   tab.set('loggedUUID', 'logged')
   stored.set('invitations_known', '{broken')
   const written: string[] = []
   const writeCookie = (cookie: string) => void written.push(cookie)
-  readIdentity({ stored, tab, query: new URLSearchParams(query), cookies, writeCookie })
-  expect(env).toMatchObject(expected)
+  expect(readIdentity({ stored, tab, query: new URLSearchParams(query), cookies, writeCookie })).toBe(uid)
+  expect(env).toMatchObject(known)
   expect(isUUID(env.UUID)).toBe(true)
   expect(stored.get('UUID')).toBe(env.UUID)
   expect(written).toEqual([`uuid=${env.UUID}; path=/; samesite=lax`])

@@ -36,14 +36,6 @@ export function readCookie(name: string, cookies: string = document.cookie): str
   return decoded(found.slice(name.length + 1))
 }
 
-/** Changes the signed-in user's id. The session does it; everybody else reads `env.UIN`. */
-export function setUIN(id: string | undefined, reason: string): void {
-  const uin = isUUID(id) ? id.toLowerCase() : id || undefined
-  if (uin === env.UIN) return
-  log(`UIN: ${env.UIN} -> ${uin} [${reason}]`)
-  env.UIN = uin
-}
-
 export interface IdentitySources {
   stored: Storage<StoredKeys>
   tab: Storage<TabKeys>
@@ -52,8 +44,8 @@ export interface IdentitySources {
   writeCookie(cookie: string): void
 }
 
-/** Finds out who this device is and whether somebody was signed in here. */
-export function readIdentity({ stored, tab, query, cookies, writeCookie }: IdentitySources): void {
+/** Finds out who this device is. Gives the id of whoever was signed in here. */
+export function readIdentity({ stored, tab, query, cookies, writeCookie }: IdentitySources): string | undefined {
   // It goes into a cookie and into the gate's lines.
   env.UUID = /^[\w-]+$/.exec(stored.get('UUID') ?? '')?.[0] ?? ''
   const known = stored.json('invitations_known')
@@ -77,8 +69,9 @@ export function readIdentity({ stored, tab, query, cookies, writeCookie }: Ident
   // Guests of a device are known by a UUID: they have no account to act for.
   const isAccount = user !== undefined && Number(user) !== 0 && !Number.isNaN(Number(user))
   if (!isAccount) env.AUTH = undefined
-  setUIN(isAccount ? user : tab.get('loggedUUID'), 'start')
-  env.myself = { uin: env.UIN, _reason: 'INIT' }
+  const uid = (isAccount ? user : tab.get('loggedUUID')) || undefined
+  env.myself = { uin: uid, _reason: 'INIT' }
   env.lastButton = tab.get('lastbutton')
   tab.remove('lastbutton')
+  return uid
 }

@@ -2,6 +2,7 @@ import { beforeAll, expect, test, vi } from 'vitest'
 import { env } from '../base/env'
 import { historyStr } from '../base/log'
 import { changePage } from '../core/commands/page-actions'
+import { session } from '../gate/session'
 import { phrases } from '../lang/active'
 import { fill } from '../lang/dictionary'
 import { gameLoaders } from '../runtime/modules/game-modules'
@@ -20,7 +21,7 @@ test('the page around the client sees who it runs for, and what changes', () => 
   env.DOMAIN = 'ludrano.localhost'
   expect(outside('return DOMAIN')).toBe('ludrano.localhost')
   outside('TESTER = true; UIN = "17"')
-  expect([env.TESTER, env.UIN]).toEqual([true, '17'])
+  expect([env.TESTER, session.uid]).toEqual([true, '17'])
   outside('console.log("from a widget", 5, Object.create(null))')
   expect(outside('return historyStr')).toBe(historyStr())
   expect(historyStr()).toContain('from a widget 5 [object Object]')

@@ -1,9 +1,10 @@
 import { type Env, env } from '../base/env'
-import { setUIN } from '../base/identity'
 import { log } from '../base/log'
 import { modules } from '../base/registry'
 import { doFromOutside, playFromOutside } from '../core/commands/outside'
+import { type Crells, core } from '../core/state'
 import { User } from '../core/users/user'
+import { session, setUid } from '../gate/session'
 import { wsGate } from '../gate/ws-gate'
 import { localize } from '../lang/phrases'
 import { kobrLang } from '../lang/start'
@@ -25,6 +26,11 @@ export function installGlobals(): void {
   Object.assign(wsGate, { play: playFromOutside, do: doFromOutside })
   for (const [name, get] of Object.entries(VALUES)) put(window, name, { get })
   for (const name of Object.keys(env) as (keyof Env)[]) put(window, name, accessorOf(name))
+  put(window, 'UIN', { get: () => session.uid, set: (uid?: string) => setUid(uid, 'page') })
+  put(window, 'MYCRELLS', {
+    get: () => core.mycrells,
+    set: (crells: Crells) => Object.assign(core, { mycrells: crells }),
+  })
   // Whoever plays without the service puts loaders of his own in the place of ours.
   for (const name of Object.keys(gameLoaders) as (keyof typeof gameLoaders)[]) put(window, name, loaderOf(name))
   Object.assign(kobrLang, { translate: (text: string) => localize(text), fillSelect, doSelect })
@@ -56,8 +62,7 @@ function written(value: unknown): string {
 const accessorOf = <K extends keyof Env>(name: K): PropertyDescriptor => ({
   get: () => env[name],
   set(value: Env[K]) {
-    if (name === 'UIN') setUIN(value as Env['UIN'], 'page')
-    else env[name] = value
+    env[name] = value
   },
 })
 

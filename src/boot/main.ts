@@ -16,6 +16,7 @@ import { gamesTable } from '../core/games-table'
 import { startSignIn } from '../core/me/sign-in'
 import { answerSlots, startCore } from '../core/start/start'
 import { isInPhoneApp } from '../editions/start'
+import { setUid } from '../gate/session'
 import { startHub } from '../gate/ws-gate'
 import { startPhrases } from '../lang/start'
 import { startTypingHelp } from '../lang/typing'
@@ -128,7 +129,8 @@ function readPage(flags: readonly string[]): void {
     // biome-ignore lint/suspicious/noDocumentCookie: the service reads this one, and every browser can write it so
     document.cookie = cookie
   }
-  readIdentity({ stored, tab: tabStored, query: env.GETparams, cookies: document.cookie, writeCookie })
+  const uid = readIdentity({ stored, tab: tabStored, query: env.GETparams, cookies: document.cookie, writeCookie })
+  setUid(uid, 'start')
   startMagicDomain()
 
   const root = document.documentElement

@@ -2,7 +2,7 @@ import { Bus } from '../base/bus'
 import { sleep } from '../base/clock'
 import { alterMirrorDomain, DOMAINS, faceUrl, setMagicDomain } from '../base/domains'
 import { env } from '../base/env'
-import { fastUUID, generateUUID, isUUID, readCookie, setUIN } from '../base/identity'
+import { fastUUID, generateUUID, isUUID, readCookie } from '../base/identity'
 import { eventStatus, waitFor } from '../base/latches'
 import { checkUniq } from '../base/link-code'
 import { error, historyStr, log, logWarn, petitionUrls, redactSecrets } from '../base/log'
@@ -32,7 +32,7 @@ import { checkOverlap } from '../core/overlap'
 import { _testintent, _testshare } from '../core/start/runner'
 import { User } from '../core/users/user'
 import { supabaseReady } from '../gate/hosted'
-import { isAdmin, isAnon, isGuest, isMe, myProfileId, session } from '../gate/session'
+import { isAdmin, isAnon, isGuest, isMe, myProfileId, session, setUid } from '../gate/session'
 import { gateReady, wsGate } from '../gate/ws-gate'
 import { cleanMarkup, serviceContent } from '../lang/clean'
 import { languageEmo } from '../lang/languages'
@@ -239,7 +239,7 @@ export const NAMES = {
   mayReview,
   myProfileId,
   refreshGateProgress,
-  setUIN,
+  setUIN: setUid,
   shopping,
   signout,
   pushEther: (line: { text: string }) => slot('pushEther')?.(line),

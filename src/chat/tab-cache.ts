@@ -1,7 +1,7 @@
 import { log } from '../base/log'
 import { type Storage, tabStored } from '../base/storage'
 import { listOf, numberOf, recordOf } from '../gate/read'
-import { myId } from '../gate/session'
+import { session } from '../gate/session'
 
 declare module '../base/storage' {
   interface TabKeys {
@@ -18,7 +18,7 @@ export const chatTabStore = tabStored as unknown as TabStore
 const CHAT_KEY = /^(?:ozuchat|chat|chatparam)_/
 
 /** Somebody may have signed in from another tab since this one was loaded: what it keeps of the former user goes. */
-export function claimTab(user = myId()): void {
+export function claimTab(user = session.uid): void {
   const former = tabStored.get('chatuser')
   if (former && former !== user) for (const key of chatTabStore.keys()) if (CHAT_KEY.test(key)) chatTabStore.remove(key)
   if (user) tabStored.set('chatuser', user)

@@ -3,6 +3,7 @@ import { sleep } from '../base/clock'
 import { env } from '../base/env'
 import { installCoreParams } from '../base/params'
 import { fillSlot } from '../base/slots'
+import { session } from '../gate/session'
 import { wsGate } from '../gate/ws-gate'
 import { phrases } from '../lang/active'
 import { fill } from '../lang/dictionary'
@@ -137,7 +138,7 @@ describe("the user's records", () => {
   test("the user's clubs know their place and money; a club that was waited for is opened", () => {
     const places: string[] = []
     fillSlot('goLocation', place => void places.push(place))
-    env.UIN = '17'
+    session.uid = '17'
     core.waitJumpMyClub = '14'
     tell({
       myteams: new Map([
@@ -159,7 +160,7 @@ describe("records on the user's topics", () => {
   followMyTopics()
   const call = vi.fn(async (_line: string) => ({ ok: true }))
   beforeEach(() => {
-    env.UIN = '17'
+    session.uid = '17'
     vi.spyOn(wsGate, 'call').mockImplementation(call)
   })
 

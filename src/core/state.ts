@@ -1,8 +1,10 @@
-import { type Env, env } from '../base/env'
 import type { CoreParams } from '../base/params'
 
 /** Something the user pays with or is paid in; `fiction`: the play money of a guest. */
-export type Crells = Env['MYCRELLS']
+export interface Crells {
+  value: number
+  fiction?: boolean
+}
 
 /** What the user has paid for, as the service tells it. */
 export interface Pays {
@@ -141,7 +143,6 @@ export const core: CoreState = {
   ...noUser(),
   params: { id: '' },
   config: {},
-  mycrells: env.MYCRELLS,
   crellsTime: undefined,
   waitJumpMyClub: undefined,
   noAdUin: undefined,

@@ -4,6 +4,7 @@ import { env } from '../base/env'
 import { markup } from '../base/markup'
 import { API } from '../core/commands/api'
 import { textOf } from '../gate/read'
+import { session } from '../gate/session'
 import { inappBrowser } from '../runtime/client-pages'
 import { type BigWindow, makeBigWindow, toast } from '../runtime/kit/windows'
 
@@ -14,9 +15,9 @@ let linked: BigWindow | undefined
 
 /** Links the user's Telegram chat to the site's bot, or lets them try and undo the link. */
 export async function join(): Promise<void> {
-  if (!env.UIN) return
+  if (!session.uid) return
   const reply = await API('/gettelegram')
-  if (!env.UIN || !reply || reply.error) return
+  if (!session.uid || !reply || reply.error) return
   if (reply.joined) {
     if ((await (linked ??= makeLinked()).promiseShow()) === 'remove') void API('/telegram_unlink')
     return

@@ -4,6 +4,7 @@ import { Scope } from '../base/scope'
 import { fillSlot } from '../base/slots'
 import { GameGate } from './game-gate'
 import { FakePage, URL_A } from './gate.fixture'
+import { session } from './session'
 import type { SendOptions } from './types'
 
 let page: FakePage
@@ -21,7 +22,7 @@ beforeEach(() => {
     isConnecting = true
     gate.login('t').connect(URL_A)
   })
-  env.UIN = '17'
+  session.uid = '17'
   env.lastInteractTime = page.clock.now() - 5000
 })
 
@@ -61,7 +62,7 @@ test("the user's commands wait for the connection and survive it; the client's o
 })
 
 test('nobody signed in, nothing to play', async () => {
-  env.UIN = undefined
+  session.uid = undefined
   expect([await gate.sendPlay('type=sit'), page.sockets.length]).toEqual([{ ok: false }, 0])
 })
 
@@ -149,7 +150,7 @@ test.each([
   const sit = gate.sendPlay('type=sit')
   const out = gate.sendCommand('type=logout')
   await page.clock.advance(later)
-  env.UIN = '18'
+  session.uid = '18'
   page.socket.open()
   page.socket.receive('AUTH {"uid":"18"}')
   await page.clock.advance(0)
@@ -160,12 +161,12 @@ test.each([
   ['{"uid":"17"}', 1],
   ['{"error":"bad token"}', 0],
 ])('a command of who takes the place of a guest is never done for the guest: AUTH %s', async (answer, count) => {
-  env.UIN = '-5'
+  session.uid = '-5'
   gate.subscribe('server', () => {})
   page.socket.open()
   page.socket.receive('AUTH {"uid":"-5"}')
   gate.login('t17')
-  env.UIN = '17'
+  session.uid = '17'
   const greeting = gate.sendCommand('type=login')
   await page.clock.advance(3000)
   expect(commands()).toEqual([])

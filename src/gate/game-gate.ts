@@ -7,6 +7,7 @@ import { NEEDS_SAME_USER } from './calls'
 import { Gate } from './gate'
 import { commandLine, type Fields, fieldLine, plain } from './protocol/command-line'
 import { failedReply, readReply, showReply, tellsOutage } from './reply'
+import { session } from './session'
 import type { CallOptions, Handler, Reply, SendOptions, Subscription } from './types'
 
 declare module '../base/slots' {
@@ -35,12 +36,12 @@ export class GameGate extends Gate {
 
   override async call(method: string, args?: unknown, options: CallOptions = {}): Promise<unknown> {
     slot('gateConnect')?.()
-    const owner = options.owner ?? (options.allowAnonymous ? undefined : env.UIN)
+    const owner = options.owner ?? (options.allowAnonymous ? undefined : session.uid)
     // The page may know its user before the gate does: a call in that name waits for the sign-in. Until then the gate
     // would do it for nobody, or for the guest who was here before.
     const isTooEarly = () => this.uid === undefined || (this.uid !== owner && this.isSigningIn)
     const mayGo = () => this.isOnline && (owner === undefined || !isTooEarly())
-    const isOrphan = () => owner !== undefined && owner !== env.UIN
+    const isOrphan = () => owner !== undefined && owner !== session.uid
     const mustWait = !mayGo()
     if (mustWait) await this.until(() => mayGo() || isOrphan() || Boolean(options.within?.ended))
     const isOther = mustWait && owner !== undefined && (this.uid ?? owner) !== owner
@@ -84,7 +85,7 @@ export class GameGate extends Gate {
     line: string,
     { automatic = false, ...options }: SendOptions & { automatic?: boolean } = {},
   ): Promise<Reply> {
-    if (!env.UIN || !line) return { ok: false }
+    if (!session.uid || !line) return { ok: false }
     const now = this.clock.now()
     const state = automatic ? `interacted=${Math.max(0, now - env.lastInteractTime)}` : `focus=${this.focusLosses}`
     if (!automatic) env.lastInteractTime = now
@@ -122,6 +123,6 @@ export class GameGate extends Gate {
 
   /** A record of the signed-in user's public topic. */
   getMy(record?: string): unknown {
-    return env.UIN ? this.get(record ? `user_${env.UIN}.${record}` : `user_${env.UIN}`) : undefined
+    return session.uid ? this.get(record ? `user_${session.uid}.${record}` : `user_${session.uid}`) : undefined
   }
 }

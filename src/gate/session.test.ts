@@ -1,6 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { Bus } from '../base/bus'
-import { env } from '../base/env'
 import { stored } from '../base/storage'
 import { fillDynamic, isGuest, isMe, login, logout, restoreSession, session } from './session'
 
@@ -22,7 +21,7 @@ afterEach(() => vi.restoreAllMocks())
 test('the remembered user is there at start, confirmed by the sign-in, and forgotten by the sign-out', () => {
   texts.set('lastUid', '42')
   restoreSession()
-  expect([session.uid, session.provider, env.UIN, isGuest()]).toEqual(['42', 'cache', '42', false])
+  expect([session.uid, session.provider, session.uid, isGuest()]).toEqual(['42', 'cache', '42', false])
   login({ uid: '42', provider: 'socket' })
   login({ uid: '42', provider: 'socket', info: { showname: 'Anna' } })
   expect(posted).toEqual(['loggedin', 'sessionchanged', 'sessionchanged'])
@@ -31,7 +30,7 @@ test('the remembered user is there at start, confirmed by the sign-in, and forgo
   logout()
   logout()
   expect(posted).toEqual(['sessionchanged', 'loggedout', 'sessionchanged'])
-  expect([...texts.keys(), session.uid, env.UIN, isGuest()]).toEqual([undefined, undefined, true])
+  expect([...texts.keys(), session.uid, session.uid, isGuest()]).toEqual([undefined, undefined, true])
 })
 
 test("another user's sign-in ends the former session, and keeps what the new user's own records brought early", () => {

@@ -1,5 +1,7 @@
 import { Bus } from '../base/bus'
 import { env } from '../base/env'
+import { isUUID } from '../base/identity'
+import { log } from '../base/log'
 import { slot } from '../base/slots'
 import { stored } from '../base/storage'
 import { mapOf, recordOf } from './read'
@@ -70,7 +72,10 @@ export interface Session extends SignedIn {
   isPlaying(id: string | number): boolean
 }
 
-/** Who is signed in. Read it anywhere; only `login`, `logout` and `restoreSession` change it. */
+/**
+ * Who is signed in. Read it anywhere; only this file changes it. An id without a provider is only what the page was
+ * opened with.
+ */
 export const session: Session = {
   dynamic: newDynamic(),
   isReged: id => mapOf(session.dynamic.regers).has(String(id)),
@@ -88,33 +93,44 @@ export function restoreSession(known: Pick<SignedIn, 'uid' | 'info' | 'raw'> = {
   const lastUid = stored.get('lastUid')
   const uid = lastUid || stored.get('lastAnonUid')
   if (!uid) return
-  session.uid = env.UIN = uid
+  setUid(uid, 'remembered')
   session.provider = 'cache'
   if (uid === known.uid) Object.assign(session, { info: known.info, raw: known.raw })
   if (!lastUid) session.anonCached = true
 }
 
+/** Changes the user's id alone: when the page opens, and for pages around the client. */
+export function setUid(id: string | undefined, reason: string): void {
+  const uid = isUUID(id) ? id.toLowerCase() : id || undefined
+  if (uid === session.uid) return
+  log(`UIN: ${session.uid} -> ${uid} [${reason}]`)
+  session.uid = uid
+}
+
+/** Who had signed in by now, not only was here when the page was opened. */
+const signedIn = () => (session.provider ? session.uid : undefined)
+
 export function login(fields: SignedIn): void {
   const { uid, info, provider, raw, profileId, personId } = fields
-  const former = session.uid
+  const former = signedIn()
   const isNew = uid !== former || !session.provider || session.provider === 'cache'
   if (former && uid !== former) {
     Bus.delay('loggedout')
     // The new user's first records may have come before this call.
     if (dynamicOwner !== uid) clearDynamic()
   }
-  env.UIN = uid
-  Object.assign(session, { uid, info, provider, raw, profileId, personId, anonCached: undefined })
+  setUid(uid, provider ?? 'login')
+  Object.assign(session, { info, provider, raw, profileId, personId, anonCached: undefined })
   rememberUser()
   if (isNew) Bus.delay('loggedin')
   Bus.delay('sessionchanged')
 }
 
 export function logout(): void {
-  const former = session.uid
-  const nobody = { uid: undefined, info: undefined, provider: undefined, raw: undefined, anonCached: undefined }
+  const former = signedIn()
+  setUid(undefined, 'logout')
+  const nobody = { info: undefined, provider: undefined, raw: undefined, anonCached: undefined }
   Object.assign(session, nobody, { profileId: undefined, personId: undefined })
-  env.UIN = undefined
   stored.remove('lastUid')
   stored.remove('lastAnonUid')
   clearDynamic()
@@ -131,22 +147,18 @@ export function isAnon(): boolean {
 
 /** The user has no account with a name: plays as a guest of the device, anonymously, or not at all. */
 export function isGuest(): boolean {
-  if (session.uid) return isAnon() || session.raw?.type === 'uuid' || !!session.raw?.guest
+  if (signedIn()) return isAnon() || session.raw?.type === 'uuid' || !!session.raw?.guest
   if (slot('supaAuth')?.()) return false
-  return !env.UIN || slot('ME')?.()?.type === 'uuid'
+  return !session.uid || slot('ME')?.()?.type === 'uuid'
 }
 
 export function isAdmin(): boolean {
   return env.LOCALTEST || session.raw?.user?.app_metadata?.role === 'admin'
 }
 
-export function myId(): string | undefined {
-  return session.uid || env.UIN
-}
-
 export function isMe(id: string | number | null | undefined): boolean {
   if (id === null || id === undefined || id === '') return false
-  return myId() === String(id)
+  return session.uid === String(id)
 }
 
 export function myProfileId(): string | undefined {

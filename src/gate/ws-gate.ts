@@ -3,7 +3,7 @@ import { log } from '../base/log'
 import { reportTroubles, watchSilence } from './diagnostics/bug-reports'
 import { GameGate } from './game-gate'
 import { livePage } from './page'
-import { fillDynamic } from './session'
+import { fillDynamic, session } from './session'
 import type { Change } from './types'
 
 /** The one gate of the page. It connects with the first subscription or call. */
@@ -24,7 +24,7 @@ export function startHub(): void {
   watchSilence(wsGate)
   wsGate.subscribe('_me', keep)
   wsGate.addParser('user_*', (value, record, change) => {
-    if (change.postfix === env.UIN || change.postfix === wsGate.uid) keep(value, record, change)
+    if (change.postfix === session.uid || change.postfix === wsGate.uid) keep(value, record, change)
   })
 }
 

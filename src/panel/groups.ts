@@ -8,7 +8,7 @@ import { API } from '../core/commands/api'
 import { followRecord } from '../core/follow-record'
 import { User } from '../core/users/user'
 import { listOf, mapOf, numberOf, recordOf } from '../gate/read'
-import { isGuest, myId } from '../gate/session'
+import { isGuest, session } from '../gate/session'
 import { dropDownMenu } from '../runtime/kit/dropdown'
 import { loadModule } from '../runtime/modules/loader'
 import type { PanelFrame, Recipient } from './frame'
@@ -24,7 +24,7 @@ declare module '../base/bus' {
 
 const FRIENDS_KEY = '_me.friendsonline'
 const clubKey = (club: string) => `team_${club}.online`
-const identityNow = () => String(myId() ?? '')
+const identityNow = () => String(session.uid ?? '')
 
 /** The panel's list of people online: the user's friends, or the members of one of the user's clubs. */
 export class Groups {

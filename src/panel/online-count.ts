@@ -1,6 +1,6 @@
 import { followRecord } from '../core/follow-record'
 import { mapOf } from '../gate/read'
-import { myId } from '../gate/session'
+import { session } from '../gate/session'
 import type { Subscription } from '../gate/types'
 
 /** Counts the people of a live record besides the user, also while no list shows them. */
@@ -20,7 +20,7 @@ export class OnlineCount {
   }
 
   private take(people: ReadonlyMap<string, string>): void {
-    const count = [...people.keys()].filter(id => id !== myId()).length
+    const count = [...people.keys()].filter(id => id !== session.uid).length
     if (count === this.count) return
     this.count = count
     this.changed()

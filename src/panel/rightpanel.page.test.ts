@@ -6,7 +6,7 @@ import { env } from '../base/env'
 import { installCoreParams } from '../base/params'
 import { stored } from '../base/storage'
 import { User } from '../core/users/user'
-import { login, logout } from '../gate/session'
+import { login, logout, session } from '../gate/session'
 import { wsGate } from '../gate/ws-gate'
 import { openPeople } from '../people/people.fixture'
 import type { Page } from '../runtime/shell/page'
@@ -207,5 +207,5 @@ test('on its own page the chat keeps the room behind it, and always has somebody
 test('lines of the client itself go to the chat', () => {
   panel.pushEther({ text: 'Sent', system: true })
   expect(asked).toContain('Sent')
-  env.UIN = undefined
+  session.uid = undefined
 })

@@ -2,7 +2,7 @@ import { sleep } from '../base/clock'
 import { tabStored } from '../base/storage'
 import { phraseWith } from '../base/text'
 import { User } from '../core/users/user'
-import { isGuest, myId } from '../gate/session'
+import { isGuest, session } from '../gate/session'
 import { localizePlain } from '../lang/phrases'
 import type { ChatLine } from './frame'
 
@@ -26,7 +26,7 @@ export async function greet(isSeen: () => boolean, tell: (line: ChatLine) => voi
 }
 
 async function nameOfUser(): Promise<string | undefined> {
-  const id = isGuest() ? undefined : myId()
+  const id = isGuest() ? undefined : session.uid
   if (!id) return undefined
   await User.whenloaded(id)
   return User.get(id)?.getShowName

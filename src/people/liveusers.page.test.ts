@@ -1,8 +1,8 @@
 import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
 import { Bus } from '../base/bus'
 import { sleep } from '../base/clock'
-import { env } from '../base/env'
 import { fillSlot } from '../base/slots'
+import { session } from '../gate/session'
 import { wsGate } from '../gate/ws-gate'
 import type { OzuLiveusers } from './liveusers'
 import { openPeople } from './people.fixture'
@@ -12,7 +12,7 @@ let list: OzuLiveusers
 
 beforeAll(() => {
   openPeople('17:Anna', '18:Boris', '19:Cecilia', '20:Dan')
-  env.UIN = '17'
+  session.uid = '17'
 })
 beforeEach(() => {
   list = document.createElement('ozu-liveusers')

@@ -4,7 +4,7 @@ import type { End } from '../base/scope'
 import { slot } from '../base/slots'
 import { followRecord } from '../core/follow-record'
 import { mapOf } from '../gate/read'
-import { myId } from '../gate/session'
+import { session } from '../gate/session'
 import { setLabel } from '../lang/phrases'
 import { glideChildren } from '../runtime/animation/glide'
 import { icon } from '../runtime/icons'
@@ -256,12 +256,12 @@ export class OzuLiveusers extends LiveComponent {
 
   private isSkipped(id: string): boolean {
     const { hideself, exclude = '' } = this.dataset
-    return (hideself !== undefined && id === myId()) || exclude.split(/\s+/).includes(id)
+    return (hideself !== undefined && id === session.uid) || exclude.split(/\s+/).includes(id)
   }
 
   private addAssistant(people: Map<string, string>): void {
     const { assist, key } = this.dataset
-    const assistant = assist && assist === key && myId() ? slot('assistant')?.() : undefined
+    const assistant = assist && assist === key && session.uid ? slot('assistant')?.() : undefined
     if (assistant?.present) people.set(assistant.uid, 'true')
   }
 

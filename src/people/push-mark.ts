@@ -1,5 +1,5 @@
 import { slot } from '../base/slots'
-import { myId } from '../gate/session'
+import { session } from '../gate/session'
 import { setLabel } from '../lang/phrases'
 import { icon } from '../runtime/icons'
 import { toast } from '../runtime/kit/toast'
@@ -19,7 +19,7 @@ declare module '../base/bus' {
 
 /** Marks the user's own entry inside `root` while friends cannot reach them by notifications. */
 export function markPushOff(root: ParentNode): void {
-  const me = myId()
+  const me = session.uid
   const entry = me && root.querySelector(`[data-origin="user_${CSS.escape(me)}"]`)
   if (!entry) return
   const mark = entry.querySelector('.pushoff')

@@ -1,4 +1,3 @@
-import { env } from '../base/env'
 import { messageOf } from '../base/failure'
 import { log } from '../base/log'
 import { markup } from '../base/markup'
@@ -6,6 +5,7 @@ import { checkMS } from '../base/time'
 import { shortid } from '../core/users/id'
 import { User } from '../core/users/user'
 import { numberOf, recordOf, textOf } from '../gate/read'
+import { session } from '../gate/session'
 import { type Content, setContent } from '../lang/phrases'
 import { dayString, days } from '../runtime/badges/days'
 import { localBrowser } from '../runtime/client-pages'
@@ -107,7 +107,7 @@ export class Usersview extends Userlist {
     if (clear || mode === 'clear') this.clear()
     if (popular) this.popular = typeof popular === 'string' ? popular.split(',').filter(Boolean) : popular.map(String)
     if (mode !== 'append') for (const entry of this.items.values()) entry.wanted = this.isKept(entry)
-    const excluded = new Set([...(exclude?.map(String) ?? []), !this.options.withme && env.UIN])
+    const excluded = new Set([...(exclude?.map(String) ?? []), !this.options.withme && session.uid])
     let order = mode === 'append' ? this.items.size : 0
     for (const given of list instanceof Map ? list.keys() : (list as Iterable<Item>)) {
       const item = typeof given === 'object' ? given : { id: given }
@@ -143,7 +143,7 @@ export class Usersview extends Userlist {
 
   /** Somebody whom the service knows by exactly this text. */
   addStrictHit(id: string, text: string): void {
-    if (id === env.UIN && !this.options.withme) return
+    if (id === session.uid && !this.options.withme) return
     const entry = this.entryOf(id, { id }, {})
     entry.card.dataset.stricthit = text
     entry.wanted = text === this.filterText

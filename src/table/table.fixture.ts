@@ -1,7 +1,7 @@
 import { onTestFinished, vi } from 'vitest'
 import { Bus } from '../base/bus'
 import { ManualClock } from '../base/clock'
-import { env } from '../base/env'
+import { session } from '../gate/session'
 import type { Reply } from '../gate/types'
 import { wsGate } from '../gate/ws-gate'
 import { defineModules } from '../runtime/modules/loader'
@@ -47,8 +47,8 @@ async function settle(): Promise<void> {
 export async function makeTable(given: TestTableOptions = {}): Promise<TestTable> {
   const { uid, records = {}, width = 900, height = 640, ...options } = given
   defineModules(tableModules)
-  const formerUid = env.UIN
-  env.UIN = uid
+  const formerUid = session.uid
+  session.uid = uid
   const stack = swiper()
   stack.setParent(document.body)
   Object.assign(stack.holder.style, { width: `${width}px`, height: `${height}px` })
@@ -64,7 +64,7 @@ export async function makeTable(given: TestTableOptions = {}): Promise<TestTable
   onTestFinished(() => {
     vgame.release()
     for (const spy of spies) spy.mockRestore()
-    env.UIN = formerUid
+    session.uid = formerUid
   })
   const table: TestTable = {
     game: (await vgame.whenReady)!,

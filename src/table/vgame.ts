@@ -1,6 +1,5 @@
 import { Bus } from '../base/bus'
 import { type Clock, sleep, systemClock } from '../base/clock'
-import { env } from '../base/env'
 import { messageOf } from '../base/failure'
 import { log, reportFailure } from '../base/log'
 import { type End, Scope } from '../base/scope'
@@ -258,11 +257,11 @@ export class Vgame {
   private async mayCome(): Promise<boolean> {
     const isFree = Boolean(this.options.freeKibi || this.game?.around.freeKibi?.())
     if (!isFree) await Promise.race([checkAuth(), sleep(SIGN_IN_PATIENCE, this.clock)])
-    if (env.UIN ? flagOf((await wsGate.sendCommand(commandLine('askcome', { item: this.item }))).allow) : isFree)
+    if (session.uid ? flagOf((await wsGate.sendCommand(commandLine('askcome', { item: this.item }))).allow) : isFree)
       return true
     log(`Not allowed to open game ${this.id}`)
     this.release()
-    if (!env.UIN) void checkAuth()
+    if (!session.uid) void checkAuth()
     return false
   }
 

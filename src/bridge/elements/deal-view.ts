@@ -1,6 +1,6 @@
-import { env } from '../../base/env'
 import { asWritten, markup } from '../../base/markup'
 import { seatLetter } from '../../cards/deal/cards'
+import { session } from '../../gate/session'
 import { setContent } from '../../lang/phrases'
 import { construct } from '../../runtime/kit/elements'
 import { track } from '../../runtime/settings'
@@ -176,7 +176,7 @@ export class DealView extends HTMLElement {
   }
 
   private drawList(data: DealViewData): void {
-    this.rows = groupProtocols(data.protocols ?? [], data, env.UIN)
+    this.rows = groupProtocols(data.protocols ?? [], data, session.uid)
     const isEmpty = this.rows.length === 0 && !data.loading
     const rows = this.rows.map((row, index) => protocolRow(row, index, data))
     setContent(this.list, isEmpty ? markup`<p class="dv_empty">{Nothingfound}</p>` : markup`${rows}`)

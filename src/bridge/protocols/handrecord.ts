@@ -4,6 +4,7 @@ import { asWritten, Markup, markup } from '../../base/markup'
 import { slot } from '../../base/slots'
 import { SEATS } from '../../cards/deal/cards'
 import { mapOf, numberOf, recordOf } from '../../gate/read'
+import { session } from '../../gate/session'
 import { setContent, setLabel } from '../../lang/phrases'
 import { localBrowser } from '../../runtime/client-pages'
 import { icon } from '../../runtime/icons'
@@ -74,7 +75,7 @@ export default class Handrecord {
     const data = readLastDeal(value)
     this.data = data
     this.outcome = data.outcome
-    this.mypos = env.UIN ? data.users.indexOf(env.UIN) : -1
+    this.mypos = session.uid ? data.users.indexOf(session.uid) : -1
     this.myval = undefined
     this.mypercent = false
     game.panels.enableLittle(NAME, data.deal !== '')

@@ -1,10 +1,10 @@
-import { env } from '../../base/env'
 import { asWritten, markup } from '../../base/markup'
 import { getFlagEmoji } from '../../base/text'
 import { API } from '../../core/commands/api'
 import { User } from '../../core/users/user'
 import { edit } from '../../forms/tools'
 import { recordOf, textOf } from '../../gate/read'
+import { session } from '../../gate/session'
 import { makeBigWindow } from '../../runtime/kit/windows'
 import { cssInject } from '../../runtime/styles'
 import { dropWaitingSpinners } from '../../runtime/waiting'
@@ -26,8 +26,8 @@ const OWN_TITLE = '🧙{Expert} ({bridge})'
 export const click = (): Promise<void> => expertOptions()
 
 /** The form in which a bridge player declares a standing, which the service then verifies. */
-export async function expertOptions({ user_id = env.UIN }: { user_id?: string | undefined } = {}): Promise<void> {
-  const isMe = user_id === env.UIN
+export async function expertOptions({ user_id = session.uid }: { user_id?: string | undefined } = {}): Promise<void> {
+  const isMe = user_id === session.uid
   const reply = await API('/expert_get', { user_id })
   if (!reply?.ok && !isMe) return dropWaitingSpinners()
   const declared = recordOf(reply?.declared)

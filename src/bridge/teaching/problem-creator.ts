@@ -7,6 +7,7 @@ import { slot } from '../../base/slots'
 import { cardsKind } from '../../cards/tricks/cards-kind'
 import { checkAuth } from '../../core/me/sign-in'
 import { textOf } from '../../gate/read'
+import { session } from '../../gate/session'
 import { setContent } from '../../lang/phrases'
 import { icon } from '../../runtime/icons'
 import { construct, html } from '../../runtime/kit/elements'
@@ -212,7 +213,7 @@ class Preview {
   private async publish(button: HTMLButtonElement, address: string): Promise<void> {
     const content = this.solo.getJSON({ mode: this.options.mode, me: 'pov' })
     await checkAuth()
-    if (!env.UIN || this.scope.ended) return
+    if (!session.uid || this.scope.ended) return
     setSpinner(button, true)
     const post = { content, hidden_content: {}, unlock_type: 'solution', hash: address }
     const { data, failure } = await callHosted('publish_post', post)

@@ -1,4 +1,4 @@
-import { myId } from '../../gate/session'
+import { session } from '../../gate/session'
 
 /** Names a chat: "dm:17:18", "table:77", "team:12", "room:9", "event:57", "system". */
 export type ChatKey = string
@@ -9,20 +9,20 @@ export function parseKey(key: ChatKey): { kind: string; id: string } {
 }
 
 /** The key of an item ("game_77") or of a person. */
-export function keyOf(given: string | number | undefined, me = myId()): ChatKey | undefined {
+export function keyOf(given: string | number | undefined, me = session.uid): ChatKey | undefined {
   const text = String(given ?? '')
   if (!text || text.includes(':')) return text || undefined
   const [, kind, id] = /^(game|team|room|event)_(.+)$/.exec(text) ?? []
   return kind ? `${kind === 'game' ? 'table' : kind}:${id}` : `dm:${me ?? ''}:${text}`
 }
 
-export function dmPeer(key: ChatKey, me = myId()): string | undefined {
+export function dmPeer(key: ChatKey, me = session.uid): string | undefined {
   const { kind, id } = parseKey(key)
   return kind === 'dm' ? id.split(':').find(part => part !== me) : undefined
 }
 
 /** Whom the chat command of the game service is addressed to. */
-export function legacyRecipient(key: ChatKey, me = myId()): string | undefined {
+export function legacyRecipient(key: ChatKey, me = session.uid): string | undefined {
   const { kind, id } = parseKey(key)
   if (kind === 'dm') return dmPeer(key, me)
   return kind === 'team' || kind === 'room' ? `${kind}_${id}` : id
@@ -42,7 +42,7 @@ export function pairOf(chatid: string | undefined): string[] | undefined {
 }
 
 /** The other one of a private chat; nobody when the chat is not mine. */
-export function otherOf(pair: readonly string[], me = myId()): string | undefined {
+export function otherOf(pair: readonly string[], me = session.uid): string | undefined {
   return me && pair.includes(me) ? (pair.find(id => id !== me) ?? me) : undefined
 }
 

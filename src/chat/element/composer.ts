@@ -5,7 +5,7 @@ import { cutBytes } from '../../base/text'
 import { checkAuth } from '../../core/me/sign-in'
 import { User } from '../../core/users/user'
 import { recordOf, textOf } from '../../gate/read'
-import { isMe, myId } from '../../gate/session'
+import { isMe, session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
 import { construct } from '../../runtime/kit/elements'
 import { getTopBigWindow } from '../../runtime/kit/windows'
@@ -159,7 +159,7 @@ export class Composer {
   }
 
   private ownEntry(text: string): ChatEntry {
-    return { text, mine: true, source: this.badge.current?.title, author: { id: myId() ?? '' } }
+    return { text, mine: true, source: this.badge.current?.title, author: { id: session.uid ?? '' } }
   }
 
   private send(): void {
@@ -167,7 +167,7 @@ export class Composer {
     const text = cutBytes(line.text.trim(), CHAT_MAX_BYTES)
     const to = this.badge.current
     if (!text || (!to && !chat.onsend)) return
-    if (!myId() && !chat.onsend) return void checkAuth()
+    if (!session.uid && !chat.onsend) return void checkAuth()
     const isQuestion = !chat.onsend && !chat.dataset.key && assist.is(to?.recipient)
     if (isQuestion && this.talk.isBusy) {
       shake(line.input, [0, -4, 4, 0], 250)
@@ -182,11 +182,11 @@ export class Composer {
   private async say(text: string, to: Recipient | undefined): Promise<void> {
     const { chat, feed } = this
     const seed = fastUUID()
-    const [writer, { chosen }] = [myId(), this.badge]
+    const [writer, { chosen }] = [session.uid, this.badge]
     const echo = chat.dataset.noecho === undefined ? feed.echo({ ...this.ownEntry(text), seed }) : undefined
     if (chat.onsend || !to) return chat.onsend?.(text)
     const result = await this.deliver(text, seed, to)
-    if (result.ok || myId() !== writer || (echo && !feed.dropEcho(echo))) return
+    if (result.ok || session.uid !== writer || (echo && !feed.dropEcho(echo))) return
     const isBack = takeBack(text, result, this.line, echo?.body)
     // A private line must not come back addressed to the room.
     if (isBack) this.select(chosen)

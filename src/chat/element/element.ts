@@ -4,7 +4,7 @@ import { coreParams } from '../../base/params'
 import { Scope } from '../../base/scope'
 import { tabStored } from '../../base/storage'
 import { isMute } from '../../core/core'
-import { isGuest, myId } from '../../gate/session'
+import { isGuest, session } from '../../gate/session'
 import type { StatusLine } from '../../panel/frame'
 import '../../people/person'
 import { construct } from '../../runtime/kit/elements'
@@ -66,13 +66,13 @@ export class OzuChat extends HTMLElement {
     })
     watcher.observe(this)
     scope.add(() => watcher.disconnect())
-    scope.add(Bus.on('loggedin', () => this.userChanged(myId())))
+    scope.add(Bus.on('loggedin', () => this.userChanged(session.uid)))
     scope.add(Bus.on('loggedout', () => this.userChanged(undefined)))
     scope.add(Bus.on('mutes', () => this.parts.feed.list.hideWriters(isMute)))
     scope.add(() => sources.pause())
     composer.connect(scope)
     sources.resume()
-    this.userChanged(myId())
+    this.userChanged(session.uid)
   }
 
   disconnectedCallback(): void {

@@ -1,6 +1,6 @@
 import { markup } from '../../base/markup'
 import { User } from '../../core/users/user'
-import { myId } from '../../gate/session'
+import { session } from '../../gate/session'
 import { setContent } from '../../lang/phrases'
 import { icon } from '../../runtime/icons'
 import { construct } from '../../runtime/kit/elements'
@@ -16,7 +16,7 @@ export interface EntryLine extends Line {
 /** The line of a message; with a source its block tells which chat it is from. */
 export function messageLine(entry: ChatEntry, source: string | undefined): EntryLine {
   const { time = nowSeconds(), html, text, seq, seed, serverseed, no, id: msgid, mine } = entry
-  const writer = entry.author ?? (mine ? { id: myId() ?? '' } : undefined)
+  const writer = entry.author ?? (mine ? { id: session.uid ?? '' } : undefined)
   const body = makeBody(writer, time, html ?? text, { seq, seed, serverseed, no, msgid })
   if (entry.type === 'deleted') showDeleted(body)
   const make = () => {

@@ -2,7 +2,7 @@ import { Bus } from '../../base/bus'
 import { asWritten, type Markup, markup } from '../../base/markup'
 import { phraseWith } from '../../base/text'
 import { User } from '../../core/users/user'
-import { myId } from '../../gate/session'
+import { session } from '../../gate/session'
 import { localizePlain, setContent, setLabel } from '../../lang/phrases'
 import { fillPlayerHTML } from '../../runtime/badges/player'
 import { icon } from '../../runtime/icons'
@@ -107,7 +107,7 @@ export class RecipientBadge {
 }
 
 function placeholderOf(current: Recipient | undefined): string {
-  if (!myId()) return '{Signintowrite}'
+  if (!session.uid) return '{Signintowrite}'
   if (!current) return '...'
   const { kind, recipient } = current
   const title = titleOf(current)

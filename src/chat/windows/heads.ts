@@ -1,7 +1,7 @@
 import { Bus } from '../../base/bus'
 import { log } from '../../base/log'
 import { flagOf, numberOf, recordOf, textOf } from '../../gate/read'
-import { myId } from '../../gate/session'
+import { session } from '../../gate/session'
 import { findAll } from '../../runtime/queries'
 import { otherOf, pairOf } from '../api/keys'
 
@@ -36,7 +36,7 @@ export function ownChatId(chatid: string | undefined): string | undefined {
 
 export function headOf(chatid: string): ChatHead {
   let head = heads.get(chatid)
-  if (!head) heads.set(chatid, (head = { me: myId() ?? '', chatid, messages: 0, lastreadno: 0 }))
+  if (!head) heads.set(chatid, (head = { me: session.uid ?? '', chatid, messages: 0, lastreadno: 0 }))
   return head
 }
 

@@ -2,7 +2,7 @@ import { Bus } from '../../base/bus'
 import { log } from '../../base/log'
 import { API } from '../../core/commands/api'
 import { listOf, numberOf, recordOf } from '../../gate/read'
-import { myId } from '../../gate/session'
+import { session } from '../../gate/session'
 import { type ChatMessage, nowSeconds, readMessage } from '../message'
 import type { Chat } from './chat'
 import { PAGE } from './numbers'
@@ -53,7 +53,7 @@ export class History {
 
   storeHead(): void {
     const { id, head } = this.chat
-    if (!id || !myId() || !this.isAlive) return
+    if (!id || !session.uid || !this.isAlive) return
     if (this.isOfTab) tabChats.write(`chatparam_${id}`, { messages: head.messages, lastreadno: head.lastreadno })
     else void chatStore.putHead(head)
   }
@@ -134,7 +134,7 @@ export class History {
     for (const message of messages) {
       const isShown = chat.parse_message(message, true) instanceof HTMLElement
       if (!isShown || !chat.isPrivate || (message.no ?? 0) < this.missedFrom) continue
-      Bus.fire('chatrecovered', { ...message, chatid: `${myId()}-${chatid}` })
+      Bus.fire('chatrecovered', { ...message, chatid: `${session.uid}-${chatid}` })
     }
     numbers.settle(from, messages.at(-1)?.no ?? had)
     if (!this.isFetchWaiting) this.missedFrom = Number.POSITIVE_INFINITY

@@ -5,7 +5,7 @@ import { addModule } from '../../base/registry'
 import { fillSlot } from '../../base/slots'
 import { API } from '../../core/commands/api'
 import { listOf, numberOf, recordOf, textOf } from '../../gate/read'
-import { isGuest, myId } from '../../gate/session'
+import { isGuest, session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
 import { assist } from '../assist/assist'
 import { eachOf } from '../message'
@@ -47,7 +47,7 @@ export function changeMessageState({ chat_id, messageno, newstate }: Readonly<Re
 
 /** Brings the signed-in user's chats to life: those of the store first, then what the service knows. */
 async function loadMychats(): Promise<void> {
-  const me = myId()
+  const me = session.uid
   if (me === owner) return
   if (owner) forgetUser()
   owner = me

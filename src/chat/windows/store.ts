@@ -2,7 +2,7 @@ import { type DBSchema, type IDBPDatabase, openDB } from 'idb'
 import { env } from '../../base/env'
 import { messageOf } from '../../base/failure'
 import { log } from '../../base/log'
-import { myId } from '../../gate/session'
+import { session } from '../../gate/session'
 import type { ChatMessage } from '../message'
 import { TabCache } from '../tab-cache'
 import type { ChatHead } from './heads'
@@ -52,7 +52,7 @@ export const chatStore = {
   putHead: (head: ChatHead) => attempt(database => database.put('heads', head, [head.me, head.chatid])),
 
   putMessage(message: ChatMessage) {
-    const me = myId() ?? ''
+    const me = session.uid ?? ''
     return attempt(database => database.put('messages', { ...message, me }))
   },
 
@@ -67,7 +67,7 @@ export const chatStore = {
         cursor = await cursor.continue()
       ) {
         // A session may have ended without a sign-out, and somebody else is here now.
-        if (cursor.value.me === myId()) found.unshift(cursor.value)
+        if (cursor.value.me === session.uid) found.unshift(cursor.value)
       }
     })
     return found

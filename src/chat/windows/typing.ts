@@ -3,7 +3,7 @@ import { fastUUID } from '../../base/identity'
 import type { Markup } from '../../base/markup'
 import { cutBytes } from '../../base/text'
 import { checkAuth } from '../../core/me/sign-in'
-import { myId } from '../../gate/session'
+import { session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
 import { setLabel } from '../../lang/phrases'
 import { showBugButton } from '../../runtime/reports/bug-icon'
@@ -37,7 +37,7 @@ export class Typing {
     this.addressee = new Addressee(this.line, chat.game)
     this.talk = new AssistantTalk(
       chat.intake.list,
-      question => this.showLocal(myId(), question),
+      question => this.showLocal(session.uid, question),
       ({ text, html }) => this.showLocal(assist.uid, text, html),
     )
     input.addEventListener('focus', () => void this.focused())
@@ -48,7 +48,7 @@ export class Typing {
   }
 
   checkPlaceholder(): void {
-    setLabel(this.line.input, myId() || isSeated(this.chat.game) ? '{Message}' : '{Signintowrite}', 'placeholder')
+    setLabel(this.line.input, session.uid || isSeated(this.chat.game) ? '{Message}' : '{Signintowrite}', 'placeholder')
   }
 
   /** The assistant speaks first in a window that is empty. */
@@ -95,7 +95,7 @@ export class Typing {
     this.lastEntered = text
     if (text === 'cls') chat.clear()
     else if (env.LOCALTEST && text.startsWith('$$')) wsGate.feed(testLine(text, chat.game?.item))
-    else if (!myId()) return void checkAuth()
+    else if (!session.uid) return void checkAuth()
     else if (!assist.is(chat.id)) void this.say(text)
     else if (this.talk.isBusy) return
     else void this.talk.ask(text)
@@ -109,7 +109,7 @@ export class Typing {
     if (!recipient) return void game?.send('chat', text)
     const seed = fastUUID()
     const pos = isSeated(game) ? game.myPlace : undefined
-    intake.take({ type: recipient, pos, seed, sender: myId(), text }, false)
+    intake.take({ type: recipient, pos, seed, sender: session.uid, text }, false)
     const result = await sendChatCommand(wsGate, { recipient, text, seed, item: game?.item })
     const echo = intake.lineOf(seed)
     if (result.ok || (echo && intake.isConfirmed(echo))) return

@@ -1,5 +1,5 @@
 /** How pages around the client send commands. Our own code uses `wsGate.sendPlay` and `wsGate.sendCommand`. */
-import { env } from '../../base/env'
+import { session } from '../../gate/session'
 import type { Reply } from '../../gate/types'
 import { wsGate } from '../../gate/ws-gate'
 
@@ -13,7 +13,7 @@ const answerOf = (reply: Reply) => (reply.word === undefined ? reply : reply.wor
 
 /** `kobrCore.sendPlay`, `wsGate.play`: gives the reply, {ok: false, error} for a failure, false without a user. */
 export async function playFromOutside(command: string, automatic = false, options: ShowOptions = {}): Promise<unknown> {
-  if (!env.UIN || !command) return false
+  if (!session.uid || !command) return false
   const reply = await wsGate.sendPlay(command, { automatic, shows: shownBy(options) })
   return reply.failure ? { ok: false, error: reply.failure } : answerOf(reply)
 }

@@ -1,4 +1,4 @@
-import { env } from '../../base/env'
+import { session } from '../../gate/session'
 import type { Reply } from '../../gate/types'
 import { carryOut } from './effects'
 import { planReply } from './replies'
@@ -9,6 +9,6 @@ const handled = new WeakSet<object>()
 export function showResponse<T>(reply: T, isQuiet = false): T {
   if (reply === null || typeof reply !== 'object' || handled.has(reply)) return reply
   handled.add(reply)
-  carryOut(planReply(reply as Reply, { me: env.UIN, quiet: isQuiet }))
+  carryOut(planReply(reply as Reply, { me: session.uid, quiet: isQuiet }))
   return reply
 }

@@ -5,6 +5,7 @@ import { bridge } from '../../base/phone-app'
 import { phraseWith } from '../../base/text'
 import { commandLine } from '../../gate/protocol/command-line'
 import { numberOf, recordOf } from '../../gate/read'
+import { session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
 import { toast } from '../../runtime/kit/windows'
 import { loadModule } from '../../runtime/modules/loader'
@@ -49,7 +50,7 @@ function takeSignIn(reply: SignInReply): void {
 }
 
 async function greetService(): Promise<void> {
-  if (env.UIN && !(Number(env.UIN) < 0)) {
+  if (session.uid && !(Number(session.uid) < 0)) {
     const reply = await wsGate.sendCommand(commandLine('login'), { shows: 'reply' })
     if (!reply.failure && reply.word === undefined) Object.assign(env.myself, recordOf(reply.data ?? reply))
   }

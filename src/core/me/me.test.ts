@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { ManualClock } from '../../base/clock'
 import { env } from '../../base/env'
 import { fillSlot } from '../../base/slots'
+import { session } from '../../gate/session'
 import type { AuthEvent } from '../../gate/types'
 import { wsGate } from '../../gate/ws-gate'
 import { core } from '../state'
@@ -24,7 +25,7 @@ beforeEach(() => {
   forgetPaysRequest(clock)
 })
 afterEach(() => {
-  env.UIN = undefined
+  session.uid = undefined
   env.ISCONNECTED = false
   forgetFormerUser()
 })
@@ -32,7 +33,7 @@ afterEach(() => {
 /** What the sign-in chain does with the gate's answer. */
 function becomes(uid: string): void {
   signIn({ ok: true, uid, token: 't' })
-  env.UIN = uid
+  session.uid = uid
   env.ISCONNECTED = true
 }
 
@@ -47,7 +48,7 @@ describe('a change of user', () => {
     forgetFormerUser()
     expect([core.ADMIN, env.ADMIN]).toEqual([false, false])
     expect([[...core.myFriends.keys()], core.myBans]).toEqual([['6'], ''])
-    env.UIN = undefined
+    session.uid = undefined
     forgetFormerUser()
     expect(core.myFriends.size).toBe(0)
   })

@@ -1,4 +1,5 @@
 import { env } from '../../base/env'
+import { session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
 import { core, noUser } from '../state'
 
@@ -15,7 +16,7 @@ export const signedInOnGate = (): string | undefined => gateUser
 /** Keeps what the service says of the user who is signed in on the gate. */
 export function fillMine<K extends keyof Mine>(member: K, value: Mine[K]): void {
   Object.assign(core, { [member]: value })
-  owners.set(member, gateUser ?? env.UIN)
+  owners.set(member, gateUser ?? session.uid)
 }
 
 /** Whether the service has told the member since the last change of user. */
@@ -25,13 +26,12 @@ export const isToldMine = (member: keyof Mine): boolean => owners.has(member)
 export function forgetFormerUser(): void {
   const empty = noUser()
   for (const member of Object.keys(empty) as (keyof Mine)[]) {
-    if (env.UIN && owners.get(member) === env.UIN) continue
+    if (session.uid && owners.get(member) === session.uid) continue
     Object.assign(core, { [member]: empty[member] })
     owners.delete(member)
   }
   // The page around the client looks at these.
   env.ADMIN = core.ADMIN
-  env.MYCRELLS = core.mycrells
 }
 
 /** Follows the gate's sign-ins; before any record is heard. */

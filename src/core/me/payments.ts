@@ -3,7 +3,7 @@ import { env } from '../../base/env'
 import { log } from '../../base/log'
 import { slot } from '../../base/slots'
 import { commandLine } from '../../gate/protocol/command-line'
-import { isGuest } from '../../gate/session'
+import { isGuest, session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
 import { core } from '../state'
 import { isToldMine, signedInOnGate } from './owner'
@@ -46,9 +46,9 @@ let asked = false
  */
 function assumePayer(): boolean {
   if (paysKnown()) return false
-  if (!asked && env.UIN && !isGuest() && env.ISCONNECTED && signedInOnGate()) {
+  if (!asked && session.uid && !isGuest() && env.ISCONNECTED && signedInOnGate()) {
     asked = true
-    void askForPays(env.UIN)
+    void askForPays(session.uid)
   }
   return true
 }
@@ -58,8 +58,8 @@ async function askForPays(asker: string): Promise<void> {
   void wsGate.sendCommand(commandLine('getme'), { shows: 'reply' })
   await new Promise<void>(resolve => clock.after(GRACE_MS, resolve))
   if (paysKnown()) log('pays: delivered within grace window, no report')
-  else if (env.UIN !== asker || isGuest() || !signedInOnGate())
-    log(`pays: identity changed while waiting (${asker} → ${env.UIN}), no report`)
+  else if (session.uid !== asker || isGuest() || !signedInOnGate())
+    log(`pays: identity changed while waiting (${asker} → ${session.uid}), no report`)
   else if (clock.now() - wsGate.lastOutageTime < OUTAGE_MS)
     log('pays: game service is not connected to the gate — server-side outage, no report')
   else slot('bugReport')?.('pays field not received while logged in')

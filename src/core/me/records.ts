@@ -4,6 +4,7 @@ import { log } from '../../base/log'
 import { type Markup, markup } from '../../base/markup'
 import { slot } from '../../base/slots'
 import { flagOf, mapOf, numberOf, recordOf, textOf } from '../../gate/read'
+import { session } from '../../gate/session'
 import type { RecordHandler, RecordHandlers } from '../../gate/types'
 import { wsGate } from '../../gate/ws-gate'
 import { cleanMarkup, serviceContent } from '../../lang/clean'
@@ -41,7 +42,7 @@ const notice = (show: RecordHandler) => shownOnce(show, () => connections)
 const handlers: RecordHandlers = {
   plays: value => fillMine('plays', recordOf(value)),
   noad: value => {
-    core.noAdUin = flagOf(value) ? env.UIN : undefined
+    core.noAdUin = flagOf(value) ? session.uid : undefined
     Bus.fire('checkads')
   },
   iamavailable: value => fillMine('expert', { available: flagOf(value) }),
@@ -51,7 +52,7 @@ const handlers: RecordHandlers = {
   },
   crells: value => {
     core.crellsTime = Date.now()
-    fillMine('mycrells', (env.MYCRELLS = readCrells(value)))
+    fillMine('mycrells', readCrells(value))
   },
   loots: value => {
     const loots = readLoots(value)

@@ -4,7 +4,7 @@ import { env } from '../../base/env'
 import { hasHostedSignIn } from '../../base/params'
 import { bridge } from '../../base/phone-app'
 import { slot } from '../../base/slots'
-import { isAnon, isGuest } from '../../gate/session'
+import { isAnon, isGuest, session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
 import { API } from '../commands/api'
 
@@ -31,18 +31,18 @@ declare module '../../base/bus' {
 
 let waiting: ((value: unknown) => void) | undefined
 
-/** Makes sure a person is signed in; callers look at `env.UIN` afterwards. */
+/** Makes sure a person is signed in; callers look at `session.uid` afterwards. */
 export async function checkAuth(): Promise<unknown> {
-  if (env.UIN && (env.LOCALTEST || !isAnon())) return undefined
+  if (session.uid && (env.LOCALTEST || !isAnon())) return undefined
   return slot('checkAuth')?.('complete')
 }
 
 /** Whether somebody is there to act for, an anonymous session included. */
 export async function ensureSession(): Promise<boolean> {
-  if (env.UIN) return true
+  if (session.uid) return true
   if (!hasHostedSignIn()) return false
   await slot('ensureAnonymous')?.()
-  return Boolean(env.UIN)
+  return Boolean(session.uid)
 }
 
 /** Resolves when the sign-in chain next completes a sign-in; a later call takes the place of an earlier one. */
@@ -76,7 +76,7 @@ export async function signout(): Promise<void> {
 
 /** Store reviewers, and app users who are not signed in, see a reduced client. */
 export const mayReview = (): boolean =>
-  (env.UIN !== undefined && env.UIN === deployment.reviewAccount) || (bridge() !== null && !env.UIN)
+  (session.uid !== undefined && session.uid === deployment.reviewAccount) || (bridge() !== null && !session.uid)
 
 /** For what guests cannot do: who plays as one is asked to be somebody with a name. */
 export const askForName = () => (isGuest() ? slot('checkAuth')?.('person') : checkAuth())

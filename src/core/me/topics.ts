@@ -1,9 +1,9 @@
 import { Bus } from '../../base/bus'
-import { env } from '../../base/env'
 import { log } from '../../base/log'
 import { slot } from '../../base/slots'
 import { commandLine } from '../../gate/protocol/command-line'
 import { mapOf, textOf } from '../../gate/read'
+import { session } from '../../gate/session'
 import type { RecordHandler } from '../../gate/types'
 import { wsGate } from '../../gate/ws-gate'
 import { loadModule } from '../../runtime/modules/loader'
@@ -35,7 +35,7 @@ export interface GameItemModule {
 
 /** Records about the user's own session: on the user's topic, and those that the gate keeps apart as commands. */
 const hearUserRecord: RecordHandler = (value, record, { secret }) => {
-  if (secret !== undefined && secret !== env.UIN) return log(`Not me: ${secret}, Iam ${env.UIN}`)
+  if (secret !== undefined && secret !== session.uid) return log(`Not me: ${secret}, Iam ${session.uid}`)
   if (record === 'forcepetition') slot('bugReport')?.(textOf(value) ?? '')
   else if (record === 'logout') void wsGate.sendCommand(commandLine('iamhere'), { shows: 'reply' })
   else if (record && core.auth.info) {
@@ -46,7 +46,7 @@ const hearUserRecord: RecordHandler = (value, record, { secret }) => {
 
 /** The user's own public records; other people's topics look the same and are left alone. */
 const mirrorMyPublicTopic: RecordHandler = (value, record, { postfix }) => {
-  if (!record || !env.UIN || postfix !== env.UIN) return
+  if (!record || !session.uid || postfix !== session.uid) return
   if (record === 'bans') fillMine('myBans', textOf(value) ?? '')
   else if (record === 'regers') Bus.fire('regerschanged', undefined)
   else if (record === 'games') openMyGames(value)
@@ -74,7 +74,7 @@ export function followMyTopics(): void {
   wsGate.addParser('_command', { forcepetition: hearUserRecord, logout: hearUserRecord })
   wsGate.addParser('user_*', mirrorMyPublicTopic)
   Bus.on('loggedin', () => {
-    log(`user_*: remirror own topic after login, UIN=${env.UIN}`)
+    log(`user_*: remirror own topic after login, UIN=${session.uid}`)
     wsGate.removeParser('user_*', mirrorMyPublicTopic)
     wsGate.addParser('user_*', mirrorMyPublicTopic)
   })

@@ -2,6 +2,7 @@ import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
 import { waitFor } from '../../base/latches'
 import { petitionUrls, reportFailure } from '../../base/log'
+import { session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
 import { openLink, tourEditor } from '../../runtime/actions/features'
 import { goLocation } from '../../runtime/history'
@@ -78,7 +79,7 @@ async function run(action: StartAction): Promise<unknown> {
       return toast(action.text)
     case 'uploadavatar':
       await Bus.next('loggedin')
-      return env.UIN && (await loadModule('mods/upload'))?.doupload(`user.${env.UIN}`, 'avatar')
+      return session.uid && (await loadModule('mods/upload'))?.doupload(`user.${session.uid}`, 'avatar')
   }
 }
 

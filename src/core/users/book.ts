@@ -1,10 +1,10 @@
 import { Bus } from '../../base/bus'
 import type { Clock } from '../../base/clock'
-import { env } from '../../base/env'
 import type { ObjectStore } from '../../base/indexed'
 import { log } from '../../base/log'
 import { DAY_MS } from '../../base/time'
 import { numberOf } from '../../gate/read'
+import { session } from '../../gate/session'
 import { HeadBatch, type HeadsAnswer, type UserHead } from './heads'
 import type { UserRecord } from './record'
 import type { User } from './user'
@@ -198,7 +198,7 @@ export class UserBook {
   /** Visitors see what the demo club would give them. */
   private showEntranceBalance({ isDemoclub, itemid, entrance_balance }: User): void {
     const balance = numberOf(entrance_balance)
-    if (isDemoclub && balance !== undefined && !env.UIN) this.world.page.refresh(`${itemid}_user_`, { balance })
+    if (isDemoclub && balance !== undefined && !session.uid) this.world.page.refresh(`${itemid}_user_`, { balance })
   }
 
   private release(user: User): void {

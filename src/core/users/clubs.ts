@@ -1,5 +1,6 @@
 import { env } from '../../base/env'
 import { listOf, numberOf, recordOf, textOf } from '../../gate/read'
+import { session } from '../../gate/session'
 import { core } from '../state'
 import type { User } from './user'
 
@@ -26,7 +27,7 @@ export const isHelper = (club: User): boolean =>
   isOpenToAll(club) || stateHolds(club, 'C') || club.captain?.isMe === true
 
 export const canAdmin = (club: User): boolean =>
-  isOpenToAll(club) || stateHolds(club, 'CD') || (env.UIN !== undefined && adminsOf(club).includes(env.UIN))
+  isOpenToAll(club) || stateHolds(club, 'CD') || (session.uid !== undefined && adminsOf(club).includes(session.uid))
 
 /** For plain members their state in the club, as the service wrote it. */
 export const isMember = (club: User): string | boolean =>

@@ -2,6 +2,7 @@ import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
 import { log } from '../../base/log'
 import { fixedEncodeURIComponent, getFlagEmoji } from '../../base/text'
+import { session } from '../../gate/session'
 import { localizePlain, needTransliterate } from '../../lang/phrases'
 import { robotIconUrl } from '../../runtime/pictures/addresses'
 import { core } from '../state'
@@ -82,7 +83,7 @@ export abstract class UserRecord {
     return !isNumber(this.id) && !this.id.includes('_')
   }
   get isMe(): boolean {
-    return this.id === env.UIN
+    return this.id === session.uid
   }
   get isrobot(): boolean {
     const { givenName: name, fio } = this

@@ -1,8 +1,8 @@
 import { beforeEach, describe, expect, test } from 'vitest'
 import { Bus } from '../../base/bus'
 import { ManualClock, sleep } from '../../base/clock'
-import { env } from '../../base/env'
 import { memoryStore } from '../../base/indexed'
+import { session } from '../../gate/session'
 import { phrases } from '../../lang/active'
 import { core } from '../state'
 import type { HeadsAnswer, StoredUser, UserHead } from './book'
@@ -32,7 +32,7 @@ beforeEach(() => {
   isAway = false
   answerMs = 0
   shown = {}
-  env.UIN = undefined
+  session.uid = undefined
   openUsers({
     clock,
     store,
@@ -89,7 +89,7 @@ describe('finding records', () => {
     expect(User.set('61:@Dice')?.getPicture).toBe('dice')
     expect(User.set('62:@//other.host/x.png')?.getPicture).toBe('/svg/avatars/sign.svg#@')
     expect(User.set('5:Bot::r')).toMatchObject({ isrobot: true, getPicture: '/svg/icons/robot.svg' })
-    env.UIN = '17'
+    session.uid = '17'
     expect(User.set('17:Anna::r')?.isrobot).toBe(false)
     expect(User.set('8:Not [17]')).toMatchObject({ id: '8', name: 'Not [17]' })
     expect(User.set('9:{Home} & "Friends"')?.getShowName).toBe('{Home} & "Friends"')
@@ -196,7 +196,7 @@ describe('what a record shows', () => {
   })
 
   test('the own record is called Me until it has a name', () => {
-    env.UIN = '17'
+    session.uid = '17'
     expect(User.myself?.getShowName).toMatch(/Me|Я/i)
     User.myself?.setShowName('Anna B')
     expect([User.myself?.getShowName, User.myself?.firstname, User.set('18')?.getShowName]).toEqual([
@@ -230,12 +230,12 @@ describe('what a record shows', () => {
   })
 
   test("a former user's place in a club is nobody else's", () => {
-    env.UIN = '17'
+    session.uid = '17'
     const club = User.setTeam(12)!
     club.setMe('state', 'D')
     club.setBalance(-12.5)
     expect([club.isCaptain, club.canAdmin, club.isHelper, club.mybalance]).toEqual([true, true, false, -12.5])
-    env.UIN = '18'
+    session.uid = '18'
     expect([club.isCaptain, club.mystate, club.isMember]).toEqual([false, undefined, false])
     core.myTeamsMap.set('12', 'M')
     expect(club.isMember).toBe('M')
@@ -245,7 +245,7 @@ describe('what a record shows', () => {
   test('the demo club gives its entrance balance, and is open to all', () => {
     const club = User.setTeam(1)!
     club.setFieldValue('entrance_balance', 100)
-    env.UIN = '17'
+    session.uid = '17'
     expect(club.mybalance).toBe(100)
     club.setMe('balance', 0)
     expect(club.mybalance).toBe(0)

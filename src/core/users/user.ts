@@ -1,6 +1,7 @@
 import { env } from '../../base/env'
 import { log } from '../../base/log'
 import { listOf, numberOf, recordOf, textOf } from '../../gate/read'
+import { session } from '../../gate/session'
 import { currency } from '../../runtime/badges/amounts'
 import { CACHED, type CachedField, type StoredUser, UserBook, type UserHead, type UserWorld } from './book'
 import * as clubs from './clubs'
@@ -61,7 +62,7 @@ export class User extends UserRecord {
     const id = read && acceptId(read.id)
     if (!read || !id) return null
     // Whoever reads this page is no robot, whatever one damaged record says: the mark would stay until a reload.
-    if (read.robot && id !== env.UIN) book.robots.add(id)
+    if (read.robot && id !== session.uid) book.robots.add(id)
     let user = book.get(id)
     if (!user?.name) {
       const name = read.name || options.showname || options.name
@@ -92,7 +93,7 @@ export class User extends UserRecord {
   }
 
   static get myself(): User | undefined {
-    return env.UIN ? (book.get(env.UIN) ?? User.set(env.UIN) ?? undefined) : undefined
+    return session.uid ? (book.get(session.uid) ?? User.set(session.uid) ?? undefined) : undefined
   }
 
   static setTeam(id: string | number | null | undefined): User | null | undefined {
@@ -198,7 +199,7 @@ export class User extends UserRecord {
     return clubs.canAdmin(this)
   }
   get isOwner(): boolean {
-    return env.UIN !== undefined && env.UIN === this.owner
+    return session.uid !== undefined && session.uid === this.owner
   }
   get isFreetrial(): boolean {
     return clubs.isFreetrial(this, book.now())
@@ -212,7 +213,7 @@ export class User extends UserRecord {
 
   /** The signed-in user's own place in the club; nothing of a former user. */
   get place(): clubs.MyPlace | undefined {
-    return this.mine?.uin === env.UIN ? this.mine : undefined
+    return this.mine?.uin === session.uid ? this.mine : undefined
   }
   get mystate(): string | undefined {
     return this.place?.state
@@ -222,8 +223,8 @@ export class User extends UserRecord {
   }
 
   setMe<K extends 'state' | 'balance'>(field: K, value: clubs.MyPlace[K]): void {
-    if (!env.UIN) return
-    this.mine = { ...(this.place ?? { uin: env.UIN }), [field]: value }
+    if (!session.uid) return
+    this.mine = { ...(this.place ?? { uin: session.uid }), [field]: value }
   }
 
   /** The user is no longer in the club. */

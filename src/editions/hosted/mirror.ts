@@ -1,6 +1,5 @@
 import type { AuthChangeEvent, Session } from '@supabase/auth-js'
 import { Bus } from '../../base/bus'
-import { setUIN } from '../../base/identity'
 import { log } from '../../base/log'
 import { stored, tabStored } from '../../base/storage'
 import { recordOf, textOf } from '../../gate/read'
@@ -37,17 +36,16 @@ export const hadAccount = (): boolean => stored.get('supa_hadaccount') === '1'
 export function mirrorSession(event: AuthChangeEvent, hosted: Session | null): void {
   log(`supa: auth event ${event}`)
   if (event === 'TOKEN_REFRESHED') log('supa: the token was refreshed')
-  if (hosted) enter(event, hosted)
+  if (hosted) enter(hosted)
   // The user whom the device remembers may have no session any more.
   else if (event === 'SIGNED_OUT' || session.provider === 'cache') leave()
   Bus.delay('initmyself')
 }
 
-function enter(event: string, hosted: Session): void {
+function enter(hosted: Session): void {
   const { id, email, is_anonymous, app_metadata, user_metadata: info } = hosted.user
   const personId = textOf(app_metadata.person_id) || undefined
   const uid = personId ?? id
-  setUIN(uid, `supa ${event}${personId ? ' (person)' : ''}`)
   current = { uid: id, profileId: id, personId, session: hosted, email, info }
   login({ uid, profileId: id, personId, info, provider: 'supa', raw: hosted as SignInRecord })
   document.body.classList.toggle('loggedin', !isGuest())
@@ -61,7 +59,6 @@ function enter(event: string, hosted: Session): void {
 export function leave(): void {
   log('supa: loggedout')
   current = undefined
-  setUIN(undefined, 'supa signed out')
   logout()
   tabStored.remove('loggedUUID')
   document.body.classList.remove('loggedin')

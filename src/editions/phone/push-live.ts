@@ -5,7 +5,7 @@ import { asWritten } from '../../base/markup'
 import type { AppInfo, PhoneBridge } from '../../base/phone-app'
 import { fillSlot } from '../../base/slots'
 import { stored } from '../../base/storage'
-import { isGuest, myId } from '../../gate/session'
+import { isGuest, session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
 import { askConfirm, toast } from '../../runtime/kit/windows'
 import { loadModule } from '../../runtime/modules/loader'
@@ -30,7 +30,7 @@ export function startPush(phone: PhoneBridge, app: AppInfo): Promise<void> {
     clock: systemClock,
     plugin: plugin('PushNotifications'),
     stored,
-    person: () => (isGuest() ? undefined : myId()),
+    person: () => (isGuest() ? undefined : session.uid),
     language: () => document.documentElement.lang || navigator.language,
     call: (method, fields) => wsGate.call(`push.${method}`, { ...facts[method](), ...fields }),
     stateChanged(state) {

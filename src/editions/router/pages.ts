@@ -1,9 +1,8 @@
-import { env } from '../../base/env'
 import { type Markup, markup } from '../../base/markup'
 import { coreParams } from '../../base/params'
 import { route } from '../../base/registry'
 import { askForName } from '../../core/me/sign-in'
-import { isGuest } from '../../gate/session'
+import { isGuest, session } from '../../gate/session'
 import '../../lobby/hall/hall-buttons'
 import { loadModule } from '../../runtime/modules/loader'
 import type { Route } from './router'
@@ -103,10 +102,10 @@ function openMyPage(sheets: Sheets): void {
 }
 
 const myPage = (): PageSpec => ({
-  id: `me/${env.UIN}`,
+  id: `me/${session.uid}`,
   header: { title: '{Myprofile}', back: '/play' },
   body: markup`<div class="routepage mypage">
-    <ozu-person data-id="${env.UIN}" data-size="96" data-caption="full"></ozu-person>
+    <ozu-person data-id="${session.uid}" data-size="96" data-caption="full"></ozu-person>
     <button type="button" data-action="showsettings">{Settings}</button>
     <button type="button" data-execute="signout">{Signout}</button>
   </div>`,

@@ -1,4 +1,3 @@
-import { env } from '../../base/env'
 import { User } from '../../core/users/user'
 import { listOf, recordOf, textOf } from '../../gate/read'
 import { session } from '../../gate/session'
@@ -46,7 +45,7 @@ export function recentCompanies(count: number, recent: unknown = session.recent)
 /** "Dan vs Bob, Eva" for the user's partner and opponents; all names when the user is not among them. */
 export async function companyLabel({ players }: Pick<Company, 'players'>): Promise<string> {
   const names = await Promise.all(players.slice(0, 4).map(nameOf))
-  const me = players.indexOf(env.UIN ?? '')
+  const me = players.indexOf(session.uid ?? '')
   if (me < 0) return names.filter(Boolean).join(', ')
   const at = (steps: number) => names[(me + steps) % 4]
   return [at(2), [at(1), at(3)].filter(Boolean).join(', ')].filter(Boolean).join(' vs ')

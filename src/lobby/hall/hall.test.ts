@@ -1,8 +1,8 @@
 import { beforeEach, expect, test } from 'vitest'
 import { ManualClock } from '../../base/clock'
-import { env } from '../../base/env'
 import { memoryStorage } from '../../base/storage'
 import { openUsers } from '../../core/users/user'
+import { session } from '../../gate/session'
 import { companyLabel, firstName, groupLabel, recentCompanies } from './companies'
 import { DoorsCache, doorAddress, readDoors } from './doors'
 
@@ -10,7 +10,7 @@ const NAMES: Record<string, string> = { 1: 'Ann Lee', 2: 'BROWN Bob', 3: 'Cleo',
 let clock: ManualClock
 
 beforeEach(() => {
-  env.UIN = '2'
+  session.uid = '2'
   clock = new ManualClock()
   openUsers({
     clock,

@@ -114,7 +114,7 @@ export class Myself {
     this.badges.update()
     const { auth } = core
     const info = (hasHostedSignIn() ? (session.info as SignInInfo | undefined) : auth.info) ?? {}
-    const uin = env.UIN
+    const uin = session.uid
     if (uin && !isGuest()) {
       log(`Checkme ${uin}`)
       Bus.delay(loadChats)

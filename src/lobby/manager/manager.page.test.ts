@@ -1,7 +1,6 @@
 import { afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { Bus } from '../../base/bus'
 import { sleep } from '../../base/clock'
-import { env } from '../../base/env'
 import { fillSlot } from '../../base/slots'
 import type { GameItem, GameItems, OpenGame } from '../../core/game-items'
 import { session } from '../../gate/session'
@@ -77,11 +76,11 @@ afterEach(() => {
   stack.act(lobby)
   asked.mockReset()
   signIn.mockReset()
-  env.UIN = undefined
+  session.uid = undefined
 })
 
 test('a table opens when the service allows it, and only once', async () => {
-  env.UIN = '17'
+  session.uid = '17'
   asked.mockResolvedValue({ ok: true })
   expect(await click('game_1')).toBe('lobby')
   asked.mockResolvedValue({ ok: true, allow: 1 })

@@ -5,6 +5,7 @@ import type { OpenGame } from '../../core/game-items'
 import { checkAuth } from '../../core/me/sign-in'
 import { commandLine } from '../../gate/protocol/command-line'
 import { flagOf } from '../../gate/read'
+import { session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
 import { closeBigWindows } from '../../runtime/kit/windows'
 import type { Page, TableOnPage } from '../../runtime/shell/page'
@@ -64,7 +65,7 @@ export class Tables {
     if (known) return log('Waiting for module for game...')
     if (!module) return
     if (isbridge && !freeKibi) await checkAuth()
-    if (askCome && (env.UIN || !freeKibi)) {
+    if (askCome && (session.uid || !freeKibi)) {
       const { failure, word, allow } = await wsGate.sendCommand(commandLine('askcome', { item }))
       // Without an answer the table itself tells whether one may come.
       if (failure === undefined && word !== '' && !flagOf(allow) && !env.LOCALTEST) return

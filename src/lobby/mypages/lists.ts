@@ -7,7 +7,7 @@ import { core } from '../../core/state'
 import { User } from '../../core/users/user'
 import { getGamePhrase } from '../../forms/games'
 import { recordOf } from '../../gate/read'
-import { isGuest, myId } from '../../gate/session'
+import { isGuest, session } from '../../gate/session'
 import { type Content, localizePlain, setContent } from '../../lang/phrases'
 import { formatDate } from '../../lang/region'
 import { construct } from '../../runtime/kit/elements'
@@ -80,9 +80,9 @@ function teamRow({ numericid = '', getPicture, getShowName, gameIcon, members }:
 }
 
 export async function renderGames(element: HTMLElement, stillShown: StillShown): Promise<void> {
-  if (!myId() || isGuest()) return showNote(element, '{Youarenotloggedin}')
+  if (!session.uid || isGuest()) return showNote(element, '{Youarenotloggedin}')
   showNote(element, '{Pleasewait}...')
-  const reply = await API('/user_getratings', { user_id: myId() }, 'internal')
+  const reply = await API('/user_getratings', { user_id: session.uid }, 'internal')
   if (!stillShown()) return
   if (!reply?.ok) return showNote(element, '{Error}')
   showRows(element, readGameStats(recordOf(reply.result).gamestat ?? reply.gamestat).map(gameRow), '{Nogameplayed}')

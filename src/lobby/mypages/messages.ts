@@ -7,7 +7,7 @@ import type { Chat } from '../../chat/windows/chat'
 import { followRecord } from '../../core/follow-record'
 import { core } from '../../core/state'
 import { User } from '../../core/users/user'
-import { isGuest, myId } from '../../gate/session'
+import { isGuest, session } from '../../gate/session'
 import { setContent, setLabel } from '../../lang/phrases'
 import { fullid, Usersview } from '../../people/users-view'
 import { icon } from '../../runtime/icons'
@@ -35,7 +35,7 @@ chatCell.addEventListener('chatclose', () => Bus.fire('golocation', 'messages'))
 
 /** The user's chats and friends, beside the chat of this id. */
 export async function render(element: HTMLElement, chatid: string, stillShown: StillShown): Promise<void> {
-  if (!myId() || isGuest()) {
+  if (!session.uid || isGuest()) {
     leave()
     return showNote(element, '{Youarenotloggedin}')
   }

@@ -38,7 +38,7 @@ async function openForm(custom: forms.TableForm, game: string, club?: User) {
 }
 
 beforeAll(() => {
-  env.UIN = session.uid = '17'
+  session.uid = session.uid = '17'
   fillSlot('gateConnect', () => {})
 })
 afterEach(() => {

@@ -1,5 +1,4 @@
 import { sleep } from '../../base/clock'
-import { env } from '../../base/env'
 import { log } from '../../base/log'
 import { slot } from '../../base/slots'
 import { askForName } from '../../core/me/sign-in'
@@ -93,7 +92,7 @@ export class Queue extends Reger {
 
   /** Lets the user say which games of this queue suit them. */
   async editSettings(): Promise<void> {
-    if (!(Number(this.id) > 0) || !env.UIN) return
+    if (!(Number(this.id) > 0) || !session.uid) return
     const ask = (type: string) => wsGate.sendPlay(commandLine(type, { reger: this.id }), { shows: 'nothing' })
     if (!this.options) {
       const { ok: _, error, failure, word, ...schema } = await ask('getregeroptions')

@@ -3,9 +3,10 @@ import { fastUUID } from '../../base/identity'
 import { coreParams } from '../../base/params'
 import { isHallPayer } from '../../core/me/payments'
 import { checkAuth, mayReview } from '../../core/me/sign-in'
+import { core } from '../../core/state'
 import type { User } from '../../core/users/user'
 import type { Fields } from '../../gate/protocol/command-line'
-import { isGuest } from '../../gate/session'
+import { isGuest, session } from '../../gate/session'
 import { execute } from '../../runtime/actions/execute'
 import { loadModule } from '../../runtime/modules/loader'
 import { type Definition, isFeeDue } from './definition'
@@ -74,7 +75,7 @@ export abstract class Reger {
   /** Whether the user lacks the fee, and was shown how to get it. */
   protected askFeeIfNeeded(): boolean {
     const { fee, descr } = this.params
-    if (!fee || !isFeeDue(fee, isHallPayer(this.hall?.id ?? ''), env.MYCRELLS.value)) return false
+    if (!fee || !isFeeDue(fee, isHallPayer(this.hall?.id ?? ''), core.mycrells.value)) return false
     void loadModule('mods/pay').then(pay => pay?.askBuy({ what: fee, picture: this.picture, title: this.title, descr }))
     return true
   }
@@ -83,7 +84,7 @@ export abstract class Reger {
   protected async admits(team: User | undefined): Promise<boolean> {
     if (!team?.isDemoclub) {
       await checkAuth()
-      if (!env.UIN) return false
+      if (!session.uid) return false
     }
     return !this.askFeeIfNeeded()
   }

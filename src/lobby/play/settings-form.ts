@@ -7,6 +7,7 @@ import type { User } from '../../core/users/user'
 import { type EditField, type Editform, type EditResult, type EditSchema, edit } from '../../forms/tools'
 import { commandLine, encoded, fieldLine } from '../../gate/protocol/command-line'
 import { flagOf, recordOf, textOf } from '../../gate/read'
+import { session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
 import { setContent } from '../../lang/phrases'
 import { fillPlayerHTML } from '../../runtime/badges/player'
@@ -132,7 +133,7 @@ async function completeSchema(entry: EntryRecord, gamedef: readonly string[], cl
 }
 
 async function stakesOf(club: User, gamedef: readonly string[]): Promise<readonly (string | number)[]> {
-  if (!env.UIN) return [10, 20, 50, 100]
+  if (!session.uid) return [10, 20, 50, 100]
   const [game = '', family = ''] = [gamedef.at(-1), gamedef[1]]
   const question = encoded(fieldLine({ team: club.numericid, game }))
   const reply = await wsGate.sendPlay(commandLine('getbetlist', { data: question }), { shows: 'nothing' })

@@ -56,10 +56,10 @@ export class TableEntry extends Reger {
 /** Whether there is somebody to make a table for. A demonstration club and the hosted sign-in make do with a guest. */
 export async function signInToPlay(team: User | undefined): Promise<boolean> {
   if (team?.isDemoclub) {
-    if (!env.UIN) await slot('checkAuthGuest')?.({ force: true })
+    if (!session.uid) await slot('checkAuthGuest')?.({ force: true })
     return true
   }
   if (env.OZVENA && hasHostedSignIn() && isGuest() && (await ensureSession())) return true
   await checkAuth()
-  return !!env.UIN
+  return !!session.uid
 }

@@ -10,7 +10,7 @@ import { isTestHost } from '../../base/test-audience'
 import { capitalize } from '../../base/text'
 import { checkAuth, ensureSession } from '../../core/me/sign-in'
 import { flagOf, listOf, recordOf, textOf } from '../../gate/read'
-import { isGuest } from '../../gate/session'
+import { isGuest, session } from '../../gate/session'
 import { localizePlain } from '../../lang/phrases'
 import { attributes } from '../../runtime/attributes'
 import { construct } from '../../runtime/kit/elements'
@@ -124,7 +124,7 @@ async function askTrial(games: readonly TrialGame[], room: string, isBeforeRated
 
 async function startTrial(game: string, room: string): Promise<void> {
   if (!(await ensureSession()) && !hasHostedSignIn()) await checkAuth()
-  if (!env.UIN) return
+  if (!session.uid) return
   log(`trial: start ${game} in ${room}`)
   const reply = await openTable(friendgameCommand({ game, room, params: 'robogame=1 trial=1' }))
   if (!reply.jump) log(`trial: friendgame reply ${JSON.stringify(reply)}`)

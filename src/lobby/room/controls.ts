@@ -5,7 +5,7 @@ import { phraseWith } from '../../base/text'
 import { getMyTeam } from '../../core/core'
 import { core } from '../../core/state'
 import type { User } from '../../core/users/user'
-import { isGuest } from '../../gate/session'
+import { isGuest, session } from '../../gate/session'
 import { cleanMarkup } from '../../lang/clean'
 import { type Content, setContent } from '../../lang/phrases'
 import { icon } from '../../runtime/icons'
@@ -97,9 +97,9 @@ export class Controls {
     this.checkEmptiness()
     void makeVisible(this.gamePanel, offers.newGame)
     this.showClosed(offers.closedNotice, headersArea)
-    void loadModule('mods/hints').then(hints => hints?.Hint.update(`${env.UIN} ${team?.id}`))
+    void loadModule('mods/hints').then(hints => hints?.Hint.update(`${session.uid} ${team?.id}`))
 
-    const hasLanding = this.landing.check(!room.full.back && (!env.UIN || this.view.clubs.isEmpty))
+    const hasLanding = this.landing.check(!room.full.back && (!session.uid || this.view.clubs.isEmpty))
     this.view.doorsTableArea.hidden = hasLanding || this.view.isTourFinished
     promoArea.hidden = hasLanding || !offers.promotion
   }

@@ -1,6 +1,5 @@
-import { env } from '../../base/env'
 import { coreParams } from '../../base/params'
-import { isGuest } from '../../gate/session'
+import { isGuest, session } from '../../gate/session'
 import { construct } from '../../runtime/kit/elements'
 import { Door } from './door'
 import type { Room, Rooms } from './room'
@@ -64,7 +63,7 @@ export class Doors {
     const viewed = this.viewed()
     if (!viewed) return
     const viewer = {
-      uin: env.UIN,
+      uin: session.uid,
       isGuest: isGuest(),
       closedRoomLimit: coreParams().closedRoomUidLimit ?? Number.POSITIVE_INFINITY,
     }

@@ -1,6 +1,7 @@
 import { env } from '../../base/env'
 import { log } from '../../base/log'
 import { encodeText } from '../../base/text'
+import { session } from '../../gate/session'
 import { setLabel } from '../../lang/phrases'
 import { construct } from '../../runtime/kit/elements'
 import { replaceFrame } from '../../runtime/kit/frames'
@@ -78,7 +79,7 @@ export class Scenery {
       if (this.previewShown) this.reload(tourid)
       return
     }
-    const hash = env.UIN ? `#u${env.UIN}` : ''
+    const hash = session.uid ? `#u${session.uid}` : ''
     const address =
       show && tourid
         ? `${env.CLIENTHOST}/tour/${encodeURIComponent(tourid)}${finished ? '' : '?nolinks&nothead=1'}${hash}`

@@ -2,6 +2,7 @@ import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { Bus } from '../../base/bus'
 import { sleep } from '../../base/clock'
 import { env } from '../../base/env'
+import { session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
 import '../../styles/main.css'
 import type { OzuList } from './list'
@@ -252,7 +253,7 @@ test('the seats turn to whoever signs in, and the later word of the bet shows', 
   await openRoom()
   feed(`SET gbrief_${room}a.players 5:Ann,6:Bob,7:Cy,8:Di`, `SET gbrief_${room}a.fbet 5 €`, `SET gbrief_${room}a.bet 9`)
   const seen = ['6', undefined].map(uin => {
-    env.UIN = uin
+    session.uid = uin
     Bus.fire('sessionchanged')
     return tile(1).querySelector<HTMLElement>('.seat')?.dataset.player
   })

@@ -2,10 +2,11 @@ import { beforeEach, expect, test } from 'vitest'
 import { ManualClock } from '../../base/clock'
 import { env } from '../../base/env'
 import { openUsers } from '../../core/users/user'
+import { session } from '../../gate/session'
 import { readSeating, type SeatingHost, type SeatView } from './seating'
 
 beforeEach(() => {
-  env.UIN = '17'
+  session.uid = '17'
   openUsers({
     clock: new ManualClock(),
     fetchHeads: async () => undefined,

@@ -1,5 +1,4 @@
 import { Bus } from '../../base/bus'
-import { env } from '../../base/env'
 import { log } from '../../base/log'
 import type { End } from '../../base/scope'
 import { mapOf, numberOf, recordOf, textOf } from '../../gate/read'
@@ -101,7 +100,7 @@ export class OzuTableItem extends TableTile implements ListItem {
 
   /** The seats turn to whoever is signed in now. */
   private checkUser(): void {
-    if (this.lastPlayers && this.seatedFor !== env.UIN) this.setPlayers()
+    if (this.lastPlayers && this.seatedFor !== session.uid) this.setPlayers()
   }
 
   private drop(): void {

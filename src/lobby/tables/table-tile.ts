@@ -2,6 +2,7 @@ import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
 import { phraseWith } from '../../base/text'
 import { recordOf, textOf } from '../../gate/read'
+import { session } from '../../gate/session'
 import type { Subscription } from '../../gate/types'
 import { wsGate } from '../../gate/ws-gate'
 import { construct } from '../../runtime/kit/elements'
@@ -109,7 +110,7 @@ export class TableTile extends HTMLElement implements AskedTable, SeatingHost {
   /** Draws the seats of a players record; without one, those of the last record anew. */
   setPlayers(text = this.lastPlayers): void {
     this.lastPlayers = text
-    this.seatedFor = env.UIN
+    this.seatedFor = session.uid
     this.seating = readSeating(text, this)
     const { places, myplace, shown } = this.seating
     if (places > 0) this.setPlaces(places)

@@ -10,6 +10,7 @@ import { core } from '../../core/state'
 import { User } from '../../core/users/user'
 import { commandLine } from '../../gate/protocol/command-line'
 import { recordOf, textOf } from '../../gate/read'
+import { session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
 import { setContent } from '../../lang/phrases'
 import { fillPlayerHTML } from '../../runtime/badges/player'
@@ -116,7 +117,7 @@ class Userinfo {
   private drawButtons(): void {
     const { user } = this
     const row = this.part('.userbuttons')
-    if (!user || !env.UIN || user.isMe || user.objectid !== 'user') {
+    if (!user || !session.uid || user.isMe || user.objectid !== 'user') {
       setContent(row, '')
       return
     }
@@ -257,7 +258,7 @@ let card: Userinfo | undefined
 export async function show(given: Somebody, game?: string | null, params?: string | CardParams | null): Promise<void> {
   const named = typeof given === 'object' ? (given.id ?? (given as { origin?: unknown }).origin) : given
   const id = User.acceptId(textOf(named) ?? '')
-  if (!id || (env.ZENTOLA && id === env.UIN)) return
+  if (!id || (env.ZENTOLA && id === session.uid)) return
   card ??= new Userinfo()
   await card.setUser(id, game ?? undefined, params ?? undefined)
 }

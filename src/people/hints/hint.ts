@@ -1,8 +1,8 @@
 import { Bus } from '../../base/bus'
-import { env } from '../../base/env'
 import { log } from '../../base/log'
 import { markup } from '../../base/markup'
 import { fillSlot } from '../../base/slots'
+import { session } from '../../gate/session'
 import { dataset } from '../../runtime/attributes'
 import { icon } from '../../runtime/icons'
 import { html } from '../../runtime/kit/elements'
@@ -26,7 +26,7 @@ declare module '../../runtime/modules/loader' {
   }
 }
 
-const queue = new HintQueue({ now: Date.now, user: () => env.UIN, keep: storeMark })
+const queue = new HintQueue({ now: Date.now, user: () => session.uid, keep: storeMark })
 let isLoaded = false
 let isWanted = false
 let lastKey: string | undefined

@@ -1,5 +1,5 @@
 import { Bus } from '../../base/bus'
-import { env } from '../../base/env'
+import { session } from '../../gate/session'
 import { hide } from '../../runtime/kit/elements'
 import { makeCard, makeSnippet } from './cards'
 import { isPopupShown, popup } from './popup'
@@ -55,7 +55,7 @@ export class Invitation {
       Invitation.drop(id)
       return undefined
     }
-    const isForeign = sender.uin !== env.UIN && recipient.uin !== '' && recipient.uin !== env.UIN
+    const isForeign = sender.uin !== session.uid && recipient.uin !== '' && recipient.uin !== session.uid
     const invitation = registry.get(id) ?? (isForeign ? undefined : new Invitation(record))
     if (!invitation) return undefined
     invitation.accepted = false
@@ -89,7 +89,7 @@ export class Invitation {
   }
 
   get ismine(): boolean {
-    return this.sender === env.UIN
+    return this.sender === session.uid
   }
 
   get peer(): string {

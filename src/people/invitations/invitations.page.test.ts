@@ -1,6 +1,7 @@
 import { afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
+import { session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
 import { startActions } from '../../runtime/actions/start'
 import { closeBigWindows } from '../../runtime/kit/windows'
@@ -17,7 +18,8 @@ let reply: object = { ok: true }
 beforeAll(() => {
   startActions()
   openPeople('17:Me', '18:Ann', '19:Boris', '20:Vera')
-  Object.assign(env, { UIN: '17', AUTH: '17:l', APIURL: '/api' })
+  session.uid = '17'
+  Object.assign(env, { AUTH: '17:l', APIURL: '/api' })
   vi.spyOn(wsGate, 'call').mockImplementation(async line => {
     sent.push(line.replace('ludrano.DO type=', ''))
     return { ...reply }

@@ -6,7 +6,7 @@ import { askForName } from '../../core/me/sign-in'
 import { User } from '../../core/users/user'
 import { commandLine } from '../../gate/protocol/command-line'
 import { recordOf, textOf } from '../../gate/read'
-import { isGuest } from '../../gate/session'
+import { isGuest, session } from '../../gate/session'
 import type { Subscription } from '../../gate/types'
 import { wsGate } from '../../gate/ws-gate'
 import { setContent } from '../../lang/phrases'
@@ -35,7 +35,7 @@ export async function showInvitation(invitation: LinkInvitation): Promise<'accep
   following?.release()
   if (answer !== 'accept') return answer === 'no' ? 'no' : 'closed'
   await askForName()
-  return env.UIN && !isGuest() && (await accept(invitation)) ? 'accepted' : 'failed'
+  return session.uid && !isGuest() && (await accept(invitation)) ? 'accepted' : 'failed'
 }
 
 /** Tournaments have no record among people and clubs: their own topic tells how they are called. */

@@ -1,7 +1,9 @@
 /** Invitations that came as links; loading this module looks for them. */
+
 import { env } from '../../base/env'
 import { stored } from '../../base/storage'
 import { API } from '../../core/commands/api'
+import { session } from '../../gate/session'
 import { importTry } from '../../runtime/modules/loader'
 import { type CodeKeys, codeOf, LinkCodes } from './codes'
 
@@ -27,7 +29,7 @@ async function makeInvitationLinks(): Promise<void> {
   if (codes.known.size === 0) return
   const reply = await API('/invitationcode_check', { codes: [...codes.known] }, 'internal')
   if (!reply?.ok) return
-  codes.take(reply.invitations, env.UIN)
+  codes.take(reply.invitations, session.uid)
   for (let invitation = codes.next(); invitation; invitation = codes.next()) {
     const { showInvitation } = await importTry(loadWindow, 'invitation window')
     const answer = await showInvitation(invitation)

@@ -1,5 +1,4 @@
 import { Bus } from '../../base/bus'
-import { env } from '../../base/env'
 import { asWritten, markup } from '../../base/markup'
 import { phraseWith } from '../../base/text'
 import { API } from '../../core/commands/api'
@@ -7,6 +6,7 @@ import { User } from '../../core/users/user'
 import { commandLine, encoded } from '../../gate/protocol/command-line'
 import { recordOf, textOf } from '../../gate/read'
 import { isRefusal } from '../../gate/reply'
+import { session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
 import { setContent } from '../../lang/phrases'
 import { fillPlayerHTML } from '../../runtime/badges/player'
@@ -70,7 +70,7 @@ export class Myinvitation {
     this.fast.clear()
     const rows = Object.values(fast ?? {}).flatMap((entry, index) => {
       const [uin = '', nick = '', name = ''] = ['uin', 'nick', 'name'].map(field => textOf(recordOf(entry)[field]))
-      if (Invitation.find(`${this.origin}.${env.UIN}.${uin}`)) return []
+      if (Invitation.find(`${this.origin}.${session.uid}.${uin}`)) return []
       this.fast.set(`${nick} ${name}`.trim(), uin)
       if (index >= RECENT_ROWS) return []
       return markup`<div class="invitation sheet">${fillPlayerHTML(User.set(uin, { name }), { size: 40, noinfo: true })}<button type="button" data-uin="${uin}">{Invite}</button></div>`

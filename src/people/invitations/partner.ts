@@ -1,9 +1,9 @@
-import { env } from '../../base/env'
 import { asWritten, type Markup, markup } from '../../base/markup'
 import { phraseWith } from '../../base/text'
 import { User } from '../../core/users/user'
 import { commandLine, type Fields, single } from '../../gate/protocol/command-line'
 import { mapOf, numberOf, recordOf, textOf } from '../../gate/read'
+import { session } from '../../gate/session'
 import type { Reply, SendOptions } from '../../gate/types'
 import { wsGate } from '../../gate/ws-gate'
 import { setContent } from '../../lang/phrases'
@@ -62,7 +62,7 @@ export async function inviteTourPartner(options: TourOptions): Promise<void> {
     apiOptions: { origin: `tourpair.${tourid}`, invite_type: 'partner', tour_id: tourid, game, listhint },
     prefetch,
     popular,
-    fixed: [{ action: 'look', caption: `{Lookingforpartner}${looking.has(env.UIN ?? '') ? '...' : ''}` }],
+    fixed: [{ action: 'look', caption: `{Lookingforpartner}${looking.has(session.uid ?? '') ? '...' : ''}` }],
   })
   if (answer === 'old') await Myinvitation.make(`tourpair.${tourid}`)
   else if (answer === 'look') await lookForPartner(tourid)
@@ -126,7 +126,7 @@ function conditionsOf(reply: Reply, person: User, fee: number): Markup {
 
 /** Puts the user on the tournament's list of those who look for a partner, or takes the user off it. */
 export async function lookForPartner(tourid: TourId): Promise<void> {
-  const mine = lookers(tourid).get(env.UIN ?? '')
+  const mine = lookers(tourid).get(session.uid ?? '')
   const isLooking = mine !== undefined
   const window = await tourWindow(
     'ilookforpartner',

@@ -1,8 +1,9 @@
 /** The user's invitations, followed from the moment this module loads. */
+
 import { Bus } from '../../base/bus'
-import { env } from '../../base/env'
 import { Scope } from '../../base/scope'
 import { commandLine, quoted } from '../../gate/protocol/command-line'
+import { session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
 import { Invitation, setInvitations } from './invitation'
 
@@ -16,7 +17,7 @@ declare module '../../runtime/modules/loader' {
 
 /** The service answers with one record for each invitation. */
 export async function requestInvitations(): Promise<void> {
-  if (!env.UIN) return
+  if (!session.uid) return
   await wsGate.sendCommand(commandLine('invitations/get'), { shows: 'effects' })
   Bus.fire('invitationschanged')
 }

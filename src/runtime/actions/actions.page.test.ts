@@ -1,7 +1,7 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { sleep } from '../../base/clock'
-import { env } from '../../base/env'
 import { fillSlot } from '../../base/slots'
+import { session } from '../../gate/session'
 import type { Reply } from '../../gate/types'
 import { wsGate } from '../../gate/ws-gate'
 import { swallowNextClick } from '../kit/swallow'
@@ -133,7 +133,7 @@ test('closing on a click inside leaves out what a control deals with', async () 
 })
 
 test('a command to the service blocks its button until the reply', async () => {
-  env.UIN = '17'
+  session.uid = '17'
   const reply = Promise.withResolvers<Reply>()
   const play = vi.spyOn(wsGate, 'sendPlay').mockReturnValue(reply.promise)
   await click('<button id="x" data-serveraction="type%3Dsit%20item%3Dgame_31"></button>')
@@ -141,7 +141,7 @@ test('a command to the service blocks its button until the reply', async () => {
   expect([play.mock.calls, button.disabled]).toEqual([[['type=sit item=game_31']], true])
   reply.resolve({ ok: true })
   await expect.poll(() => button.disabled).toBe(false)
-  env.UIN = undefined
+  session.uid = undefined
 })
 
 test('a button that calls the API asks first, stays busy and closes its window on success only', async () => {

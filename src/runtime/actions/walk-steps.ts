@@ -5,6 +5,7 @@ import { log } from '../../base/log'
 import { markup } from '../../base/markup'
 import { slot } from '../../base/slots'
 import { decoded } from '../../base/text'
+import { session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
 import { localBrowser } from '../client-pages'
 import { goLocation } from '../history'
@@ -105,7 +106,7 @@ function expand(spec: string, element: HTMLElement, click: Click): void {
 }
 
 async function sendToServer(value: string, element: HTMLElement & { disabled?: boolean }): Promise<void> {
-  if (!env.UIN) {
+  if (!session.uid) {
     Bus.fire('signin')
     return
   }

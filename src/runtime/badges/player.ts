@@ -3,6 +3,7 @@ import { env } from '../../base/env'
 import { asWritten, type Markup, markup } from '../../base/markup'
 import { slot } from '../../base/slots'
 import { checkMS } from '../../base/time'
+import { session } from '../../gate/session'
 import { type Content, localizeMarkup } from '../../lang/phrases'
 import { type AttributeValue, attributes, dataset } from '../attributes'
 import { personIcon } from '../pictures/addresses'
@@ -177,7 +178,7 @@ function underName(player: BadgePerson, { message, undername }: PlayerOptions, b
 }
 
 function balance(player: BadgePerson): Markup {
-  const name = `user_${env.UIN}_${player.itemid}.balance`
+  const name = `user_${session.uid}_${player.itemid}.balance`
   return markup`<span class="amount"${dataset({ name, after: ` ${player.currency ?? ''}` })}>${showBalance(
     player.mybalance,
     player.currency,

@@ -6,6 +6,7 @@ import { log } from '../../base/log'
 import { appInfo } from '../../base/phone-app'
 import { slot } from '../../base/slots'
 import { recordOf, textOf } from '../../gate/read'
+import { session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
 import { kobrLang } from '../../lang/start'
 import { animate } from '../animation/animate'
@@ -76,7 +77,7 @@ async function askAndSend(): Promise<void> {
 async function fileByItself(given: string, failure: unknown): Promise<void> {
   if (isOlder(appInfo()?.version, textOf(recordOf(wsGate.get('server.full')).releaseversion))) return
   const stack = errorOf(failure)?.stack ?? new Error('report').stack
-  const isNobody = !env.UIN && !env.isTauri
+  const isNobody = !session.uid && !env.isTauri
   if (!stack || env.LOCALTEST || isNobody || getBrowserName().includes('Android/5')) return
   const text = describe(given, failure)
   if (!allowance.take(text)) {

@@ -5,6 +5,7 @@ import { appInfo, bridge } from '../../base/phone-app'
 import { slot } from '../../base/slots'
 import { type Storage, stored, tabStored } from '../../base/storage'
 import type { CoreState } from '../../core/state'
+import { session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
 import { gameOnTop } from '../actions/info'
 import { getBrowserName } from '../client-pages'
@@ -126,7 +127,7 @@ function putTable(fields: Fields): void {
 
 function putUser(fields: Fields, { isForced }: ReportStart, core: Readonly<CoreState> | undefined): void {
   fields.text('vt_uname', () => nameOfUser(core))
-  if (!isForced && env.UIN) fields.text('vt_uid', () => env.UIN)
+  if (!isForced && session.uid) fields.text('vt_uid', () => session.uid)
   fields.json('vt_auth', () => core?.auth)
   fields.json('vt_params', () => core?.params)
   fields.json('vt_myself', () => env.myself)
@@ -136,7 +137,7 @@ function putUser(fields: Fields, { isForced }: ReportStart, core: Readonly<CoreS
   if (!isForced) return
   fields.text('assign_to', () => deployment.reportsAccount)
   fields.text('vt_uid', () => deployment.reportsAccount)
-  fields.text('realuin', () => env.UIN || core?.auth.uid || 0)
+  fields.text('realuin', () => session.uid || core?.auth.uid || 0)
 }
 
 function putPlace(fields: Fields, core: Readonly<CoreState> | undefined): void {
@@ -179,7 +180,7 @@ function putBuild(fields: Fields): void {
 }
 
 function nameOfUser(core: Readonly<CoreState> | undefined): string {
-  if (env.UIN) return core?.auth.info?.showname || document.body.dataset.showname || env.UIN
+  if (session.uid) return core?.auth.info?.showname || document.body.dataset.showname || session.uid
   if (env.LOCALTEST) return 'WEB debug'
   return env.DEBUG ? 'WEB test' : 'WebGuest'
 }

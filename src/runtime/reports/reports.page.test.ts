@@ -4,6 +4,7 @@ import { historyStr, log } from '../../base/log'
 import { fillSlot } from '../../base/slots'
 import { stored, tabStored } from '../../base/storage'
 import { supabaseLoaded } from '../../gate/hosted'
+import { session } from '../../gate/session'
 import { phrases } from '../../lang/active'
 import { fill } from '../../lang/dictionary'
 import { defineModules } from '../modules/loader'
@@ -23,7 +24,8 @@ beforeEach(() => {
   posted.length = 0
   petition = () => Response.json({ pid: 42 })
   phrases.dictionary = fill(new Map(), {})
-  Object.assign(env, { UIN: '17', AUTH: `17:${SECRET}`, APIURL: 'https://api.site', OZVENA: false })
+  session.uid = '17'
+  Object.assign(env, { AUTH: `17:${SECRET}`, APIURL: 'https://api.site', OZVENA: false })
   fillSlot('API', async () => ({ ok: true }))
   stored.set('lastUid' as 'UUID', JSON.stringify({ long_token: SECRET }))
   vi.stubGlobal('fetch', async (address: string, { body }: RequestInit = {}) => {
@@ -106,9 +108,9 @@ test('Escape ends the report, and the next one can begin', async () => {
 })
 
 test('the client files one report by itself, and none while nobody is signed in', async () => {
-  env.UIN = undefined
+  session.uid = undefined
   await callbugreport('somebody unknown', new Error('no'))
-  env.UIN = '17'
+  session.uid = '17'
   await callbugreport('first', new TypeError('x is undefined'))
   await callbugreport('second', new Error('no'))
   expect(posted.map(({ form: sent }) => sent.get('vt_report'))).toEqual([

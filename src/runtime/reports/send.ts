@@ -2,6 +2,7 @@ import { env } from '../../base/env'
 import { historyStr, log } from '../../base/log'
 import { bridge } from '../../base/phone-app'
 import { slot } from '../../base/slots'
+import { session } from '../../gate/session'
 import { toast } from '../kit/toast'
 import { Mask } from './mask'
 import type { Outcome } from './outcome'
@@ -15,7 +16,7 @@ const WHILE_SENDING = 60_000
 
 /** Sends the report, and tells whoever wrote it how it fared. Whether it has arrived. */
 export async function send(start: ReportStart): Promise<boolean> {
-  if (env.ZENTOLA && !env.UIN) await slot('checkAuthGuest')?.({ force: true })
+  if (env.ZENTOLA && !session.uid) await slot('checkAuthGuest')?.({ force: true })
   if (env.HALVEXNEEDUPDATE) {
     refuseOutdated(start)
     return false

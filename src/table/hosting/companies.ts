@@ -1,7 +1,6 @@
-import { env } from '../../base/env'
 import { innerFields, single } from '../../gate/protocol/command-line'
 import { flagOf, listOf, numberOf, readText, recordOf } from '../../gate/read'
-import { isMe } from '../../gate/session'
+import { isMe, session } from '../../gate/session'
 import { companyLabel } from '../../lobby/hall/companies'
 import type { Game } from '../game'
 import { RecentButtons } from './recent'
@@ -46,7 +45,7 @@ export class Companies {
 
   private async invite({ players, robots }: Readonly<Record<string, unknown>>): Promise<void> {
     const { item, seats, commands } = this.game
-    const others = seatCompany(listOf(players).map(readText), env.UIN, seats.myPlace, seats.maxPlayers)
+    const others = seatCompany(listOf(players).map(readText), session.uid, seats.myPlace, seats.maxPlayers)
     if (others.length === 0) return
     for (const { id, seat } of others) {
       if (window.ozuTableInvite && (await window.ozuTableInvite(item, [id], { seat, mode: 'reserve' })) !== null)

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest'
-import { env } from '../../base/env'
+import { core } from '../../core/state'
 import { wsGate } from '../../gate/ws-gate'
 import { construct } from '../../runtime/kit/construct'
 import { hide, isVisible } from '../../runtime/kit/elements'
@@ -209,9 +209,9 @@ test('free watching is asked for once, and paid watching offered by a button', a
 })
 
 test('the rent is that of my seat, and a balance that is only a placeholder is not found short', async () => {
-  const before = env.MYCRELLS
-  onTestFinished(() => void (env.MYCRELLS = before))
-  env.MYCRELLS = { value: 5, fiction: true }
+  const before = core.mycrells
+  onTestFinished(() => void (core.mycrells = before))
+  core.mycrells = { value: 5, fiction: true }
   const t = await table(
     { state: 'notstarted', rent: '0,30,0,0', rentinfo: { base: 10, mult: [1, 3] } },
     { rent: { value: 10 } },
@@ -220,7 +220,7 @@ test('the rent is that of my seat, and a balance that is only a placeholder is n
   await t.clock.advance(1)
   expect([stakes.myRent, stakes.rentNotenough]).toEqual([30, false])
   expect(areas.gameBrief.textContent).toContain('30 (10 × 3)')
-  env.MYCRELLS = { value: 5 }
+  core.mycrells = { value: 5 }
   // The question does not come up over another table.
   await makeTable()
   wsGate.setLocal('_me', { crells: 5 })

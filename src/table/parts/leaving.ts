@@ -1,5 +1,4 @@
 import { sleep } from '../../base/clock'
-import { env } from '../../base/env'
 import { log } from '../../base/log'
 import type { Scope } from '../../base/scope'
 import { commandLine } from '../../gate/protocol/command-line'
@@ -48,7 +47,7 @@ export class Leaving implements Routes, Watches {
   /** A seat that the user's own list of games does not know may be a dead one. */
   route_game(info: GameInfo | undefined): void {
     const { isSolo, seats, item } = this.game
-    if (info && !isSolo && seats.isRealPlayer && env.UIN && !session.isPlaying(item)) void this.check(false)
+    if (info && !isSolo && seats.isRealPlayer && session.uid && !session.isPlaying(item)) void this.check(false)
   }
 
   private async check(needsAnswer: boolean): Promise<void> {
@@ -76,7 +75,7 @@ export class Leaving implements Routes, Watches {
       if (!solo.clickBack?.(event)) place.goRoom()
       return
     }
-    if (env.UIN && !isSolo && !vgame.isReplay) void this.check(true)
+    if (session.uid && !isSolo && !vgame.isReplay) void this.check(true)
     const window = holder.closest('dialog[open]')
     if (window) return void hide(window)
     if (vgame.isReplay) this.obsoleteQuiet()

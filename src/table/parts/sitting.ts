@@ -7,6 +7,7 @@ import { shortid } from '../../core/users/id'
 import { innerFields } from '../../gate/protocol/command-line'
 import { recordOf, textOf } from '../../gate/read'
 import { isRefusal } from '../../gate/reply'
+import { session } from '../../gate/session'
 import { bigInfo, makeBigWindow, toast } from '../../runtime/kit/windows'
 import { loadModule } from '../../runtime/modules/loader'
 import { withSpinner } from '../../runtime/waiting'
@@ -83,7 +84,7 @@ export class Sitting {
 
   async sitRequest(seat: number, mode?: 'random'): Promise<void> {
     await checkAuth()
-    if (!env.UIN) return
+    if (!session.uid) return
     if (this.isCameraRequired && !(await hasCamera())) return toast('{Camera_required}')
     const data = this.isCameraRequired ? `${seat} video=granted` : String(seat)
     const { commands, seats } = this.game

@@ -1,4 +1,3 @@
-import { env } from '../../base/env'
 import { log } from '../../base/log'
 import { type Markup, markup } from '../../base/markup'
 import type { End } from '../../base/scope'
@@ -7,7 +6,7 @@ import { canpayfor, isClubPayer } from '../../core/me/payments'
 import { core } from '../../core/state'
 import { User } from '../../core/users/user'
 import { flagOf, listOf, numberOf, readText, recordOf } from '../../gate/read'
-import { isMe } from '../../gate/session'
+import { isMe, session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
 import { setLabel } from '../../lang/phrases'
 import { crells, currency, showBalance } from '../../runtime/badges/amounts'
@@ -185,7 +184,7 @@ export class Stakes implements Routes<typeof RECORDS> {
   /** Offers crells to a user who could sit here but not pay. */
   readonly checkBuyRent = (): void => {
     const { seats, phase, info, place } = this.game
-    const { value: balance, fiction } = env.MYCRELLS
+    const { value: balance, fiction } = core.mycrells
     const couldSit = seats.isRealPlayer || seats.all.some(({ sitavail }) => sitavail)
     this.wasPostponed = fiction === true
     if (fiction || this.isBalanceChecked || phase.inprogress || !couldSit || balance >= this.myRent) return
@@ -215,8 +214,8 @@ export class Stakes implements Routes<typeof RECORDS> {
       return
     }
     this.isBalanceChecked = true
-    const record = JSON.stringify(wsGate.get(`user#${env.UIN}.crells`))
-    const text = `game: crells ${env.MYCRELLS.value}, at sign-in ${atSignIn}, rent ${this.myRent}, record ${record}`
+    const record = JSON.stringify(wsGate.get(`user#${session.uid}.crells`))
+    const text = `game: crells ${core.mycrells.value}, at sign-in ${atSignIn}, rent ${this.myRent}, record ${record}`
     log(text)
     if ((core.crellsTime ?? 0) <= (core.authTime ?? 0)) slot('bugReport')?.(text)
   }

@@ -1,4 +1,3 @@
-import { env } from '../../base/env'
 import { type Markup, markup } from '../../base/markup'
 import { fixedEncodeURIComponent } from '../../base/text'
 import { type Fields, innerFields } from '../../gate/protocol/command-line'
@@ -85,7 +84,7 @@ async function openSeatMenu(player: Player, event: MouseEvent): Promise<void> {
 
 function isTeamMate({ game, uid }: Player): boolean {
   const { tour } = game.info.gameInfo
-  if (!env.UIN || !uid || !tour?.teams || !session.isReged(tour.id)) return false
+  if (!session.uid || !uid || !tour?.teams || !session.isReged(tour.id)) return false
   return readBySeat(recordOf(wsGate.getMy(`event_${tour.id}`)).players).includes(uid)
 }
 

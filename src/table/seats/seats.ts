@@ -3,7 +3,7 @@ import { env } from '../../base/env'
 import { isTestAudience } from '../../base/test-audience'
 import type { User } from '../../core/users/user'
 import { readText } from '../../gate/read'
-import { myId } from '../../gate/session'
+import { session } from '../../gate/session'
 import type { Change } from '../../gate/types'
 import { wsGate } from '../../gate/ws-gate'
 import { rankColors } from '../../runtime/badges/colors'
@@ -244,8 +244,8 @@ export class Seats implements Routes {
   private checkMyPlace(): void {
     const { game } = this
     const { solo, areas, view } = game
-    const seat = solo?.myplace ?? this.getPlace(myId())
-    const reservation = solo?.myplace ?? this.getPlace(myId(), true)
+    const seat = solo?.myplace ?? this.getPlace(session.uid)
+    const reservation = solo?.myplace ?? this.getPlace(session.uid, true)
     if (seat === this.mySeat && reservation === this.myreservation) return
     const old = this.mySeat
     this.mySeat = seat

@@ -1,6 +1,6 @@
 /** The window of one of the user's things that stands in the way of a request, with the ways around it. */
-import { env } from '../../base/env'
 import { markup } from '../../base/markup'
+import { core } from '../../core/state'
 import { commandLine, type Fields } from '../../gate/protocol/command-line'
 import { listOf, numberOf, recordOf, textOf } from '../../gate/read'
 import { wsGate } from '../../gate/ws-gate'
@@ -31,7 +31,7 @@ export async function show(items: readonly unknown[], { title, alternatives }: O
     { size: 128, countdownto: numberOf(item.validtill), noinfo: true },
   )
   const annulment = markup`<button type="button" class="default annul">{Annul} ${crells(fee ?? 0)}</button>
-    <div class="balance soft">{Balance}: 💰<ozu-odometer class="money">${Math.floor(env.MYCRELLS.value || 0)}</ozu-odometer></div>`
+    <div class="balance soft">{Balance}: 💰<ozu-odometer class="money">${Math.floor(core.mycrells.value || 0)}</ozu-odometer></div>`
   const window = makeBigWindow(
     { repeatid: 'oneitem', title: title || '{Item}', simple: true },
     markup`<div class="owneditem column"><div class="itemcard">${card}</div>${!!fee && annulment}${ways.map(

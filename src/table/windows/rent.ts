@@ -1,11 +1,13 @@
+import { core } from '../../core/state'
 /** What a table costs: the window of its rent, and that of a grandmaster who takes on all comers. */
-import { env } from '../../base/env'
+
 import { markup } from '../../base/markup'
 import { phraseWith } from '../../base/text'
 import { checkAuth } from '../../core/me/sign-in'
 import { User } from '../../core/users/user'
 import { numberOf, readText, recordOf } from '../../gate/read'
 import { isRefusal } from '../../gate/reply'
+import { session } from '../../gate/session'
 import { setContent } from '../../lang/phrases'
 import { crells } from '../../runtime/badges/amounts'
 import { fillPlayerHTML } from '../../runtime/badges/player'
@@ -24,7 +26,7 @@ export async function showRentInfo(game: Game): Promise<void> {
   const window = makeBigWindow(
     { repeatid: 'rentinfo', title: '{Rent}', simple: true, closeonclick: 'empty' },
     markup`<div class="rentinfo column"><p class="myrent"></p>
-      <p class="soft">{Youhave}: ${price(Math.floor(env.MYCRELLS.value || 0))}</p>
+      <p class="soft">{Youhave}: ${price(Math.floor(core.mycrells.value || 0))}</p>
       ${mayPay && markup`<label class="switchline"><input type="checkbox" ${isPaying && 'checked'}>{Payforeveryone}</label>`}
       <div class="buttons"><button type="button" class="default" data-buy="crells">{Buycrells}</button></div></div>`,
   )
@@ -134,10 +136,10 @@ export class Challenge implements Routes<typeof RECORDS> {
 
   private refresh(): void {
     const { areas, seats } = this.game
-    const isQueued = this.queue.includes(env.UIN ?? '')
+    const isQueued = this.queue.includes(session.uid ?? '')
     for (const place of [areas.grossInfo, this.window]) {
       const text = place?.querySelector('.queue')
-      if (text) setContent(text, queueText(this.queue, env.UIN, !seats.getUser(1)))
+      if (text) setContent(text, queueText(this.queue, session.uid, !seats.getUser(1)))
       for (const button of place?.querySelectorAll<HTMLElement>('button[data-name]') ?? []) {
         void makeVisible(button, button.dataset.name === 'wantplay' ? !isQueued && !seats.isPlayer : isQueued)
       }

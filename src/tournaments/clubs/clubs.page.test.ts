@@ -4,6 +4,7 @@ import { ManualClock } from '../../base/clock'
 import { env } from '../../base/env'
 import { fillMine } from '../../core/me/owner'
 import { User } from '../../core/users/user'
+import { session } from '../../gate/session'
 import { closeBigWindows } from '../../runtime/kit/windows'
 import { defineModules } from '../../runtime/modules/loader'
 import { Banners } from '../shop/ads'
@@ -91,7 +92,7 @@ test('the bank can ask the payer over the card window, and a declined card is no
 })
 
 test('a banner can be closed only at the end of its countdown', async () => {
-  env.UIN = '17'
+  session.uid = '17'
   fillMine('pays', null)
   vi.spyOn(MediaQueryList.prototype, 'matches', 'get').mockReturnValue(false)
   const clock = new ManualClock()

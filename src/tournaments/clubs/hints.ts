@@ -4,7 +4,7 @@ import { systemClock } from '../../base/clock'
 import { env } from '../../base/env'
 import { User } from '../../core/users/user'
 import { numberOf } from '../../gate/read'
-import { isGuest } from '../../gate/session'
+import { isGuest, session } from '../../gate/session'
 import type { ClubView } from '../../lobby/room/club-line'
 import type { HintRecord } from '../../people/hints/hint'
 import { loadModule } from '../../runtime/modules/loader'
@@ -85,7 +85,7 @@ function managerHints(club: User): (HintRecord | false)[] {
         id: 'setmypicture_cap',
         type: 'action',
         text: '🙂 {Uploadyourfoto_cap}',
-        button: upload(`user_${env.UIN}`, 'avatar'),
+        button: upload(`user_${session.uid}`, 'avatar'),
       },
     isZentolaClub && {
       ...daily,

@@ -4,6 +4,7 @@ import { markup } from '../../base/markup'
 import { API, type ApiReply } from '../../core/commands/api'
 import type { User } from '../../core/users/user'
 import { numberOf, recordOf } from '../../gate/read'
+import { session } from '../../gate/session'
 import type { ClubView } from '../../lobby/room/club-line'
 import { dataset } from '../../runtime/attributes'
 import { showBalance } from '../../runtime/badges/amounts'
@@ -67,7 +68,7 @@ function lineMarkup(club: User) {
   const account = { execute: 'team.member', tid: club.id, hint: club.isDemoclub && 'democlub_balance' }
   return markup`<button type="button" class="trial control display_none${club.isFreetrial && ' visible'}" data-name="${club.id}.freetrial" data-datavisibility data-execute="team.demoClick">{Trial}</button>${
     club.isMember &&
-    markup`<button type="button" class="mybalance" title="{Myaccount}"${dataset(account)}><span data-name="${club.id}_user_${env.UIN}.balance">${showBalance(club.mybalance ?? 0, club.currency, 'pretty')}</span>${symbolOf(club)}</button>`
+    markup`<button type="button" class="mybalance" title="{Myaccount}"${dataset(account)}><span data-name="${club.id}_user_${session.uid}.balance">${showBalance(club.mybalance ?? 0, club.currency, 'pretty')}</span>${symbolOf(club)}</button>`
   }${
     (club.isHelper || club.isCaptain) &&
     isClub(club) &&

@@ -7,6 +7,7 @@ import { API } from '../../core/commands/api'
 import { User } from '../../core/users/user'
 import { getGamePhrase } from '../../forms/games'
 import { flagOf, listOf, numberOf, readText, recordOf } from '../../gate/read'
+import { session } from '../../gate/session'
 import { serviceContent } from '../../lang/clean'
 import { goLocation } from '../../runtime/history'
 import { toast } from '../../runtime/kit/windows'
@@ -195,7 +196,7 @@ export class Draft {
     // The user agrees to this request's price: no estimate on its way may change the model under it.
     this.estimates++
     if (request.price > 0 && !(await confirmPrice(request.price))) return false
-    if (!reply.founder || readText(reply.founder) === env.UIN)
+    if (!reply.founder || readText(reply.founder) === session.uid)
       stored.setJson(`lastcreatetournament_${readText(reply.game)}`, request)
     if (team?.isDemoclub) {
       void offerOwnClub(() => this.view.close())

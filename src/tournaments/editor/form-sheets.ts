@@ -3,6 +3,7 @@ import { env } from '../../base/env'
 import { asWritten, type Markup, markup } from '../../base/markup'
 import { HOUR_MS } from '../../base/time'
 import { flagOf, numberOf, readText } from '../../gate/read'
+import { session } from '../../gate/session'
 import { formatDate } from '../../lang/region'
 import { attributes, dataset } from '../../runtime/attributes'
 import { type IconName, icon } from '../../runtime/icons'
@@ -108,7 +109,7 @@ export class FormSheets {
 
   /** Official clubs register their players by lists. */
   private get keepsLists(): boolean {
-    const isViewer = env.UIN !== undefined && env.UIN === deployment.regListViewer
+    const isViewer = session.uid !== undefined && session.uid === deployment.regListViewer
     return Boolean(this.draft.team?.official) || isViewer || env.LOCALTEST
   }
 

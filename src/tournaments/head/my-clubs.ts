@@ -1,19 +1,20 @@
-import { env } from '../../base/env'
 import { messageOf } from '../../base/failure'
 import { log } from '../../base/log'
 import { slot } from '../../base/slots'
 import { User } from '../../core/users/user'
 import { listOf, readText, recordOf } from '../../gate/read'
+import { session } from '../../gate/session'
 import type { TourRecord } from '../topic/records'
 
 /** The clubs of a hosted account, id to name; asked for once for each user. */
 let mine: { uin: string; loading: Promise<void>; clubs?: Map<string, string> } | undefined
 
-export const myClubs = (): ReadonlyMap<string, string> | undefined => (mine?.uin === env.UIN ? mine?.clubs : undefined)
+export const myClubs = (): ReadonlyMap<string, string> | undefined =>
+  mine?.uin === session.uid ? mine?.clubs : undefined
 
 export async function loadMyClubs(): Promise<void> {
   const call = slot('hostedCall')
-  const uin = env.UIN
+  const uin = session.uid
   if (!call || !uin) return
   if (mine?.uin !== uin) {
     const loading = call('secure_get_person_affiliations', { id: uin })

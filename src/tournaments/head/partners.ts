@@ -4,6 +4,7 @@ import { tabStored } from '../../base/storage'
 import { API } from '../../core/commands/api'
 import { json, quoted } from '../../gate/protocol/command-line'
 import { readText, recordOf, textOf } from '../../gate/read'
+import { session } from '../../gate/session'
 import { icon } from '../../runtime/icons'
 import { construct, hide } from '../../runtime/kit/elements'
 import { makeBigWindow, toast } from '../../runtime/kit/windows'
@@ -156,7 +157,7 @@ export class Partners {
     const { full, hasLobby } = tour.state
     if (user === ROBOT_FACE) return this.playWithRobot()
     if (!user || !(await ensureTourSession(tour))) return
-    if (user !== env.UIN) {
+    if (user !== session.uid) {
       if (!hasLobby) await (await invitationFlows())?.confirmInvite({ tourid: tour.id, full: full.given, user })
       else if (await tour.lobbyCall('link', { to: user })) toast('{Invitationsent}')
     } else if (hasLobby) await tour.lobbyCall('unregister')

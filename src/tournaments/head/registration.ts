@@ -1,4 +1,3 @@
-import { env } from '../../base/env'
 import { log } from '../../base/log'
 import { slot } from '../../base/slots'
 import { phraseWith } from '../../base/text'
@@ -6,6 +5,7 @@ import { API } from '../../core/commands/api'
 import { showResponse } from '../../core/commands/show-response'
 import { checkAuth, ensureSession } from '../../core/me/sign-in'
 import { listOf, readText } from '../../gate/read'
+import { session } from '../../gate/session'
 import type { Reply } from '../../gate/types'
 import { serviceContent } from '../../lang/clean'
 import { askConfirm, toast } from '../../runtime/kit/windows'
@@ -19,10 +19,10 @@ import type { Tournament } from './tournament'
 
 /** Makes sure that somebody is signed in, anonymously where the tournament takes that. */
 export async function ensureTourSession({ state }: Tournament): Promise<boolean> {
-  if (env.UIN) return true
+  if (session.uid) return true
   if (state.full.allowsAnonymous && !slot('supaHadAccount')?.() && !(await ensureSession())) toast('{Anonregfailed}')
-  if (!env.UIN) await checkAuth()
-  return Boolean(env.UIN)
+  if (!session.uid) await checkAuth()
+  return Boolean(session.uid)
 }
 
 /** Registers the user, or with `on` 0 takes the registration back. */

@@ -52,7 +52,7 @@ export class Tournament {
     const { scope } = this
     this.topic = `event_${id}`
     this.state = newState(id)
-    this.state.me.uin = env.UIN ?? ''
+    this.state.me.uin = session.uid ?? ''
     this.held = new HeldRecords({
       clock,
       isTold: () => this.held.has('phase'),
@@ -66,7 +66,7 @@ export class Tournament {
     scope.add(() => this.held.end())
     this.stopFallback = scope.after(clock, FALLBACK_AFTER, () => this.isDescribed || void this.askByHttp())
     this.parse('_me', (value, record) => this.takeMine(value, record))
-    this.parse('user_*', (value, record, { postfix }) => postfix === env.UIN && this.takeMine(value, record))
+    this.parse('user_*', (value, record, { postfix }) => postfix === session.uid && this.takeMine(value, record))
     scope.add(Bus.on(['regerschanged', 'checkmyteams'], this.changed))
     scope.add(Bus.on(['loggedin', 'loggedout'], () => this.changeUser()))
   }
@@ -88,7 +88,7 @@ export class Tournament {
   /** Looks again at who the user is and what their entry says, and draws. */
   refresh(): void {
     const { state } = this
-    const uin = env.UIN ?? ''
+    const uin = session.uid ?? ''
     state.entryId = (uin && wsGate.getMap(`user_${uin}.tours`)?.get(state.full.key || this.id)) || ''
     this.followEntry(state.entryId)
     state.me = {
@@ -183,9 +183,9 @@ export class Tournament {
 
   private changeUser(): void {
     const { state } = this
-    if (state.me.uin !== (env.UIN ?? '')) {
+    if (state.me.uin !== (session.uid ?? '')) {
       this.delivered = state.myTeam = state.canRegisterTeam = state.unit = undefined
-      state.me = { uin: env.UIN ?? '' }
+      state.me = { uin: session.uid ?? '' }
     }
     for (const [record, value] of Object.entries(recordOf(wsGate.get(this.topic)))) {
       if (participantNumber(record)) applyRecord(state, record, value)
@@ -203,10 +203,10 @@ export class Tournament {
   }
 
   async askMyTeam(): Promise<void> {
-    const uin = env.UIN
+    const uin = session.uid
     if (!this.state.full.isTeams || !uin) return
     const { ok, participant, canregister } = await this.command('event', { event: this.id, action: 'getme' })
-    if (uin !== env.UIN || (!ok && canregister === undefined && !participant)) return
+    if (uin !== session.uid || (!ok && canregister === undefined && !participant)) return
     this.state.canRegisterTeam = flagOf(canregister)
     this.setMyTeam(participant)
   }
@@ -233,9 +233,9 @@ export class Tournament {
 
   /** Asks the lobby service and takes over what it says; undefined when it refused, which is shown. */
   async lobbyCall(method: string, fields: Fields = {}): Promise<Reply | undefined> {
-    const uin = env.UIN
+    const uin = session.uid
     const reply = await wsGate.askService('lobby', method, { event: this.id, ...fields })
-    if (this.scope.ended || uin !== env.UIN) return undefined
+    if (this.scope.ended || uin !== session.uid) return undefined
     if (!reply.ok) {
       if (reply.error || method !== 'me') showRefusal(reply)
       return undefined
@@ -246,7 +246,7 @@ export class Tournament {
   }
 
   async refreshLobby(): Promise<void> {
-    if (!this.state.hasLobby || !env.UIN) {
+    if (!this.state.hasLobby || !session.uid) {
       this.state.unit = undefined
       return
     }

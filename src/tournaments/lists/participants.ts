@@ -1,8 +1,8 @@
 import { Bus } from '../../base/bus'
-import { env } from '../../base/env'
 import { asWritten, type Markup, markup } from '../../base/markup'
 import { isFriend } from '../../core/core'
 import { User } from '../../core/users/user'
+import { session } from '../../gate/session'
 import type { Subscription } from '../../gate/types'
 import { wsGate } from '../../gate/ws-gate'
 import { LiveComponent, listening } from '../../people/live-component'
@@ -117,7 +117,7 @@ export class ParticipantsElement extends LiveComponent {
   }
 
   private showTeam({ id, members }: Unit): void {
-    if (env.UIN && members.includes(env.UIN)) return
+    if (session.uid && members.includes(session.uid)) return
     this.teamBar ??= document.createElement('ozu-teambar')
     Object.assign(this.teamBar.dataset, {
       simple: 'withcaption',

@@ -1,6 +1,6 @@
-import { env } from '../../base/env'
 import { asWritten, markup } from '../../base/markup'
 import { mapOf, readText } from '../../gate/read'
+import { session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
 import { rootOf, scrollerOf } from '../../lobby/tables/scroller'
 import { LiveComponent } from '../../people/live-component'
@@ -116,7 +116,8 @@ export class OzuRanking extends LiveComponent {
 
   private fill(): void {
     const rows = new Map<string, HTMLElement>()
-    const mine = env.UIN && wsGate.getMap(`user_${env.UIN}.tours`)?.get(this.full.key || (this.dataset.tourid ?? ''))
+    const mine =
+      session.uid && wsGate.getMap(`user_${session.uid}.tours`)?.get(this.full.key || (this.dataset.tourid ?? ''))
     for (const [index, block] of [...this.children].entries()) {
       const isWanted = index === 0 || this.near.has(block)
       const standings = isWanted ? this.standings.slice(index * BLOCK, (index + 1) * BLOCK) : []

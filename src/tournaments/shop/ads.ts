@@ -1,4 +1,5 @@
 /** Full-screen advertisements for those who pay nothing. */
+
 import { Bus } from '../../base/bus'
 import { type Clock, systemClock } from '../../base/clock'
 import type { AdNetwork } from '../../base/deployment'
@@ -12,6 +13,7 @@ import { tabStored } from '../../base/storage'
 import { paysKnown } from '../../core/me/payments'
 import { core } from '../../core/state'
 import { flagOf, numberOf, textOf } from '../../gate/read'
+import { session } from '../../gate/session'
 import { phrases } from '../../lang/active'
 import { allAds } from '../../runtime/ads'
 import { hide } from '../../runtime/kit/elements'
@@ -49,14 +51,14 @@ export function start(network: AdNetwork): void {
   Object.assign(globalThis, { gameStartCheckBanner, testBanner: () => banners.showBanner({ force: true }) })
   Bus.on('onresume', () => banners.resumed())
   Bus.on('checkads', () => banners.checkPayment())
-  if ((!env.UIN && !env.DEBUG) || isFreeOfAds()) return
+  if ((!session.uid && !env.DEBUG) || isFreeOfAds()) return
   loadNetwork(network)
   const delay = tabStored.get('showingAd') ? 2000 : 12_000
   tabStored.remove('showingAd')
   systemClock.after(delay, () => banners.showBanner())
 }
 
-const isFreeOfAds = () => core.pays !== null || (env.UIN !== undefined && core.noAdUin === env.UIN)
+const isFreeOfAds = () => core.pays !== null || (session.uid !== undefined && core.noAdUin === session.uid)
 
 function loadNetwork({ script }: AdNetwork): void {
   if (page.yaContextCb) return
@@ -118,10 +120,10 @@ export class Banners {
   }
 
   private scene(): AdScene {
-    if (core.pays || env.myself.premium || core.auth.info?.premium) this.payers.add(env.UIN)
+    if (core.pays || env.myself.premium || core.auth.info?.premium) this.payers.add(session.uid)
     return {
-      isExempt: env.DEBUG || isFreeOfAds() || this.payers.has(env.UIN),
-      isSignedIn: Boolean(env.UIN),
+      isExempt: env.DEBUG || isFreeOfAds() || this.payers.has(session.uid),
+      isSignedIn: Boolean(session.uid),
       paysKnown: paysKnown(),
       isEmbedded: env.STATIC || env.INFRAME,
       isPortrait: media('mediaPortrait').matches,
@@ -156,7 +158,7 @@ export class Banners {
     scope.after(clock, countdown - 500, () => allowClosing(true))
     if (!own) scope.after(clock, 200, () => this.askNetwork())
     const purchase = { ids: 'disableads;club;premium', reason: 'disableads', title: '{Disableads}', game }
-    onActions(window, { disable: () => env.UIN && shopping(purchase) })
+    onActions(window, { disable: () => session.uid && shopping(purchase) })
     window.onHide = () => {
       scope.end()
       this.window = undefined

@@ -1,8 +1,10 @@
 /** The shop as a page of the room. */
+
 import { env } from '../../base/env'
 import { markup } from '../../base/markup'
 import { API } from '../../core/commands/api'
 import { checkAuth } from '../../core/me/sign-in'
+import { session } from '../../gate/session'
 import { setContent } from '../../lang/phrases'
 import { html } from '../../runtime/kit/elements'
 import { toast } from '../../runtime/kit/windows'
@@ -25,7 +27,7 @@ export function leave(): void {
 /** `ids` are the products to show, "premium,crells"; all without. */
 export async function render(element: HTMLElement, ids = ''): Promise<void> {
   // The room draws its page again whenever it comes to the front: a card half typed stays.
-  const key = `${env.AUTH ? env.UIN : ''} ${ids}`
+  const key = `${env.AUTH ? session.uid : ''} ${ids}`
   if (payment && element.dataset.shop === key) return
   element.dataset.shop = key
   const number = ++renderings

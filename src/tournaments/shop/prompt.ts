@@ -1,7 +1,7 @@
-import { env } from '../../base/env'
 import { log } from '../../base/log'
 import { markup } from '../../base/markup'
 import { API } from '../../core/commands/api'
+import { core } from '../../core/state'
 import { numberOf } from '../../gate/read'
 import { crells } from '../../runtime/badges/amounts'
 import { hide } from '../../runtime/kit/elements'
@@ -30,7 +30,7 @@ export async function askBuy({ what, title = '', descr, picture, reason }: BuyQu
   const required = what.freemium
     ? markup`{Premiumrequired} {or} ${crells(price)}`
     : price
-      ? markup`${reason || '{Required}'} ${crells(price)}. {Youhave} ${crells(env.MYCRELLS.value)}`
+      ? markup`${reason || '{Required}'} ${crells(price)}. {Youhave} ${crells(core.mycrells.value)}`
       : '{Premiumrequired}'
   const [first, ...rest] = descr?.split('  ') ?? []
   const window = makeBigWindow(

@@ -1,10 +1,12 @@
 /** Where every purchase ends: in the card window, or on the shop page of the client host. */
+
 import { env } from '../../base/env'
 import { log } from '../../base/log'
 import { coreParams } from '../../base/params'
 import { bridge } from '../../base/phone-app'
 import { checkAuth } from '../../core/me/sign-in'
 import { textOf } from '../../gate/read'
+import { session } from '../../gate/session'
 import { localizePlain } from '../../lang/phrases'
 import { localBrowser } from '../../runtime/client-pages'
 import { loadModule } from '../../runtime/modules/loader'
@@ -20,7 +22,7 @@ export async function shopping(given: Purchase): Promise<void> {
   log(`Lets go shopping: ${request.ids} for ${reason}. Title: ${request.title}`)
   if ('FB' in globalThis) return log('No payments in FB yet')
   await checkAuth()
-  if (!env.UIN || !env.AUTH) return
+  if (!session.uid || !env.AUTH) return
   const path = shopPath(request)
   log(`Shopping: ${env.CLIENTHOST}${path}`)
   localBrowser(path)

@@ -1,8 +1,8 @@
 import { Bus } from '../../base/bus'
-import { env } from '../../base/env'
 import { asWritten, markup } from '../../base/markup'
 import { Scope } from '../../base/scope'
 import { commandLine } from '../../gate/protocol/command-line'
+import { session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
 import { LiveComponent } from '../../people/live-component'
 import { goLocation } from '../../runtime/history'
@@ -90,7 +90,7 @@ export class TeambarElement extends LiveComponent {
       const game = roster.games[roster.seats.indexOf(uin)]
       return game && goLocation(game)
     }
-    const troubled = uin ?? (view.warning.contains(target) ? env.UIN : undefined)
+    const troubled = uin ?? (view.warning.contains(target) ? session.uid : undefined)
     const problem = troubled && roster.problems.get(troubled)
     if (troubled && problem) return explainProblem(troubled, problem)
     if (this.dataset.simple !== undefined) return this.openFullBar()

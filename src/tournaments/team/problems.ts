@@ -1,6 +1,6 @@
-import { env } from '../../base/env'
 import { type Markup, markup } from '../../base/markup'
 import { User } from '../../core/users/user'
+import { session } from '../../gate/session'
 import { makeBigWindow } from '../../runtime/kit/windows'
 import { loadModule } from '../../runtime/modules/loader'
 import { shopping } from '../../runtime/shopping'
@@ -21,7 +21,7 @@ export const explainEmptyPlace = (): Promise<string> =>
 /** Tells why a player cannot play; the user is shown the way out of their own problem. */
 export async function explainProblem(uin: string, problem: string): Promise<void> {
   const name = User.set(uin)?.getShowNameEnc ?? ''
-  const isMe = uin === env.UIN
+  const isMe = uin === session.uid
   if (isMe && problem === 'f') {
     const answer = await tell('{Nofio}', '{Need_to_provide_fullname_to_participate}', button('{Doitnow}', 'do'))
     if (answer === 'do') (await loadModule('mods/fixfio'))?.provideFullname()

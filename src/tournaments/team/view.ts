@@ -1,5 +1,5 @@
-import { env } from '../../base/env'
 import { asWritten, markup } from '../../base/markup'
+import { session } from '../../gate/session'
 import { icon } from '../../runtime/icons'
 import { construct, prefersStillness } from '../../runtime/kit/elements'
 import { arrange, iconButton, person, put } from '../drawing'
@@ -57,8 +57,8 @@ export class TeamView {
     this.seats.hidden = seats.length === 0
     this.reserve.hidden = !showsReserve || reserve.length === 0
     put(this.more, showsReserve || reserve.length === 0 ? '' : `+${reserve.length}`)
-    put(this.warning, warningOf(roster, env.UIN))
-    this.warning.classList.toggle('mild', roster.problems.get(env.UIN ?? '') === '$')
+    put(this.warning, warningOf(roster, session.uid))
+    this.warning.classList.toggle('mild', roster.problems.get(session.uid ?? '') === '$')
     put(this.caption, captionOf(roster))
     put(this.reserveCaption, reserveCaption(roster))
     const name =
@@ -66,7 +66,7 @@ export class TeamView {
       markup`<b class="ellipsis">${roster.name === undefined ? '{Loading}' : asWritten(roster.name)}</b>`
     put(this.total, markup`${name}${roster.mode === 'score' && scoreOf(roster.total)}`)
     const needsMore = emptyPlaces > 0 || reserve.length === 0
-    this.invite.hidden = form.isSimple && !(needsMore && roster.mayInvite && roster.problems.has(env.UIN ?? ''))
+    this.invite.hidden = form.isSimple && !(needsMore && roster.mayInvite && roster.problems.has(session.uid ?? ''))
     this.glide(before)
   }
 

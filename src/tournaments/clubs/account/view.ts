@@ -6,7 +6,7 @@ import { appInfo } from '../../../base/phone-app'
 import { capitalize, phraseWith } from '../../../base/text'
 import { core } from '../../../core/state'
 import { numberOf } from '../../../gate/read'
-import { isGuest } from '../../../gate/session'
+import { isGuest, session } from '../../../gate/session'
 import { dataset } from '../../../runtime/attributes'
 import { showBalance } from '../../../runtime/badges/amounts'
 import { fillPlayerHTML } from '../../../runtime/badges/player'
@@ -76,7 +76,7 @@ function head({ club, person }: Viewing, record: ClubMemberRecord): Markup {
 function refillButton(club: Viewing['club']): Markup | false {
   if (!env.ZENTOLA && !env.OZVENA) return actionButton('shop', '{Shop}', 'primary')
   const { below = 0, except } = deployment.siteDeposit ?? {}
-  const mayDeposit = club ? !club.isCaptain : env.ZENTOLA && Number(env.UIN) < below && env.UIN !== except
+  const mayDeposit = club ? !club.isCaptain : env.ZENTOLA && Number(session.uid) < below && session.uid !== except
   return mayDeposit && actionButton('deposit', '{Deposit}', 'primary')
 }
 
@@ -151,7 +151,7 @@ function siteMenu(record: ClubMemberRecord, hasMyPages: boolean): Markup {
   const teams = [...core.myTeamsMap.values()].filter(state => !isClubState(state)).length
   const page = (path: string, sign: IconName, label: string) =>
     markup`<a href="${path}" data-action="mypage">${icon(sign)}<span>${label}</span></a>`
-  const isExpertOffered = !env.ZENTOLA && env.DEBUG && env.UIN
+  const isExpertOffered = !env.ZENTOLA && env.DEBUG && session.uid
   return markup`${[
     env.ZENTOLA && menuLine('createclub', 'add', '{Createclub}'),
     hasMyPages && [

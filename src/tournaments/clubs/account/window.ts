@@ -6,8 +6,10 @@ import { Scope } from '../../../base/scope'
 import { slot } from '../../../base/slots'
 import { isTestAudience } from '../../../base/test-audience'
 import { phraseWith } from '../../../base/text'
+import { core } from '../../../core/state'
 import { User } from '../../../core/users/user'
 import { textOf } from '../../../gate/read'
+import { session } from '../../../gate/session'
 import { setContent } from '../../../lang/phrases'
 import { Usersview } from '../../../people/users-view'
 import { showSettings } from '../../../runtime/actions/info'
@@ -94,7 +96,7 @@ class AccountWindow {
     const known = document.getElementById(this.id) as BigWindow | null
     if (person.isMe && known?.dataset.person === person.id) this.adopt(known)
     const isMySite = person.isMe && !club
-    const drawKnown = () => this.record || this.draw(readMember({ account: { balance: env.MYCRELLS.value } }))
+    const drawKnown = () => this.record || this.draw(readMember({ account: { balance: core.mycrells.value } }))
     if (isMySite) {
       this.scope.after(systemClock, PATIENCE, drawKnown)
       void refreshMyLoots()
@@ -204,7 +206,7 @@ class AccountWindow {
   }
 
   private siteActions(): Actions {
-    const page = `/user/${env.UIN}`
+    const page = `/user/${session.uid}`
     return {
       annulate: annul,
       createclub: this.closing(createClub),
