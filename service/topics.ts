@@ -1,3 +1,6 @@
+import { seededRandom } from '../src/base/clock'
+import { sum } from '../src/base/numbers'
+import { shuffle } from '../src/dds/dealing'
 import { type Items, mapEdit, mapLine, setLine, wireValue } from './lines'
 
 /** Someone who follows topics: a connection of the gate. */
@@ -108,12 +111,13 @@ export class Topics {
     this.readers.delete(topic)
   }
 
-  /** Starts to follow a topic; answers with its records as lines. */
+  /** Starts to follow a topic; answers with its records as lines, whose order differs from topic to topic. */
   follow(topic: string, reader: Reader): string[] {
     let readers = this.readers.get(topic)
     if (!readers) this.readers.set(topic, (readers = new Set()))
     readers.add(reader)
-    return [...this.lines(topic), ...this.privateLines(reader, topic)]
+    const order = seededRandom(sum([...topic].map((letter, at) => letter.charCodeAt(0) * (at + 1))))
+    return shuffle([...this.lines(topic), ...this.privateLines(reader, topic)], order)
   }
 
   /** True when the reader did follow the topic. */
