@@ -34,6 +34,8 @@ interface Show {
   inPairs?: boolean
   /** Each seat's bid stays on its plate during the play. */
   showsBids?: boolean
+  /** So many cards are dealt before the bidding; the next one lies open on the rest of the pack. */
+  dealtFirst?: number
 }
 
 interface State {
@@ -44,8 +46,20 @@ interface State {
 
 const LAST_TRICK_MS = 1500
 
-function showReferee({ ranks, each, turns, records, score, shunsTricks, inPairs, showsBids }: Show): Referee<State> {
+function showReferee({
+  ranks,
+  each,
+  turns,
+  records,
+  score,
+  shunsTricks,
+  inPairs,
+  showsBids,
+  dealtFirst,
+}: Show): Referee<State> {
   const turnOf = ({ said }: State) => turns[said.length]
+  const heldIn = (state: State, seat: number) =>
+    state.play.hands[seat]!.slice(0, turnOf(state) ? dealtFirst : undefined)
   const lastWord = ({ said }: State, seat: number) => said.findLast((_, at) => turns[at]!.seat === seat) ?? ''
   const tricksOf = ({ play: { won } }: State) => won.map((own, seat) => own + (inPairs ? won[(seat + 2) % 4]! : 0))
   return {
@@ -78,7 +92,7 @@ function showReferee({ ranks, each, turns, records, score, shunsTricks, inPairs,
       const turn = turnOf(state)
       if (seat !== undefined) {
         return {
-          [`${seat}_cardhand`]: dotted(play.hands[seat]!),
+          [`${seat}_cardhand`]: dotted(heldIn(state, seat)),
           bidbox: turn?.seat === seat ? { ...turn.box, plno: seat } : '',
           move: !turn && play.turn === seat && !isPlayedOut(play) ? cardOffer(play) : '',
         }
@@ -86,8 +100,11 @@ function showReferee({ ranks, each, turns, records, score, shunsTricks, inPairs,
       return {
         state: turn ? 'bidding' : 'cardplay',
         deal: { number: 1 },
-        hands: publicHands(play.hands),
-        bids: play.hands.map((_, each) => (turn && turn.seat !== each ? lastWord(state, each) : '')).join(),
+        hands: publicHands(play.hands.map((_, at) => heldIn(state, at))),
+        ...(dealtFirst && {
+          pack: turn ? `${play.hands[0]![dealtFirst]},${play.hands.length * (each - dealtFirst) - 1}` : '',
+        }),
+        bids: play.hands.map((_, at) => (turn && turn.seat !== at ? lastWord(state, at) : '')).join(),
         cardmoves: '',
         ...(!turn && { ...playRecords(play), tricks: tricksOf(state).join() }),
         ...(!turn && showsBids && Object.fromEntries(said.map((word, at) => [`plrstate${turns[at]!.seat}`, word]))),
@@ -161,6 +178,7 @@ export const CARD_SHOWS: readonly HostedGame[] = [
         box: { type: 'bazar', minlevel: 8 + seat, ...(seat > 0 && { double: 'X' }) },
       })),
       inPairs: true,
+      dealtFirst: 5,
       records: said => ({ auction: `0${said.join()}` }),
     },
   ),
