@@ -170,7 +170,7 @@ export class Service {
     if ((command.verb === 'PLAY') !== isPlay) throw new Error('"focus" or "interacted" goes with PLAY, and only there')
     for (const run of this.offered('commands', command.type)) {
       const reply = run(command.fields, uid)
-      if (reply !== NOT_MINE) return reply ?? { ok: true }
+      if (reply !== NOT_MINE) return withoutOk(reply)
     }
     throw new Error('the service knows no such command')
   }
@@ -238,4 +238,11 @@ export class Service {
     this.scope.end()
     this.drop()
   }
+}
+
+/** What was done needs no "ok": the reply is empty, or says only what there is to say. */
+function withoutOk(reply: object = {}): unknown {
+  const { ok, ...rest } = reply as Record<string, unknown>
+  if (ok !== undefined && ok !== true) return reply
+  return Object.keys(rest).length > 0 ? rest : ''
 }

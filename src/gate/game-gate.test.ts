@@ -72,10 +72,11 @@ const AWAY = { ok: false, failure: 'REPLY error: service is not connected' }
 const NO_ANSWER = { error: '{Noanswertryagain}' }
 
 test.each<[reply: string, shows: SendOptions['shows'], result: object, told: object[]]>([
-  ['{"error":"{Notfound}"}', undefined, { error: '{Notfound}' }, [{ error: '{Notfound}' }]],
-  ['{"jump":"room_3"}', 'nothing', { jump: 'room_3' }, []],
+  ['{"error":"{Notfound}"}', undefined, { ok: false, error: '{Notfound}' }, [{ ok: false, error: '{Notfound}' }]],
+  ['{"jump":"room_3"}', 'nothing', { ok: true, jump: 'room_3' }, []],
+  ['{"needcrells":30}', 'nothing', { ok: false, needcrells: 30 }, []],
   ['text', 'nothing', { word: 'text' }, []],
-  ['', 'nothing', { word: '' }, []],
+  ['', 'nothing', { ok: true, word: '' }, []],
   ['error: internal', 'nothing', { ok: false, failure: 'internal' }, []],
   ['error: REPLY error: Too late', undefined, LATE, [LATE]],
   ['error: REPLY error: Too late', 'nothing', LATE, []],

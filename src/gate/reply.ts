@@ -1,6 +1,6 @@
 /** What became of a command to the game service. */
 import { slot } from '../base/slots'
-import { readText } from './read'
+import { readText, recordOf } from './read'
 import type { Reply } from './types'
 
 declare module '../base/slots' {
@@ -22,8 +22,19 @@ const GIVEN_UP = RegExp(
   'i',
 )
 
-export const readReply = (value: unknown): Reply =>
-  value !== null && typeof value === 'object' ? (value as Reply) : { word: readText(value) }
+/** With one of these a reply asks the user for something first: nothing has been done. */
+const CONDITIONS = 'error errcode confirm needcrells needloots badloots paygame money minmoney needfixfio'.split(' ')
+
+/** Whoever says yes may leave `ok` out, or say nothing at all. Here it is filled in: callers may rely on it. */
+export function readReply(value: unknown): Reply {
+  if (value === null || typeof value !== 'object') {
+    const word = readText(value)
+    return word ? { word } : { ok: true, word }
+  }
+  const reply = value as Reply
+  if (reply.ok !== undefined || Array.isArray(value)) return reply
+  return { ...reply, ok: !(CONDITIONS.some(name => reply[name]) || recordOf(reply.crells).need) }
+}
 
 /** The reply that stands for a failed call. */
 export function failedReply(failure: string): Reply {
@@ -31,7 +42,7 @@ export function failedReply(failure: string): Reply {
   return { ok: false, failure, ...(words && { error: words }) }
 }
 
-/** The service said no, or the command did not get there. Whoever says yes may leave `ok` out. */
+/** The service said no, or the command did not get there. A solo table gives no reply and refuses nothing. */
 export const isRefusal = (reply: Reply | undefined): boolean =>
   reply !== undefined && (reply.ok === false || Boolean(reply.error || reply.errcode))
 
