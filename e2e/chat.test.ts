@@ -40,7 +40,7 @@ test('two people talk in private through a lost connection and a reload, each li
   await expect.poll(talk).toEqual(['one', 'two', 'three', 'ok'])
   await expect.poll(() => lines(boris, WINDOW)).toEqual(['one', 'two', 'three', 'ok'])
 
-  await house.service({ reply: { type: 'chat', replies: [{ error: 'Too fast' }, ''] } })
+  await house.service({ reply: { type: 'chat', replies: [{ error: 'Too fast' }, 'error: no answer'] } })
   await say(boris, WINDOW, 'refused')
   await boris.getByText('Too fast').waitFor()
   expect([await input(boris, WINDOW).inputValue(), await lines(boris, WINDOW)]).toEqual([

@@ -1,6 +1,7 @@
 import type { WebSocket } from 'ws'
 import { messageOf } from '../src/base/failure'
 import { parseCommand } from './command'
+import { CLUBS_LATE } from './forms'
 import { wireValue } from './lines'
 import type { Service } from './service'
 import type { Reader } from './topics'
@@ -162,6 +163,13 @@ export class GateConnection implements Reader {
   private include(topic: string): void {
     this.included.add(topic)
     this.hear(`TOPIC ${topic} INCLUDED`)
-    this.service.topics.follow(topic, this).forEach(line => this.hear(line))
+    const { topics, clock } = this.service
+    const clubs = () => topics.lineOf(topic, 'myteams')
+    for (const line of topics.follow(topic, this)) if (!CLUBS_LATE || line !== clubs()) this.hear(line)
+    if (!CLUBS_LATE) return
+    clock.after(CLUBS_LATE, () => {
+      const line = clubs()
+      if (line && topics.isRead(topic, this)) this.hear(line)
+    })
   }
 }

@@ -120,6 +120,11 @@ export class Topics {
     return shuffle([...this.lines(topic), ...this.privateLines(reader, topic)], order)
   }
 
+  /** One record as a line; undefined without it. */
+  lineOf(topic: string, record: string): string | undefined {
+    return this.lines(topic).find(line => line.split(' ', 2)[1] === `${topic}.${record}`)
+  }
+
   /** True when the reader did follow the topic. */
   leave(topic: string, reader: Reader): boolean {
     return this.readers.get(topic)?.delete(reader) ?? false

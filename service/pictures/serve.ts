@@ -38,14 +38,16 @@ function resolutionOf(data: Buffer): string {
 const svg = (data: string): Picture => ({ type: 'image/svg+xml', data })
 
 /**
- * Answers the addresses of pictures: `/faces/256/<id>.webp`, `/images/avatar/48/<id>`, `/icons/96/pref`.
+ * Answers the addresses of pictures: `/faces/256/<id>.webp`, `/images/avatar/48/<id>`, `/photo/48/900`, `/icons/96/pref`.
  * A drawing serves every size. False for all other addresses.
  */
 export function sendPicture(pictures: Pictures, path: string, response: ServerResponse): boolean {
   const [, face] = /^\/(?:faces\/\d+|images\/\w+(?:\/\d+)?)\/([\da-f]{32})(?:\.webp)?$/.exec(path) ?? []
+  const [, person] = /^\/photo\/\d+\/(\d+)$/.exec(path) ?? []
   const [, name] = /^\/icons\/\w+\/([\w.]+)$/.exec(path) ?? []
   const drawing = name && (drawIcon(name) ?? drawPlayIcon(name))
-  const picture = face ? pictures.get(face) : drawing ? svg(drawing) : undefined
+  const id = face ?? (person && createHash('md5').update(person).digest('hex'))
+  const picture = id ? pictures.get(id) : drawing ? svg(drawing) : undefined
   if (!picture) return false
   response.writeHead(200, {
     'Content-Type': picture.type,

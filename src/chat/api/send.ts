@@ -3,6 +3,7 @@ import { log } from '../../base/log'
 import { cutBytes } from '../../base/text'
 import type { GameGate } from '../../gate/game-gate'
 import { commandLine, encoded, quoted, single } from '../../gate/protocol/command-line'
+import { isRefusal } from '../../gate/reply'
 
 export const CHAT_MAX_BYTES = 2000
 
@@ -32,7 +33,7 @@ export interface ChatCommand {
   item?: string | undefined
 }
 
-/** Says a line through the game service. Only a reply that says so counts as sent. */
+/** Says a line through the game service. */
 export async function sendChatCommand(
   gate: Pick<GameGate, 'sendCommand'>,
   { recipient, text, seed, item }: ChatCommand,
@@ -40,5 +41,5 @@ export async function sendChatCommand(
   const data = encoded(cutBytes(text, CHAT_MAX_BYTES))
   const fields = { recipient: quoted(recipient), seed: single(seed ?? ''), data, item: item || undefined }
   const reply = await gate.sendCommand(commandLine('chat', fields), { shows: 'effects' })
-  return { ...reply, ok: reply.ok !== false && !reply.error && reply.word !== '' }
+  return { ...reply, ok: !isRefusal(reply) }
 }
