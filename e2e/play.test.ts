@@ -87,7 +87,7 @@ test('a table is made with its settings, stands among my games, and is offered a
   await page.locator('#mygamespanel .mytable').waitFor()
   await page.locator('#playbutton button').click()
   await pickChess()
-  expect(await page.locator('dialog[open] .choice').first().textContent()).toContain('Chess Match/2')
+  expect(await page.locator('dialog[open] .choice').first().textContent()).toContain('Chess 2 games')
 })
 
 test.each([

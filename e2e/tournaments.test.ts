@@ -85,7 +85,7 @@ test('the fee is paid once, comes back on leaving, and crells go to the prize', 
   await myBlock(page, 'You are in')
   await expect.poll(crells).toBe(52_300)
 
-  await button(page, 'Leave tournament').click()
+  await button(page, 'Leave the tournament').click()
   await button(page, 'Yes').click()
   await expect.poll(crells).toBe(52_400)
   await button(page, 'Add').click()
@@ -102,7 +102,7 @@ test('a player who is out reads their place, and enters again', async () => {
   await expect.poll(() => page.locator('.myblock:visible').innerText()).toMatch(/^\s*Place:\s*9\s*$/)
   await button(page, /^Register/).click()
   await myBlock(page, 'You are in')
-  await button(page, 'Leave tournament').click()
+  await button(page, 'Leave the tournament').click()
   await button(page, 'Yes').click()
   await button(page, /^Register/).waitFor()
 })
@@ -113,7 +113,7 @@ test('partners: a robot, and a person who is asked first', async () => {
   await anna.locator('[data-closeselect=robot]').click()
   await button(anna, 'Bold').click()
   await myBlock(anna, 'You and')
-  await button(anna, 'Leave tournament').click()
+  await button(anna, 'Leave the tournament').click()
   await button(anna, 'Yes').click()
 
   await button(anna, 'Register').click()

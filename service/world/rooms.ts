@@ -82,8 +82,8 @@ export const ROOMS: readonly Room[] = [
   hall(8, 'belote', '{Belot}', ['RD'], 2),
   hall(1, 'board', '{Boardgames}', ['XO', 'XX'], 2),
   { ...hall(70, 'tournaments', '{Tournaments}', [], 0), icon: 'trophy', events: 'tournaments.list' },
-  hall(34, 'sandbox', 'Sandbox', ['RB', 'RP', 'XC', 'G'], 0),
-  { ...hall(35, 'sandbox2', 'Sandbox', ['RB', 'RP', 'XC', 'G'], 0), icon: 'sandbox', isPlainList: true },
+  hall(34, 'sandbox', '{Sandbox}', ['RB', 'RP', 'XC', 'G'], 0),
+  { ...hall(35, 'sandbox2', '{Sandbox}', ['RB', 'RP', 'XC', 'G'], 0), icon: 'sandbox', isPlainList: true },
 ]
 
 /** The room that shows the doors: itself with doors of its own, else the one behind it. */

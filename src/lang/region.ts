@@ -20,6 +20,9 @@ export function formatNumber(value: number, options: Intl.NumberFormatOptions = 
   return format.format(value).replace('-', '−')
 }
 
+/** "4.5%" as the service writes it, with the reader's decimal sign. */
+export const localDecimals = (text: string): string => text.replace(/(\d)\.(?=\d)/g, `$1${formatNumber(0.5).charAt(1)}`)
+
 /** A day as the reader writes it: "28/12/2026" in Britain, "12/28/2026" in the States. */
 export const formatDate = (time: number | Date, options?: Intl.DateTimeFormatOptions): string =>
   new Intl.DateTimeFormat(readerLocale(), options).format(time)

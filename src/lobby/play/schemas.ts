@@ -19,7 +19,7 @@ export const RENT: EditField = { type: 'info', text: '', __order: 1000, __hide: 
 const time: EditField = { __type: 'smarttimer' }
 const rent = RENT
 const upTo = (...points: number[]): EditOption[] =>
-  points.map(each => [each, each === 1 ? '1 {game}' : phraseWith('topoints', each)])
+  points.map(each => [each, each === 1 ? '1 {game}' : phraseWith('Topoints', each)])
 const counted = (...seats: number[]): EditOption[] => seats.map(each => [each, `👤${each}`])
 const drawn = (...seats: number[]): EditOption[] => seats.map(each => [each, '👤'.repeat(each)])
 const perGame = (unit: string, ...minutes: number[]): EditOption[] =>
@@ -28,8 +28,8 @@ const hasTrialRules = () => env.ZENTOLA || env.LOCALTEST
 
 const GAME_OR_MATCH = [
   ['1', '1 {game}'],
-  ['G2', '{Match}: 2 {game_num:2}'],
-  ['G4', '{Match}: 4 {game_num:4}'],
+  ['G2', '2 {game_num:2}'],
+  ['G4', '4 {game_num:4}'],
 ]
 
 // ---- Backgammon, belote

@@ -91,7 +91,8 @@ export class Challenge implements Routes<typeof RECORDS> {
   async open(): Promise<void> {
     const { uin, fio, rank, first, rent, draw, defeat, minmoves } = this.game.stakes.gross ?? {}
     const title = readText(rank).replace(/\W/g, '')
-    const badge = fillPlayerHTML(User.set(readText(uin)), {
+    const person = User.set(readText(uin))
+    const badge = fillPlayerHTML(person, {
       size: 64,
       nofio: true,
       name: readText(fio) || undefined,
@@ -105,7 +106,7 @@ export class Challenge implements Routes<typeof RECORDS> {
     })
     this.window.dataset.byorigin = this.game.item
     this.window.body(markup`<div class="challenge column">${badge}
-      <p>${phraseWith('Gross_invitesinfo', readText(first))}</p><hr>
+      <p>${phraseWith('Gross_invitesinfo', readText(first) || readText(fio) || (person?.getShowName ?? ''))}</p><hr>
       <b>{Price}:</b>
       <div class="prices"><span>{Gross_grosswon}</span>${price(rent)}<span>{Draw}</span>${price(draw)}<span>{Gross_challengerwon}</span>${price(defeat)}</div><hr>
       <p class="soft small">🟢 ${phraseWith('Gross_rulemivemoves', readText(minmoves))}</p>

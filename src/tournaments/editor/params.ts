@@ -37,7 +37,7 @@ export interface GameEntry {
 
 const upTo = (last: number) => Array.from({ length: last }, (_, index) => index + 1)
 const hidden = (value: string): Description => ({ type: 'hidden', default: value })
-const matchTo = (length: number, mark = ''): Option => [`${mark}${length}`, phraseWith('topoints', length)]
+const matchTo = (length: number, mark = ''): Option => [`${mark}${length}`, phraseWith('Topoints', length)]
 
 const FEW_ROUNDS: Option[] = ['auto', 1, 5, '?7', '?8', '?9', '?10']
 const SIX_ROUNDS: Option[] = ['!auto', ...upTo(6)]
@@ -61,7 +61,7 @@ export const draughtsParams: Fields = {
     default: '2+2',
   },
   tgames: ['!1', 2, 'M2', 4, 'M4'],
-  movement: ['auto', '?swiss', '?roundrobin16', ['?playoff', '{playoff}']],
+  movement: ['auto', '?swiss', '?roundrobin16', ['?playoff', '{Playoff}']],
   rounds: MANY_ROUNDS,
 }
 
@@ -79,8 +79,8 @@ export const tourParams: Readonly<Record<string, GameEntry>> = {
       boardsperround: ['auto', 1, 2, 3, 4],
       boardtime: { min: 4, max: 20, default: '7' },
       timermode: [
-        ['round', '{tround}'],
-        ['pair', '{forpair}'],
+        ['round', '{Tround}'],
+        ['pair', '{Forpair}'],
       ],
       fsbrmb: { type: 'checkbox', ifonlyset: 'fsbr' },
     },
@@ -89,7 +89,7 @@ export const tourParams: Readonly<Record<string, GameEntry>> = {
   bg: {
     phrase: 'Backgammon',
     fields: {
-      movement: [['!playoff', '{playoff}'], 'auto', 'swiss', 'roundrobin16'],
+      movement: [['!playoff', '{Playoff}'], 'auto', 'swiss', 'roundrobin16'],
       mtype: [[1, '1 {game}'], matchTo(3), matchTo(5, '?'), matchTo(7, '?'), matchTo(9, '?')],
       _timecontrol: hidden('match'),
       time: { options: ['4+1', '4+2', '4+3', ['5+1', '5{min} + 1{sec}'], '5+2', '5+3'], default: '5+1' },
@@ -108,9 +108,9 @@ export const tourParams: Readonly<Record<string, GameEntry>> = {
     phrase: 'pref',
     common: {
       preftype: [
-        ['piter', '{piter}'],
-        ['sochi', '{sochi}'],
-        ['rostov', '{rostov}'],
+        ['piter', '{Piter}'],
+        ['sochi', '{Sochi}'],
+        ['rostov', '{Rostov}'],
         ['vmk', '{VMK}'],
       ],
       rounds: ['!3', 4, 5, ['3+f', '3 + {final}'], ['4+f', '4 + {final}'], ['knockout', '🥊{knockout}']],
@@ -129,8 +129,8 @@ export const tourParams: Readonly<Record<string, GameEntry>> = {
     fields: {
       time: hidden('6m'),
       _minus: [
-        ['tricks', '{tricks}'],
-        ['contract', '{contract}'],
+        ['tricks', '{Tricks}'],
+        ['contract', '{Contract}'],
       ],
       _deck: [32, 52],
       rounds: SIX_ROUNDS,
@@ -267,17 +267,17 @@ export const fieldNames: Readonly<Record<string, string>> = {
 
 /** Settings that are the same for all games, by their full names. */
 export const SHARED = {
-  'options.skiproundscore': { __title: '{Roundskip}', options: [['', '{auto}'], '50%', '60%', '75%', '100%'] },
+  'options.skiproundscore': { __title: '{Roundskip}', options: [['', '{Auto}'], '50%', '60%', '75%', '100%'] },
   'options.latereg': {
     __title: '{Lateregistration}',
-    options: ['no', ...upTo(4).map((round): Option => [round, phraseWith('roundno', round)]), ['always', '{always}']],
+    options: ['no', ...upTo(4).map((round): Option => [round, phraseWith('Roundno', round)]), ['always', '{Always}']],
     default: 1,
     __disableif: 'common.movement=playoff',
   },
   'options.registrationperiod': {
     __title: '{Registrationstart}',
     options: [
-      ['', '{now}'],
+      ['', '{Now}'],
       ['1d', '1 {day}'],
       ['1h', '1 {hour}'],
     ],
@@ -285,22 +285,22 @@ export const SHARED = {
   'options.kibi': {
     __title: '{Kibitzers}',
     options: [
-      ['all', '{yes}'],
-      [0, '{no}'],
+      ['all', '{Yes}'],
+      [0, '{No}'],
     ],
   },
   'options.distribution': {
     __title: '{Distribution}',
     options: [
-      ['', '{default}'],
-      ['goulash', '{goulash}'],
+      ['', '{Default}'],
+      ['goulash', '{Goulash}'],
     ],
   },
   'access.fixfio': { __title: '{Fullnamesonly}', type: 'checkbox' },
   'access.gender': {
     __title: '{Gender}',
     options: [
-      ['', '{any}'],
+      ['', '{Any}'],
       ['m', '♂ {men}'],
       ['w', '♀ {women}'],
     ],
@@ -313,8 +313,8 @@ export const SHARED = {
   'teams.manualseating': {
     __title: '{Seating}',
     options: [
-      ['1', '{yes}'],
-      [0, '{no}'],
+      ['1', '{Yes}'],
+      [0, '{No}'],
     ],
   },
   'robot.invite': { __title: '{Robots}', min: 0, max: 100, default: 0 },

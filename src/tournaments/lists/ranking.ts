@@ -2,6 +2,7 @@ import { asWritten, markup } from '../../base/markup'
 import { mapOf, readText } from '../../gate/read'
 import { session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
+import { localDecimals } from '../../lang/region'
 import { rootOf, scrollerOf } from '../../lobby/tables/scroller'
 import { LiveComponent } from '../../people/live-component'
 import { icon } from '../../runtime/icons'
@@ -138,7 +139,7 @@ export class OzuRanking extends LiveComponent {
     placeCell!.textContent = isFirstOfGroup ? String(place) : ''
     put(members!, this.membersOf(id))
     behindCell!.textContent = behind > 0 ? `−${behind}` : ''
-    scoreCell!.textContent = score && score + this.scale.unit
+    scoreCell!.textContent = score && localDecimals(score) + this.scale.unit
     return row
   }
 

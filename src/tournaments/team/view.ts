@@ -1,5 +1,6 @@
 import { asWritten, markup } from '../../base/markup'
 import { session } from '../../gate/session'
+import { localDecimals } from '../../lang/region'
 import { icon } from '../../runtime/icons'
 import { construct, prefersStillness } from '../../runtime/kit/elements'
 import { arrange, iconButton, person, put } from '../drawing'
@@ -111,7 +112,7 @@ export class TeamView {
 }
 
 const scoreOf = (score: Score | undefined) =>
-  markup`${score?.text && markup`<span class="score ${score.mark}">${asWritten(score.text)}</span>`}`
+  markup`${score?.text && markup`<span class="score ${score.mark}">${asWritten(localDecimals(score.text))}</span>`}`
 
 function makePlace(index: number): HTMLElement {
   const place = construct('.place')

@@ -7,6 +7,7 @@ import { capitalize, phraseWith } from '../../../base/text'
 import { core } from '../../../core/state'
 import { numberOf } from '../../../gate/read'
 import { isGuest, session } from '../../../gate/session'
+import { formatNumber } from '../../../lang/region'
 import { dataset } from '../../../runtime/attributes'
 import { showBalance } from '../../../runtime/badges/amounts'
 import { fillPlayerHTML } from '../../../runtime/badges/player'
@@ -141,8 +142,8 @@ function monthTable({ results, rake }: ClubMemberRecord): Markup | false {
   if (!results) return false
   const rows = Object.keys({ ...results, ...rake }).map(key => {
     const result = numberOf(results[key]) ?? 0
-    const shown = result > 0 ? `+${result}` : result || ''
-    return markup`<tr><th scope="row">{${capitalize(key)}}</th><td class="${result > 0 ? 'increment' : 'decrement'}">${shown}</td><td>${numberOf(rake[key]) || ''}</td></tr>`
+    const shown = result === 0 ? '' : `${result > 0 ? '+' : ''}${formatNumber(result)}`
+    return markup`<tr><th scope="row">{${capitalize(key)}}</th><td class="${result > 0 ? 'increment' : 'decrement'}">${shown}</td><td>${rake[key] ? formatNumber(numberOf(rake[key]) ?? 0) : ''}</td></tr>`
   })
   return markup`<table class="figures"><caption>{Month}</caption><tr><td></td><th>{Result}</th><th>{Rake}</th></tr>${rows}</table>`
 }
