@@ -51,7 +51,7 @@ export class PrizeLine {
   private get amountMarkup(): Markup {
     const { fund } = this
     return markup`<span class="prizeamount" data-tourid="${this.tour.id}" data-prizelevel="${prizeLevel(fund)}">${
-      fund ? inCrells(fund) : '{no}'
+      fund ? inCrells(fund) : '{none}'
     }</span>`
   }
 

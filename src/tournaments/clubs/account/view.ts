@@ -117,9 +117,9 @@ function panel(viewing: Viewing, record: ClubMemberRecord): Markup {
     'menu',
     (may('mute') || may('unmute')) &&
       (isMuted(record) ? line('unmute', 'sound', '{Enablechat}') : line('mute', 'soundOff', '{Disablechatinclub}')),
-    may('upgrade_helper') && line('upgrade_helper', 'up', '{Upgrade}: {helper}'),
-    may('downgrade_player') && line('downgrade_player', 'down', '{Player}'),
-    may('upgrade_cap') && line('upgrade_cap', 'up', '{Upgrade}: {manager}'),
+    may('upgrade_helper') && line('upgrade_helper', 'up', '{Makehelper}'),
+    may('downgrade_player') && line('downgrade_player', 'down', '{Makeplayer}'),
+    may('upgrade_cap') && line('upgrade_cap', 'up', '{Makemanager}'),
     may('fire') && line('fire', 'close', '{Remove}'),
   )}${obstacle(viewing, record.blockingBalance ?? 0)}${limit}`
 }
