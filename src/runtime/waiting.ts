@@ -56,6 +56,19 @@ export function dropWaitingSpinners(tag?: string): void {
   }
 }
 
+const pressed = new WeakSet<Element>()
+
+/** Does what a press of the control asks for. Pressed again before that has ended, it does nothing. */
+export async function pressOnce<T>(control: Element, work: () => Promise<T>): Promise<T | undefined> {
+  if (pressed.has(control)) return undefined
+  pressed.add(control)
+  try {
+    return await work()
+  } finally {
+    pressed.delete(control)
+  }
+}
+
 /** Shows that the element is busy until the work has ended, well or not. */
 export async function withSpinner<T>(element: HTMLElement, work: () => Promise<T>): Promise<T> {
   setSpinner(element, true)

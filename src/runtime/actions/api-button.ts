@@ -1,29 +1,25 @@
 import { log } from '../../base/log'
 import { slot } from '../../base/slots'
 import { collectParams } from '../kit/fields'
-import { hide } from '../kit/visibility'
-import { askConfirm } from '../kit/windows'
-import { setSpinner } from '../waiting'
+import { sendFrom } from '../kit/sending'
+import { askConfirm, type BigWindow } from '../kit/windows'
+import { pressOnce } from '../waiting'
 
-/** Sends what a button with `data-api` stands for, and keeps it busy until the answer. */
-export async function doClick(button: HTMLElement & { disabled?: boolean }): Promise<void> {
-  const { api = '', confirm: question, collectparams, closeonsuccess } = button.dataset
-  if (button.matches(':disabled')) return
-  if (question && !(await askConfirm(question))) return
-  const request = {
-    origin: button.closest<HTMLElement>('[data-origin]')?.dataset.origin,
-    ...(collectparams !== undefined && { params: collectParams(button) }),
-  }
-  log(`API request ${api} ${JSON.stringify(request)}`)
-  button.classList.add('processing')
-  setSpinner(button, true)
-  if ('disabled' in button) button.disabled = true
-  try {
-    const reply = await slot('API')?.(api, request, button)
-    const window = button.closest('.bigwindow')
-    if (reply?.ok && closeonsuccess !== undefined && window) hide(window)
-  } finally {
-    setSpinner(button, false)
-    button.classList.remove('processing')
-  }
+/** Sends what a control with `data-api` stands for, and keeps it busy until the answer. */
+export function doClick(button: HTMLElement & { disabled?: boolean }): Promise<unknown> {
+  return pressOnce(button, async () => {
+    const { api = '', confirm: question, collectparams, closeonsuccess } = button.dataset
+    if (button.matches(':disabled')) return
+    const about = button.closest<BigWindow>('.bigwindow')?.showing
+    if (question !== undefined && !(await askConfirm(question, about))) return
+    const request = {
+      origin: button.closest<HTMLElement>('[data-origin]')?.dataset.origin,
+      ...(collectparams !== undefined && { params: collectParams(button) }),
+    }
+    log(`API request ${api} ${JSON.stringify(request)}`)
+    button.classList.add('processing')
+    if ('disabled' in button) button.disabled = true
+    const send = () => slot('API')?.(api, request, button)
+    await sendFrom(button, closeonsuccess !== undefined, send).finally(() => button.classList.remove('processing'))
+  })
 }

@@ -3,8 +3,10 @@ import { log } from '../../base/log'
 import { tourEditor } from '../actions/features'
 import { closeTopBigwindow, getTopBigWindow } from '../kit/closing'
 import { isVisible } from '../kit/shown'
+import { swallow } from '../kit/swallow'
 import { loadModule } from '../modules/loader'
 import { find, findAll } from '../queries'
+import { isTyping } from '../shell/mode'
 
 /** Keys that mean something wherever the focus is. */
 export function onKey(event: KeyboardEvent): void {
@@ -14,6 +16,11 @@ export function onKey(event: KeyboardEvent): void {
   else if (ctrlKey && key === 't') void startTournament()
   // A blank begins no message: it presses what has the focus, or scrolls.
   else if (key.length === 1 && key !== ' ' && !ctrlKey && !metaKey && !altKey && !isInField()) chatInput()?.focus()
+}
+
+/** A key that is held down presses once: whatever gets the focus meanwhile is not meant. */
+export function onHeldKey(event: KeyboardEvent): void {
+  if (event.repeat && event.key === 'Enter' && !isTyping(event.target as Element)) swallow(event)
 }
 
 /** Escape closes a menu, else the top window; the table behind does not hear of it. */

@@ -5,7 +5,7 @@ import { Scope } from '../../base/scope'
 import { isAppleTouch } from '../device'
 import { followPointer, onContextMenu } from './context-menu'
 import { onInput } from './fields'
-import { onKey } from './keys'
+import { onHeldKey, onKey } from './keys'
 import { startLongPress } from './long-press'
 
 /** Listens to everything that the user does besides clicking. The result ends it. */
@@ -16,6 +16,7 @@ export function startInput(): Scope {
   }
   scope.listen(document, 'touchstart', touched, { passive: true })
   scope.listen(document, 'mousemove', touched, { passive: true })
+  scope.listen(document, 'keydown', onHeldKey, { capture: true })
   scope.listen(document, 'keydown', onKey)
   scope.listen(document, 'input', onInput)
   scope.listen(document, 'paste', onPaste)

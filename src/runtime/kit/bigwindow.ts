@@ -3,9 +3,11 @@ import { slot } from '../../base/slots'
 import type { Content } from '../../lang/phrases'
 import { isTyping } from '../shell/mode'
 import { cssInject } from '../styles'
+import { pressOnce } from '../waiting'
 import { fillWindow, setBody, setTitle } from './card'
 import { collectParams } from './fields'
 import { watchSize } from './nearfull'
+import { sendFrom } from './sending'
 import {
   type BigWindow,
   isDeaf,
@@ -16,7 +18,6 @@ import {
   type WinBody,
 } from './stack'
 import { swallowSecondClick } from './swallow'
-import { hide } from './visibility'
 
 export interface BigWindowOptions extends WinBody {
   /** The window's id; an element that has it already is given back untouched. */
@@ -83,7 +84,7 @@ function create(options: BigWindowOptions): BigWindow {
   window.addEventListener('keydown', onKey)
   window.addEventListener('submit', event => event.preventDefault())
   window.addEventListener('click', onClick)
-  window.addEventListener('click', () => swallowSecondClick(window), { capture: true })
+  window.addEventListener('click', () => swallowSecondClick(() => window.open), { capture: true })
   watchSize(window)
   return window
 }
@@ -98,7 +99,7 @@ function holdTyped(event: KeyboardEvent): void {
 
 function onKey(event: KeyboardEvent): void {
   const window = event.currentTarget as BigWindow
-  if (event.key !== 'Enter' || event.ctrlKey || event.isComposing) return
+  if (event.key !== 'Enter' || event.ctrlKey || event.isComposing || event.repeat) return
   // Where Enter has a meaning of its own, it keeps it.
   if ((event.target as Element).closest('button:not(.default), a[href], textarea, summary, [contenteditable]')) return
   const button = window.querySelector<HTMLButtonElement>('button.default')
@@ -107,12 +108,11 @@ function onKey(event: KeyboardEvent): void {
   button.click()
 }
 
-async function onClick({ target, currentTarget }: Event): Promise<void> {
+function onClick({ target }: Event): void {
   const request = target instanceof HTMLElement && target.dataset.apirequest
   if (!request) return
-  const window = currentTarget as BigWindow
-  const reply = await slot('API')?.(request, collectParams(target))
-  if (reply?.ok) hide(window)
+  const fields = collectParams(target)
+  void pressOnce(target, () => sendFrom(target, true, () => slot('API')?.(request, fields)))
 }
 
 function addMembers(window: BigWindow): void {

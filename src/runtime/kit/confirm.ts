@@ -1,5 +1,6 @@
+import { Bus } from '../../base/bus'
 import { markup } from '../../base/markup'
-import type { Scope } from '../../base/scope'
+import { Scope } from '../../base/scope'
 import { tabStored } from '../../base/storage'
 import { type Content, setContent } from '../../lang/phrases'
 import { makeBigWindow } from './bigwindow'
@@ -15,9 +16,24 @@ declare module '../../base/storage' {
 const LONG_QUESTION = 100
 let window: BigWindow | undefined
 
-/** Asks a question; true only for {Yes}. It closes when what it is about is over. */
+let last: Promise<unknown> = Promise.resolve()
+const unanswered = new Set<string>()
+
+/**
+ * Asks a question; true only for {Yes}. It is answered "no" when what it is about has ended, or the person has gone. One
+ * that comes while another is open waits its turn; the same one, from a second press, is not asked again.
+ */
 export async function askConfirm(question?: Content, within?: Scope): Promise<boolean> {
-  if (within?.ended) return false
+  const words = String(question ?? '')
+  if (unanswered.has(words)) return false
+  unanswered.add(words)
+  const answer = last.then(() => ask(question, within)).finally(() => unanswered.delete(words))
+  last = answer.catch(() => {})
+  return answer
+}
+
+async function ask(question: Content, within = new Scope()): Promise<boolean> {
+  if (within.ended) return false
   window ??= makeBigWindow(
     { id: 'confirmwindow', compact: true },
     markup`<form class="question column">
@@ -32,5 +48,9 @@ export async function askConfirm(question?: Content, within?: Scope): Promise<bo
   setContent(text, question || '{Confirmation}')
   text.classList.toggle('long', text.textContent.length > LONG_QUESTION)
   tabStored.set('showingAd', 'true')
-  return (await window.promiseShow(within)) === 'yes' && !within?.ended
+  const moment = within.child()
+  moment.add(Bus.on('loggedout', () => moment.end()))
+  const isYes = (await window.promiseShow(moment)) === 'yes' && !moment.ended
+  moment.end()
+  return isYes
 }

@@ -1,11 +1,13 @@
 import { Bus } from '../../base/bus'
-import type { Scope } from '../../base/scope'
+import { systemClock } from '../../base/clock'
+import { Scope } from '../../base/scope'
 import type { Content } from '../../lang/phrases'
 import { isTyping } from '../shell/mode'
 import { cssInject } from '../styles'
 import { dropSpinners } from '../waiting'
 import { setNearFull } from './nearfull'
 import { announceHidden, announceShown, isVisible, type ShownHooks, whenHidden } from './shown'
+import { swallow, swallowSecondClick } from './swallow'
 
 declare module '../../base/bus' {
   interface BusEvents {
@@ -28,6 +30,8 @@ export interface BigWindow extends HTMLDialogElement, ShownHooks {
   options: object
   /** Stands in a parent of its own instead of the body. */
   inner?: boolean
+  /** Ends when the window closes. Whoever waits for an answer keeps it: opened anew, the window is about something else. */
+  showing?: Scope
   setWinBody(body: WinBody): void
   /** Replaces what the card holds under its title. */
   body(content: Content): void
@@ -35,7 +39,7 @@ export interface BigWindow extends HTMLDialogElement, ShownHooks {
   show(): Promise<void>
   /**
    * Shows the window and gives the value that it closes with; "cancel" when it is dismissed, or when what it is about
-   * is over.
+   * has ended.
    */
   promiseShow(within?: Scope): Promise<string>
   /** The window above closed, and this one is on top again. */
@@ -49,6 +53,8 @@ const TEXT_FIELD =
 /** Open windows, the top one last. */
 const stack: BigWindow[] = []
 
+/** Nobody reads a window faster. A press that comes sooner was meant for what stood there before. */
+const READING_MS = 250
 /** Until when a window that came while the user was typing takes no answer from the keyboard. */
 const deafUntil = new WeakMap<BigWindow, number>()
 const DEAF_MS = 1000
@@ -72,14 +78,14 @@ export async function showBigWindow(window: BigWindow, argument?: unknown): Prom
 }
 
 export async function promiseShow(window: BigWindow, within?: Scope): Promise<string> {
+  if (within?.ended) return 'cancel'
   finishEarly(window)
   const closed = whenHidden(window)
-  const opened = showBigWindow(window)
-  let isAsking = true
-  // The same window may have something else to say by then.
-  const release = within?.add(() => void opened.then(() => isAsking && closeDialog(window)))
+  const shown = showBigWindow(window)
+  let isAnswered = false
+  const release = within?.add(() => void shown.then(() => isAnswered || closeDialog(window)))
   const answer = String(await closed)
-  isAsking = false
+  isAnswered = true
   release?.()
   return answer
 }
@@ -153,6 +159,7 @@ function finishEarly(window: BigWindow): void {
 function finishClosing(window: BigWindow): void {
   const wasTop = stack.at(-1) === window
   leaveStack(window)
+  window.showing?.end()
   const below = stack.at(-1)
   if (wasTop && below?.open) below.onreturn?.()
   Bus.delay('bigwindowclose')
@@ -174,7 +181,9 @@ function openOnTop(window: BigWindow): void {
     window.close()
   }
   if (!window.open) {
-    if (isTyping(document.activeElement)) deafUntil.set(window, performance.now() + DEAF_MS)
+    const deafMs = isTyping(document.activeElement) ? DEAF_MS : READING_MS
+    deafUntil.set(window, performance.now() + deafMs)
+    if (!window.showing || window.showing.ended) beginShowing(window)
     window.showModal()
     focusInside(window)
   }
@@ -182,6 +191,18 @@ function openOnTop(window: BigWindow): void {
     notice.hidePopover()
     notice.showPopover()
   }
+}
+
+function beginShowing(window: BigWindow): void {
+  window.showing = new Scope()
+  const reading = window.showing.child()
+  window.style.pointerEvents = 'none'
+  reading.add(() => (window.style.pointerEvents = ''))
+  for (const type of ['mousedown', 'click']) {
+    reading.listen<MouseEvent>(document, type, event => event.detail > 0 && swallow(event), { capture: true })
+  }
+  reading.after(systemClock, READING_MS, () => reading.end())
+  swallowSecondClick()
 }
 
 /** The platform would take the first control, which is the one that closes the window. */

@@ -2,7 +2,7 @@ import type { End } from '../../base/scope'
 
 const NEXT_ONLY = { capture: true, once: true }
 
-function swallow(event: Event): void {
+export function swallow(event: Event): void {
   event.stopImmediatePropagation()
   event.preventDefault()
 }
@@ -17,8 +17,11 @@ export function swallowNextClick(): End {
   return () => window.removeEventListener('click', listener, NEXT_ONLY)
 }
 
-/** When a click closes the window, the second half of a double click must not press what lay beneath. */
-export function swallowSecondClick(dialog: HTMLDialogElement): void {
-  const check = (event: MouseEvent) => event.detail > 1 && !dialog.open && swallow(event)
+/**
+ * When a click opens or closes a window, the second half of a double click must not press what has come or lay beneath.
+ * `isMeant` tells whether it is meant after all.
+ */
+export function swallowSecondClick(isMeant = () => false): void {
+  const check = (event: MouseEvent) => event.detail > 1 && !isMeant() && swallow(event)
   window.addEventListener('click', check, NEXT_ONLY)
 }

@@ -3,6 +3,9 @@ import { userEvent } from 'vitest/browser'
 import { Bus } from '../../base/bus'
 import { sleep } from '../../base/clock'
 import { markup } from '../../base/markup'
+import { Scope } from '../../base/scope'
+import { fillSlot } from '../../base/slots'
+import { onClick } from '../actions/click'
 import { startInput } from '../input/start'
 import { hide } from './visibility'
 import {
@@ -29,6 +32,7 @@ const opened = (window: HTMLElement) => expect.poll(() => (window as HTMLDialogE
 
 async function open(window: BigWindow): Promise<BigWindow> {
   await window.show()
+  await expect.poll(() => window.style.pointerEvents).toBe('')
   return window
 }
 
@@ -166,6 +170,9 @@ test('the advertisement outlives the closing of all windows', async () => {
   expect(ad.open).toBe(false)
 })
 
+const question = () => document.querySelector<HTMLElement>('#confirmwindow[open]')
+const asks = (text: string) => expect.poll(() => question()?.querySelector('.questiontext')?.textContent).toBe(text)
+
 test('a question is true only for Yes, and its text stays text', async () => {
   for (const [value, answer] of [
     ['yes', true],
@@ -173,12 +180,68 @@ test('a question is true only for Yes, and its text stays text', async () => {
     [undefined, false],
   ] as const) {
     const asked = askConfirm('Leave <b>Anna</b>?')
-    const window = document.getElementById('confirmwindow')!
-    await opened(window)
-    expect(window.querySelector('.questiontext')?.textContent).toBe('Leave <b>Anna</b>?')
-    hide(window, value)
+    await asks('Leave <b>Anna</b>?')
+    hide(question()!, value)
     expect(await asked).toBe(answer)
   }
+})
+
+test('questions are asked one after the other, and each ends with what it is about', async () => {
+  const [game, deal] = [new Scope(), new Scope()]
+  const answers = [askConfirm('Delete?'), askConfirm('Resign?', game), askConfirm('Claim?', deal), askConfirm('Pay?')]
+  await asks('Delete?')
+  deal.end()
+  hide(question()!, 'yes')
+  await asks('Resign?')
+  game.end()
+  await asks('Pay?')
+  Bus.fire('loggedout')
+  expect(await Promise.all(answers)).toEqual([true, false, false, false])
+})
+
+test('one press opens a question and does not answer it', async () => {
+  const button = document.body.appendChild(document.createElement('button'))
+  const answers: boolean[] = []
+  const yes = () => question()!.querySelector('[name=yes]')!
+  document.addEventListener('click', onClick)
+  button.onclick = async () => void answers.push(await askConfirm('Delete?'))
+  button.focus()
+  await userEvent.keyboard('{Enter>5/}')
+  await asks('Delete?')
+  const { left, top } = yes().getBoundingClientRect()
+  await userEvent.keyboard('{Escape}')
+  await expect.poll(question).toBeNull()
+  // The second half of a double click comes where "Yes" is now.
+  button.style.cssText = `position: fixed; left: ${left}px; top: ${top}px`
+  await userEvent.dblClick(button)
+  await asks('Delete?')
+  expect(answers).not.toContain(true)
+  await userEvent.click(yes())
+  await expect.poll(() => answers.at(-1)).toBe(true)
+  document.removeEventListener('click', onClick)
+  button.remove()
+})
+
+test('a request is sent once until its answer, which closes only the window that asked', async () => {
+  const replies: ((reply: object) => void)[] = []
+  fillSlot('API', () => new Promise(resolve => replies.push(resolve)))
+  const make = () => makeBigWindow({ id: 'sending' }, markup`<button data-apirequest="/pay">Pay</button>`)
+  const window = await open(make())
+  const press = async () => {
+    for (let time = 0; time < 3; time++) await userEvent.click(window.querySelector('button')!)
+  }
+  await press()
+  expect(replies).toHaveLength(1)
+  hide(window)
+  await closed()
+  await open(make())
+  replies[0]!({ ok: true })
+  await closed()
+  expect(window.open).toBe(true)
+  await press()
+  replies[1]!({ ok: true })
+  await expect.poll(() => window.open).toBe(false)
+  expect(replies).toHaveLength(2)
 })
 
 test('a notice takes the place of the former one for its own full time, above every window', async () => {
