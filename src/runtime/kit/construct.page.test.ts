@@ -9,9 +9,10 @@ describe('construct', () => {
     ['label Name', [], '<div>Name</div>'],
     ['button', [], '<button></button>'],
     ['button.big Go', [], '<button class="big">Go</button>'],
-    ['input[value=a=b=c]', [], '<input value="a">'],
+    ['input[value=a=b=c]', [], '<input value="a=b=c">'],
+    ['input[step=0.01][title=One half].x', [], '<input class="x" step="0.01" title="One half">'],
     ['a.b', ['span'], '<a class="b"></a>'],
-    ['.x[title=a.b]', [], '<div title="a" class="x b"></div>'],
+    ['.x[title=a.b]', [], '<div title="a.b" class="x"></div>'],
     ['.x <img src=1>', [], '<div class="x">&lt;img src=1&gt;</div>'],
   ])('%s', (description, parts, expected) => {
     const made = construct(description, ...parts)

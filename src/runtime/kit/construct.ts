@@ -62,18 +62,17 @@ interface Head {
 
 /** Reads "input#name.wide[type=text] {Name}" into its head and its text. */
 function readDescription(description: string): { head: Head; content: string } {
-  const blank = description.indexOf(' ')
-  const text = blank < 0 ? description : description.slice(0, blank)
+  // Blanks inside brackets belong to an attribute.
+  const [, text = '', content = ''] = /^((?:\[[^\]]*\]|[^ [])*) ?(.*)$/s.exec(description) ?? []
   const head: Head = { tag: /^([a-z]+\d?)(?=[#.[])/i.exec(text)?.[1] ?? '', id: '', classes: [], attributes: [] }
-  for (const [, mark, name = ''] of text.matchAll(/([#.[])([\w\-{}=]+)/g)) {
-    if (mark === '#') head.id = name
-    else if (mark === '.') head.classes.push(name)
-    else {
-      const [attribute = '', value = ''] = name.split('=')
-      if (attribute) head.attributes.push([attribute, value])
-    }
+  for (const [, attribute, value = '', mark, name = ''] of text.matchAll(
+    /\[([\w-]+)(?:=([^\]]*))?\]|([#.])([\w\-{}]+)/g,
+  )) {
+    if (attribute) head.attributes.push([attribute, value])
+    else if (mark === '#') head.id = name
+    else head.classes.push(name)
   }
-  return { head, content: blank < 0 ? '' : description.slice(blank + 1) }
+  return { head, content }
 }
 
 /** The first element of the markup; a function becomes its click handler, a node receives everything. */

@@ -11,6 +11,8 @@ export class AmountPicker {
   /** The last amount that the user has set by hand. */
   chosen: number | undefined
   private range: AmountRange | undefined
+  /** The field holds what somebody is typing: "7" of 750. */
+  private isTyping = false
 
   constructor(
     kind: 'bet' | 'buy',
@@ -21,8 +23,14 @@ export class AmountPicker {
     slider.name = `${kind}_slider`
     field.name = `${kind}_amount`
     slider.oninput = () => this.take(slider)
-    field.oninput = () => this.isEntryGood && this.take(field)
-    field.onblur = () => this.set(this.amount)
+    field.oninput = () => {
+      this.isTyping = true
+      if (this.isEntryGood) this.take(field)
+    }
+    field.onblur = () => {
+      this.isTyping = false
+      this.set(this.amount)
+    }
     field.onkeydown = ({ key }) => void (key === 'Enter' && this.isEntryGood && hooks.onenter())
     slider.onkeydown = ({ key }) => void (key === 'Enter' && hooks.onenter())
   }
@@ -32,10 +40,17 @@ export class AmountPicker {
     return `${shownNumber(this.amount, this.scale)}${this.scale.blindScale ? ' BB' : ''}`
   }
 
+  /** Proposes an amount for a new decision. */
   offer(range: AmountRange | undefined, amount: number): void {
+    this.isTyping = false
+    this.renew(range, amount)
+  }
+
+  /** The same decision with other limits: what is being typed stays. */
+  renew(range: AmountRange | undefined, amount: number): void {
     this.range = range
     this.slider.hidden = this.field.hidden = !range
-    this.set(amount)
+    this.set(amount, this.isTyping ? this.field : undefined)
   }
 
   set(amount: number, source?: HTMLInputElement): void {
