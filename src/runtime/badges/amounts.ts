@@ -20,7 +20,7 @@ export function showBalance(
   const text = formatNumber(value, { minimumFractionDigits: mode === 'always' ? 1 : 0 })
   // Groups have three digits.
   const [, whole, cents] = /^(.+)(\D\d{1,2})$/.exec(text) ?? []
-  return cents ? markup`<span>${prefix}${whole}</span><span class="cents">${cents}</span>` : `${prefix}${text}`
+  return cents ? markup`<span>${prefix}${whole}<span class="cents">${cents}</span></span>` : `${prefix}${text}`
 }
 
 const short = (amount: number) => formatNumber(amount, { useGrouping: false })

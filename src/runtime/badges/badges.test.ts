@@ -4,7 +4,7 @@ import { numberWithCommas, prettyCrells, showBalance } from './amounts'
 import { rankColors, seatColor } from './colors'
 import { fillPlayerHTML } from './player'
 
-const cents = (whole: string, part: string) => `<span>${whole}</span><span class="cents">.${part}</span>`
+const cents = (whole: string, part: string) => `<span>${whole}<span class="cents">.${part}</span></span>`
 
 test.each([
   [[12.345], cents('12', '34')],

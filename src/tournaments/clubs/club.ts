@@ -39,7 +39,7 @@ export const symbolOf = (club: User): Markup => asWritten(club.currency ?? '')
 export const symbolArgument = (club: User): string => fixedEncodeURIComponent(club.currency ?? '')
 
 export const clubMoney = (amount: number | string | undefined, club: User): Markup =>
-  markup`${showBalance(amount, club.currency)}&nbsp;${symbolOf(club)}`
+  markup`<span>${showBalance(amount, club.currency)}&nbsp;${symbolOf(club)}</span>`
 
 export const styled = (): Promise<unknown> => cssInject('clubs')
 
