@@ -17,7 +17,10 @@ async function startTransfer(page: Page, to: string, amount: string): Promise<Lo
   await balance(page).click()
   await button(page, /Send USD/).click()
   await page.locator('.selectwindow[open]').getByText(to).first().click()
-  await page.locator('#transfer [name=amount]').fill(amount)
+  const field = page.locator('#transfer [name=amount]')
+  await field.waitFor()
+  // After a lost answer the former amount stands.
+  if (await field.isEditable()) await field.fill(amount)
   return page.locator('#transfer')
 }
 
@@ -92,13 +95,19 @@ test.each(Object.entries(PAYING))(
     const page = await visitAs('anna', '/c/12')
     const held: Route[] = []
     await page.route(`**/${path}`, route => void held.push(route))
-    for (const [, end, told] of ENDS) {
+    for (const [kind, end, told] of ENDS) {
       const pays = await prepare(page)
       await pays.click({ trial: true })
       await pays.evaluate((each: HTMLElement) => {
         each.click()
         each.click()
       })
+      // The last one may have gone through. A transfer needs no question: its key keeps it from going twice.
+      if (kind === 'answered late' && name !== 'transfer') {
+        await page.getByText('Repeat it all the same').waitFor()
+        expect(held).toHaveLength(0)
+        await button(page.locator('#confirmwindow'), 'Yes').click()
+      }
       await expect.poll(() => held.length).toBe(1)
       await end(held[0]!)
       const says = (text: RegExp) => page.locator('.toast, dialog[open]').getByText(text).locator('visible=true')

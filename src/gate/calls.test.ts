@@ -52,7 +52,12 @@ test('calls that cannot go out are refused with the reason', async () => {
   const lost = outcome(gate.call('f', null, { allowAnonymous: true }))
   page.socket.drop()
   await clock.advance(0)
-  expect(lost.failure).toBe('gate: connection lost')
+  const waiting = outcome(gate.call('g', null, { allowAnonymous: true, retry: true, timeoutMs: 100 }))
+  await clock.advance(100)
+  expect([lost.failure, waiting.failure]).toEqual([
+    'gate: connection lost',
+    expect.stringMatching(/^gate: not connected \(/),
+  ])
 })
 
 test('calls made during a sign-in wait for its end', async () => {
@@ -101,6 +106,7 @@ test('a call that outlives its connection keeps its number, and its time runs on
 
 test("one user's waiting command is never carried out as another's", async () => {
   const { gate, page, clock, socket } = makeOnline('17')
+  const written = outcome(gate.call('ludrano.PLAY type=annulate', null, { retry: true }))
   socket.drop()
   const command = outcome(gate.call('ludrano.PLAY type=resign', null, { retry: true }))
   gate.login('token-18')
@@ -108,7 +114,10 @@ test("one user's waiting command is never carried out as another's", async () =>
   page.socket.open()
   page.socket.receive('AUTH {"uid":"18"}')
   await settle()
-  expect(command.failure).toBe('gate: the user who made this call is no longer signed in')
+  expect([written.failure, command.failure]).toEqual([
+    'gate: connection lost',
+    'gate: the user who made this call is no longer signed in',
+  ])
   expect(page.socket.news()).toEqual(['LOGIN -tag=auth token=token-18'])
 })
 

@@ -74,8 +74,10 @@ export class Calls {
       if (!call.isParked || this.isInDoubt(call.within)) continue
       call.isParked = false
       const { uid } = this.signIn
-      if (!uid && !call.allowAnonymous) this.fail(tag, `gate: ${NEEDS_USER}`)
-      else if (call.owner !== undefined && call.owner !== uid) this.fail(tag, `gate: ${NEEDS_SAME_USER}`)
+      // What was written once may have been done: its answer is lost, whoever is here now.
+      const refuse = (why: string) => this.fail(tag, `gate: ${call.sentAt ? 'connection lost' : why}`)
+      if (!uid && !call.allowAnonymous) refuse(NEEDS_USER)
+      else if (call.owner !== undefined && call.owner !== uid) refuse(NEEDS_SAME_USER)
       else {
         this.send(tag, call)
         written++
@@ -169,7 +171,8 @@ export class Calls {
   }
 
   private timedOut(tag: number, method: string, ms: number): void {
-    const text = `call timed out (tag=${tag} ${method} after ${ms}ms)`
+    const wasSent = this.pending.get(tag)?.sentAt !== 0
+    const text = `${wasSent ? 'call timed out' : 'not connected'} (tag=${tag} ${method} after ${ms}ms)`
     this.timeoutStreak++
     this.tools.journal.note(text)
     this.fail(tag, `gate: ${text}`)

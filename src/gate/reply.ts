@@ -46,8 +46,12 @@ export function failedReply(failure: string): Reply {
 export const isRefusal = (reply: Reply | undefined): boolean =>
   reply !== undefined && (reply.ok === false || Boolean(reply.error || reply.errcode))
 
-/** No answer came: the command may have been done all the same. */
-export const isUnanswered = (reply: Reply): boolean => GIVEN_UP.test(reply.failure ?? '')
+/** No answer came. */
+export const isUnanswered = ({ failure = '' }: Pick<Reply, 'failure'>): boolean => GIVEN_UP.test(failure)
+
+/** No answer came to a command that was sent: it may have been done all the same. */
+export const mayBeDone = ({ failure = '' }: Pick<Reply, 'failure'>): boolean =>
+  /^gate: (?:call timed out|connection lost)/.test(failure)
 
 export const tellsOutage = (reply: Reply): boolean => OUTAGE.test(reply.failure ?? readText(reply.error))
 

@@ -1,18 +1,22 @@
 import { type Clock, systemClock } from '../base/clock'
 import { API, type ApiOptions, type ApiReply } from '../core/commands/api'
+import { PATIENCE, payOnce } from '../core/commands/pay-once'
 import { showResponse } from '../core/commands/show-response'
 import { readText } from '../gate/read'
+import { isUnanswered, mayBeDone } from '../gate/reply'
 import { serviceContent } from '../lang/clean'
 import type { Content } from '../lang/phrases'
 import { toast } from '../runtime/kit/windows'
 
 /**
  * What became of a request that pays or creates. "diverted": the user was sent to the shop, nothing was done.
- * "unknown": no reply, so it may have been done.
+ * "withheld": the same payment has no answer yet, nothing was sent. "unknown": no reply, so it may have been done.
  */
-export type Outcome = { is: 'done'; reply: ApiReply } | { is: 'refused' | 'diverted' | 'unknown' }
+export type Outcome = { is: 'done'; reply: ApiReply } | { is: 'refused' | 'diverted' | 'withheld' | 'unknown' }
 
 export interface AskOptions extends Pick<ApiOptions, 'needcrells_title'> {
+  /** What it pays for: there is one unanswered payment for a thing, whatever window it was made from. */
+  payment?: string
   /** Whether a reply without an error means success; by default it must say `ok`. */
   succeeds?(reply: ApiReply): unknown
   /** The reply is overdue; it may still come. */
@@ -20,11 +24,17 @@ export interface AskOptions extends Pick<ApiOptions, 'needcrells_title'> {
   clock?: Clock
 }
 
-/** After so long without a reply the user is told that the outcome is unknown. */
-export const PATIENCE = 20_000
-
 /** Sends a request that must not be repeated blindly, and tells the user of every end but success. */
-export async function askOnce(path: string, fields: object, options: AskOptions = {}): Promise<Outcome> {
+export async function askOnce(
+  path: string,
+  fields: object,
+  { payment, ...options }: AskOptions = {},
+): Promise<Outcome> {
+  const send = () => ask(path, fields, options)
+  return payment ? ((await payOnce(payment, send, ({ is }) => is !== 'unknown')) ?? { is: 'withheld' }) : send()
+}
+
+async function ask(path: string, fields: object, options: Omit<AskOptions, 'payment'>): Promise<Outcome> {
   const { succeeds = reply => reply.ok, overdue, clock = systemClock, ...rest } = options
   let isDiverted = false
   const stopWaiting = clock.after(PATIENCE, () => {
@@ -45,12 +55,13 @@ export async function askOnce(path: string, fields: object, options: AskOptions 
   return { is: 'refused' }
 }
 
-type Refusal = { error?: unknown } | null | undefined
+type Refusal = { error?: unknown; failure?: string } | null | undefined
 
 export const showRefusal = (reply: Refusal): void => void toast(refusalOf(reply), 'long')
 
-/** Why something was not done. Errors that are codes ("#nodeal") are not for people. */
+/** Why something was not done, as far as that is known. Errors that are codes ("#nodeal") are not for people. */
 export function refusalOf(reply: Refusal): Content {
-  const error = readText(reply?.error)
+  if (!reply || isUnanswered(reply)) return reply && mayBeDone(reply) ? '{Outcomeunknown}' : '{Noanswertryagain}'
+  const error = readText(reply.error)
   return error && !error.startsWith('#') && error !== 'notauthorized' ? serviceContent(error) : '{Error}'
 }

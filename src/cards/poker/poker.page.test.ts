@@ -82,6 +82,26 @@ it('offers chips to an empty stack until a buy succeeds, and takes a refused tic
   expect(moves()).toEqual(['webaskbuy', 'webbuy 1000', 'pre.bet.1', 'webbuy 1000'])
 })
 
+it('leaves the amount that is being typed alone while others bet, and a closed panel closed', async () => {
+  const { t, find, press, moves } = await makePoker()
+  t.reply = { min: 400, max: 2000, value: 2000, precision: 1, avail: 5000 }
+  await t.feed({ cash: '1000,,0' })
+  const type = (text: string) =>
+    Object.assign(find('[name=buy_amount]'), { value: text }).dispatchEvent(new Event('input'))
+  type('7')
+  await t.feed({ cash: '980,,0' })
+  expect(find('[name=buy_amount]').value).toBe('7')
+  type('750.5')
+  await press('[name=buy_go]')
+  expect(moves().at(-1)).toBe('webbuy 750')
+  await press('[name=closebuy]')
+  await t.feed({ cash: '960,,0' })
+  expect(isVisible(find('.poker-buy'))).toBe(false)
+  await t.feed({ cash: '960,,20' })
+  await t.feed({ cash: '960,,0' })
+  expect(isVisible(find('.poker-buy'))).toBe(true)
+})
+
 it('offers a re-entry to a player who is out, until the service has taken it', async () => {
   const { t, find, press } = await makePoker({ records: { ...SEATED, game: { ...GAME, tour: { id: 77 } } } })
   const myEntry = vi.spyOn(wsGate, 'getMy').mockReturnValue({ state: 'out' })

@@ -9,6 +9,7 @@ import { askConfirm, makeBigWindow, toast } from '../../runtime/kit/windows'
 import { loadModule } from '../../runtime/modules/loader'
 import { type Purchase, shopping } from '../../runtime/shopping'
 import { User } from '../users/user'
+import { payByCommand } from './pay-once'
 
 /** One thing that a reply asks of the page. Replies are read into a list of these, which is then carried out. */
 export type Effect =
@@ -107,6 +108,8 @@ async function perform(effect: Effect): Promise<unknown> {
 
 async function confirm({ title, action, toast: done }: Question): Promise<void> {
   if (!(await askConfirm(title && serviceContent(title)))) return
-  const reply = action ? await wsGate.sendCommand(action) : undefined
+  // What the service asks about costs something more often than not.
+  const send = () => wsGate.sendCommand(action!, { shows: 'reply' })
+  const reply = action ? await payByCommand(action, send) : undefined
   if (done && !isRefusal(reply)) toast(serviceContent(done))
 }

@@ -1,6 +1,7 @@
 import { env } from '../../base/env'
 import { asWritten, type Markup, markup } from '../../base/markup'
 import { API } from '../../core/commands/api'
+import { payByCommand } from '../../core/commands/pay-once'
 import { followRecord } from '../../core/follow-record'
 import { askForName } from '../../core/me/sign-in'
 import { User } from '../../core/users/user'
@@ -57,7 +58,8 @@ function senderPart(sender: User | undefined, text: string): Markup {
 async function accept({ origin, code }: LinkInvitation): Promise<boolean> {
   const [kind, id = ''] = origin.split('_')
   if (kind === 'tour') {
-    return Boolean((await wsGate.sendCommand(commandLine('register', { invitationcode: code, tour: id }))).ok)
+    const line = commandLine('register', { invitationcode: code, tour: id })
+    return Boolean((await payByCommand(`entry ${id}`, () => wsGate.sendCommand(line, { shows: 'reply' }))).ok)
   }
   if (!(await API('/invitationcode_accept', { origin, code }))?.ok) return false
   goLocation(kind === 'team' ? (env.STATIC ? `/team/${id}` : origin) : origin.replace('_', '.'))

@@ -1,5 +1,6 @@
 import { asWritten, type Markup, markup } from '../../base/markup'
 import { phraseWith } from '../../base/text'
+import { payByCommand } from '../../core/commands/pay-once'
 import { User } from '../../core/users/user'
 import { commandLine, type Fields, single } from '../../gate/protocol/command-line'
 import { mapOf, numberOf, recordOf, textOf } from '../../gate/read'
@@ -112,7 +113,8 @@ export async function confirmInvite({
   })
   if ((await window.promiseShow()) !== 'confirm') return
   const [ipayforpartner, iplay] = [isTicked(window, 'pay'), isTicked(window, 'iplay')]
-  if ((await send('make', { ipayforpartner, iplay, ipaycrells: single(fee) })).ok) toast('{Invitationsent}')
+  const make = () => send('make', { ipayforpartner, iplay, ipaycrells: single(fee) }, { shows: 'reply' })
+  if ((await payByCommand(`partner ${tourid} ${person.id}`, make)).ok) toast('{Invitationsent}')
 }
 
 function conditionsOf(reply: Reply, person: User, fee: number): Markup {

@@ -1,4 +1,5 @@
 import type { Scope } from '../../base/scope'
+import { payByCommand } from '../../core/commands/pay-once'
 import { commandLine, encoded, formText } from '../../gate/protocol/command-line'
 import { isRefusal } from '../../gate/reply'
 import type { Reply } from '../../gate/types'
@@ -63,7 +64,9 @@ export class Commands {
   }
 
   doReentry(): void {
-    void this.send('move', 'reentry', { within: this.table.moments.game })
+    const { item, moments } = this.table
+    const send = async () => (await this.send('move', 'reentry', { within: moments.game })) ?? {}
+    void payByCommand(`reentry ${item}`, send)
   }
 
   async doezd(): Promise<void> {

@@ -1,8 +1,10 @@
 /** The window of one of the user's things that stands in the way of a request, with the ways around it. */
 import { markup } from '../../base/markup'
+import { payByCommand, tellUnanswered, UNANSWERED } from '../../core/commands/pay-once'
+import { annul, annulmentOf } from '../../core/me/annulment'
 import { core } from '../../core/state'
-import { commandLine, type Fields } from '../../gate/protocol/command-line'
 import { listOf, numberOf, recordOf, textOf } from '../../gate/read'
+import type { Reply } from '../../gate/types'
 import { wsGate } from '../../gate/ws-gate'
 import { setContent } from '../../lang/phrases'
 import { crells } from '../../runtime/badges/amounts'
@@ -31,6 +33,7 @@ export async function show(items: readonly unknown[], { title, alternatives }: O
     { size: 128, countdownto: numberOf(item.validtill), noinfo: true },
   )
   const annulment = markup`<button type="button" class="default annul">{Annul} ${crells(fee ?? 0)}</button>
+    ${UNANSWERED}
     <div class="balance soft">{Balance}: 💰<ozu-odometer class="money">${Math.floor(core.mycrells.value || 0)}</ozu-odometer></div>`
   const window = makeBigWindow(
     { repeatid: 'oneitem', title: title || '{Item}', simple: true },
@@ -39,7 +42,11 @@ export async function show(items: readonly unknown[], { title, alternatives }: O
     )}</div>`,
   )
   const annulButton = window.querySelector<HTMLElement>('.annul')
-  if (annulButton) annulButton.onclick = () => annul(window, annulButton, { item: textOf(item.id), fee })
+  const id = textOf(item.id) ?? ''
+  if (annulButton) {
+    annulButton.onclick = () => pay(window, annulButton, () => annul(id, fee))
+    tellUnanswered(window.querySelector('.unanswered')!, annulmentOf(id))
+  }
   window.querySelectorAll<HTMLElement>('.alternative').forEach((button, index) => {
     button.onclick = () => takeWay(window, button, textOf(ways[index]?.cmd))
   })
@@ -47,10 +54,9 @@ export async function show(items: readonly unknown[], { title, alternatives }: O
   await window.show()
 }
 
-async function annul(window: BigWindow, button: HTMLElement, fields: Fields): Promise<void> {
-  // A second press while the first is on its way would pay twice.
+async function pay(window: BigWindow, button: HTMLElement, send: () => Promise<Reply>): Promise<void> {
   setSpinner(button, 'annul')
-  const reply = await wsGate.sendPlay(commandLine('annulate', fields))
+  const reply = await send()
   setSpinner(button, false)
   button.classList.remove('waiting_background')
   if (!reply.ok || !button.isConnected) return
@@ -67,7 +73,7 @@ async function annul(window: BigWindow, button: HTMLElement, fields: Fields): Pr
 async function takeWay(window: BigWindow, button: HTMLElement, command: string | undefined): Promise<void> {
   if (!command) return
   setSpinner(button, 'alternative')
-  await wsGate.sendCommand(command)
+  await payByCommand(command, () => wsGate.sendCommand(command, { shows: 'reply' }))
   // The reply may have filled the window with the next obstacle.
   if (button.isConnected) await hide(window)
 }

@@ -14,7 +14,7 @@ import { hide } from '../../runtime/kit/elements'
 import { makeBigWindow, toast } from '../../runtime/kit/windows'
 import { askOnce, showRefusal } from '../asking'
 import { fieldOf } from './amount-field'
-import { actionButton, onActions, oneAtATime, styled } from './club'
+import { actionButton, onActions, styled } from './club'
 
 const NEW_CLUB = { picture: 'tophatblue', title: '{Newclub}', simple: true }
 /** The core goes to the new club as soon as the service lists it; after this time we go anyway. */
@@ -66,16 +66,23 @@ async function askName(): Promise<void> {
   const create = async (button: HTMLButtonElement) => {
     if (!field.reportValidity()) return
     button.disabled = true
-    const outcome = await askOnce('/club_create', { name: field.value.trim() }, { succeeds: reply => reply.tid })
+    const outcome = await askOnce(
+      '/club_create',
+      { name: field.value.trim() },
+      {
+        succeeds: reply => reply.tid,
+        payment: 'club',
+      },
+    )
     button.disabled = false
-    if (outcome.is === 'refused') return
+    if (outcome.is === 'refused' || outcome.is === 'withheld') return
     // After a lost answer the club may exist: a new try begins with the check.
     void hide(window)
     if (outcome.is !== 'done') return
     field.value = ''
     enter(String(outcome.reply.tid), textOf(outcome.reply.alias))
   }
-  onActions(window, { create: button => oneAtATime('create club', () => create(button)) })
+  onActions(window, { create })
   await window.show()
 }
 

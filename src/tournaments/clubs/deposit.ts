@@ -1,5 +1,6 @@
 import { Bus } from '../../base/bus'
 import { markup } from '../../base/markup'
+import { tellUnanswered, UNANSWERED } from '../../core/commands/pay-once'
 import { core } from '../../core/state'
 import { User } from '../../core/users/user'
 import { numberOf, recordOf } from '../../gate/read'
@@ -12,7 +13,7 @@ import { shopping } from '../../runtime/shopping'
 import { askOnce } from '../asking'
 import { centsUp } from './amount'
 import { amountField, checkAmount, fieldOf } from './amount-field'
-import { actionButton, buttonOf, clubWindow, nameOf, onActions, oneAtATime, refreshHints, styled } from './club'
+import { actionButton, buttonOf, clubWindow, nameOf, onActions, partOf, refreshHints, styled } from './club'
 
 declare module '../../base/bus' {
   interface BusEvents {
@@ -58,12 +59,13 @@ export async function deposit(given: User | null | undefined, options: RefillOpt
     target,
     markup`${title && markup`<p>${serviceContent(title)}</p>`}
       ${balance !== undefined && markup`<p class="soft small">{Balance}: ${showBalance(balance)}</p>`}
-      ${amountField('amount', proposed, '💰')}
+      ${amountField('amount', proposed, '💰')}${UNANSWERED}
       <div class="actions">${actionButton('bytransfer', markup`{Frommyaccount}. 💰${showBalance(mine)}`)}${actionButton('pay', '', 'default')}</div>`,
   )
   const [field, own, pay] = [fieldOf(window, 'amount'), buttonOf(window, 'bytransfer'), buttonOf(window, 'pay')]
   field.readOnly = fixed !== undefined
   own.hidden = target.isMe || !(mine > 0 || (available ?? 0) > 0)
+  tellUnanswered(partOf(window, '.unanswered'), depositTo(target))
   const check = () => {
     const amount = checkAmount(field, LIMITS)
     setContent(pay, amount === undefined ? '{Deposit}' : `{Deposit} ${inCrells(amount)}`)
@@ -78,13 +80,11 @@ export async function deposit(given: User | null | undefined, options: RefillOpt
     return amount !== undefined && task(amount)
   }
   onActions(window, {
-    bytransfer: withAmount(amount =>
-      oneAtATime(`deposit ${target.id}`, async () => {
-        if (!(await askConfirm(markup`{Deposit}: ${nameOf(target)}.<br>{Frommyaccount} ${inCrells(amount)}`))) return
-        void hide(window)
-        await moveCrells(target, amount, exchange)
-      }),
-    ),
+    bytransfer: withAmount(async amount => {
+      if (!(await askConfirm(markup`{Deposit}: ${nameOf(target)}.<br>{Frommyaccount} ${inCrells(amount)}`))) return
+      void hide(window)
+      await moveCrells(target, amount, exchange)
+    }),
     pay: withAmount(amount => {
       void hide(window)
       const about = { reason: '{Deposit}', title: `${target.getShowName}. {Deposit}`, picture: target.getPicture }
@@ -95,9 +95,11 @@ export async function deposit(given: User | null | undefined, options: RefillOpt
   field.setSelectionRange(field.value.length, field.value.length)
 }
 
+const depositTo = (club: User) => `deposit ${club.id}`
+
 async function moveCrells(club: User, amount: number, exchange: Exchange | undefined): Promise<void> {
   const fields = { team_id: club.numericid, method: 'myaccount', amount: String(amount), exchange }
-  if ((await askOnce('/team_deposit', fields)).is !== 'done') return
+  if ((await askOnce('/team_deposit', fields, { payment: depositTo(club) })).is !== 'done') return
   toast('{Success}')
   if (club.crell_balance !== undefined) club.crell_balance += amount
   Bus.fire('clubrefilled', club)

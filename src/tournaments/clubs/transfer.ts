@@ -5,14 +5,15 @@ import { markup } from '../../base/markup'
 import { Scope } from '../../base/scope'
 import { phraseWith } from '../../base/text'
 import { API } from '../../core/commands/api'
+import { enterPayment, PATIENCE, unansweredPayment } from '../../core/commands/pay-once'
 import { User } from '../../core/users/user'
-import { numberOf } from '../../gate/read'
+import { numberOf, textOf } from '../../gate/read'
 import { setContent } from '../../lang/phrases'
 import { selectUser } from '../../people/select-window'
 import { fillPlayerHTML } from '../../runtime/badges/player'
 import { hide } from '../../runtime/kit/elements'
 import { type BigWindow, toast } from '../../runtime/kit/windows'
-import { askOnce, PATIENCE, refusalOf } from '../asking'
+import { askOnce, refusalOf } from '../asking'
 import { readAmount, tidyAmount } from './amount'
 import { amountField, checkAmount, fieldOf, showProblem } from './amount-field'
 import { actionButton, buttonOf, clubMoney, clubWindow, nameOf, onActions, partOf, styled, symbolOf } from './club'
@@ -92,8 +93,8 @@ class TransferDialog {
   private readonly amount: HTMLInputElement
   private readonly comment: HTMLInputElement
   /** Makes a repeated request harmless. It names one transfer, so a cancelled one gets a successor. */
-  private idemp = generateUUID()
-  /** "unsure": no answer came, so only the very same transfer may be sent again. */
+  private idemp: string
+  /** "unsure": no answer came, so only the same amount may be sent again. */
   private state: 'editing' | 'sending' | 'unsure' | 'done' = 'editing'
   private transactionId: unknown
   private stopCancelTime = () => {}
@@ -106,13 +107,23 @@ class TransferDialog {
   ) {
     this.source = User.get(options.from)
     this.isRequest = options.mode?.startsWith('request') === true
-    this.window = clubWindow('transfer', this.title(), club, this.content())
+    // A transfer without an answer comes back as it was, whoever opens the window.
+    const former = this.isRequest ? undefined : unansweredPayment(this.payment)
+    this.idemp = textOf(former?.idemp) ?? generateUUID()
+    this.window = clubWindow('transfer', this.title(), club, this.content(former?.amount ?? options.amount))
     this.amount = fieldOf(this.window, 'amount')
     this.comment = fieldOf(this.window, 'comment')
     this.comment.value = options.comment ?? ''
     this.window.oninput = ({ target }) => this.typed(target)
     onActions(this.window, { send: () => this.send(), cancel: () => this.cancel(), done: () => hide(this.window) })
-    this.enter('editing')
+    this.enter(former ? 'unsure' : 'editing')
+    if (former) showProblem(this.amount, '{Transfer_unsure}')
+  }
+
+  private get payment(): string {
+    return [this.isRequest ? 'ask' : 'transfer', this.club.id, this.source?.id, this.receiver.id]
+      .filter(Boolean)
+      .join(' ')
   }
 
   private title() {
@@ -125,12 +136,12 @@ class TransferDialog {
     return phraseWith(kind, this.source.getShowName)
   }
 
-  private content() {
+  private content(amount: unknown) {
     const { club } = this
     const balance = !this.source && markup`<p class="soft small">{Balance}: ${clubMoney(club.mybalance ?? 0, club)}</p>`
     return markup`<div class="pane sendpane">
         ${fillPlayerHTML(this.receiver, { size: 48, noinfo: true })}${balance}
-        ${amountField('amount', numberOf(this.options.amount) ?? 0, symbolOf(club))}
+        ${amountField('amount', numberOf(amount) ?? 0, symbolOf(club))}
         <input name="comment" size="20" autocomplete="off" placeholder="{Comment}" aria-label="{Comment}">
         ${actionButton('send', this.isRequest ? '{Dorequest}' : '{Send}', 'default')}
       </div>
@@ -157,7 +168,8 @@ class TransferDialog {
     this.state = state
     partOf(this.window, '.sendpane').hidden = state === 'done'
     partOf(this.window, '.donepane').hidden = state !== 'done'
-    this.amount.readOnly = this.comment.readOnly = state !== 'editing'
+    this.amount.readOnly = state !== 'editing'
+    this.comment.readOnly = state === 'sending' || state === 'done'
     const button = buttonOf(this.window, 'send')
     button.disabled = state === 'sending' || state === 'done' || this.sendable === undefined
     button.ariaBusy = String(state === 'sending')
@@ -173,7 +185,9 @@ class TransferDialog {
     this.enter('sending')
     const isAwaited = () => this.idemp === idemp && this.state !== 'done'
     const stopWaiting = this.clock.after(PATIENCE, () => isAwaited() && this.fail('unsure'))
+    const end = enterPayment(this.payment, { idemp, amount })
     const reply = await API('/moneytransfer', { ...common, from_id: source?.id, to_id: receiver.id }, 'internal')
+    end(reply !== undefined)
     stopWaiting()
     if (!isAwaited()) return
     if (!reply) this.fail('unsure')
@@ -185,7 +199,8 @@ class TransferDialog {
     const [payer, payee] = [this.source?.id, this.receiver.id]
     void hide(this.window)
     const fields = { ...common, user_id: payer, sender: payer, to: payee, receiver: payee }
-    if ((await askOnce('/club_transferrequest', fields)).is === 'done') toast('{Requestsent}')
+    if ((await askOnce('/club_transferrequest', fields, { payment: this.payment })).is === 'done')
+      toast('{Requestsent}')
   }
 
   private fail(state: 'editing' | 'unsure', reply?: { error?: unknown }): void {

@@ -4,6 +4,7 @@ import { type Markup, markup } from '../../base/markup'
 import { stored } from '../../base/storage'
 import { phraseToken } from '../../core/catalog'
 import { API } from '../../core/commands/api'
+import { tellUnanswered, UNANSWERED } from '../../core/commands/pay-once'
 import { User } from '../../core/users/user'
 import { getGamePhrase } from '../../forms/games'
 import { flagOf, listOf, numberOf, readText, recordOf } from '../../gate/read'
@@ -56,10 +57,10 @@ export class Draft {
   readonly isPairs: boolean
   model: PayModel | undefined
   allowedModels: readonly PayModel[]
-  /** Nothing can be sent now: a request is under way, or one may have created the tournament. */
+  /** Nothing can be sent now: a request is under way, or has been done. */
   isBlocked = false
   private approximateTime: number | undefined
-  private isUnanswered = false
+  private unanswered: Element | undefined
   private estimates = 0
 
   constructor(
@@ -137,7 +138,7 @@ export class Draft {
   /** Where `drawInfo` writes. */
   static readonly infoLine: Markup =
     markup`<div class="tourinfo"><button type="button" class="control" data-action="paymodel"></button>
-    <span class="approxtime" title="{Approximate}"></span><p class="unanswered" role="alert" hidden>{Outcomeunknown}</p></div>`
+    <span class="approxtime" title="{Approximate}"></span>${UNANSWERED}</div>`
 
   drawInfo(): void {
     const { window } = this.view
@@ -148,7 +149,9 @@ export class Draft {
     put(mark, own.html ? own : modelWords(this.model?.id ?? '')[0])
     mark.hidden = !mark.firstChild
     put(window.querySelector('.approxtime')!, approxtimeStr(this.approximateTime))
-    window.querySelector<HTMLElement>('.unanswered')!.hidden = !this.isUnanswered
+    const unanswered = window.querySelector('.unanswered')!
+    if (!this.tourid && unanswered !== this.unanswered) tellUnanswered(unanswered, this.payment)
+    this.unanswered = unanswered
   }
 
   /** Asks what the tournament would cost and how long it would take. Only the last question's answer counts. */
@@ -175,6 +178,10 @@ export class Draft {
   }
 
   // ---- Sending
+
+  private get payment(): string {
+    return ['tournament', this.game, this.team?.id].filter(Boolean).join(' ')
+  }
 
   async submit(): Promise<void> {
     if (this.isBlocked) return
@@ -205,19 +212,13 @@ export class Draft {
     const title = `{Zt_tourcreate_needcrells_title,${model?.each || ''},${model?.min || ''}}`
     const outcome = await askOnce('createtournament', request, {
       succeeds: ({ tourid }) => tourid,
-      overdue: () => this.markUnanswered(true),
+      // A change can be sent twice without harm.
+      ...(!this.tourid && { payment: this.payment }),
       ...(env.ZENTOLA && team && { needcrells_title: title }),
     })
-    this.markUnanswered(outcome.is === 'unknown')
-    // A change can be sent twice without harm.
     if (outcome.is !== 'done') return outcome.is === 'unknown' && !this.tourid
     await this.finish(outcome.reply, groups)
     return true
-  }
-
-  private markUnanswered(on: boolean): void {
-    this.isUnanswered = on
-    this.view.draw()
   }
 
   private async finish({ tourid, location, result }: EditStartReply, { common, source }: Groups): Promise<void> {

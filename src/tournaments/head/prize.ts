@@ -1,5 +1,6 @@
 import { type Markup, markup } from '../../base/markup'
 import { phraseWith } from '../../base/text'
+import { tellUnanswered, UNANSWERED } from '../../core/commands/pay-once'
 import { askForName } from '../../core/me/sign-in'
 import { core } from '../../core/state'
 import { numberOf, recordOf } from '../../gate/read'
@@ -11,6 +12,7 @@ import { type BigWindow, makeBigWindow, toast } from '../../runtime/kit/windows'
 import { shopping } from '../../runtime/shopping'
 import { playSound } from '../../runtime/sounds'
 import { askOnce } from '../asking'
+import { partOf } from '../clubs/club'
 import { iconButton, put } from '../drawing'
 import { wireId } from '../topic/records'
 import { canAddToPrize, isWaiting, prizeLevel, showsPrizeLine } from './rules'
@@ -42,6 +44,10 @@ export class PrizeLine {
       if ((numberOf(recordOf(value).sum) ?? 0) >= TRUSTEE) void playSound('appl')
     })
     tour.scope.add(() => this.window && void hide(this.window))
+  }
+
+  private get payment(): string {
+    return `prize ${this.tour.id}`
   }
 
   private get fund(): number {
@@ -84,11 +90,12 @@ export class PrizeLine {
       { repeatid: 'tourprize', title: '{Prizefundnow}' },
       markup`<p class="fund">${this.amountMarkup}</p>
         <details${(wantsToAdd || !this.fund) && ' open'}><summary>{Increaseprizefund}</summary>
-          <div class="column">${choices}<button type="button" class="primary" name="pay"></button>
+          <div class="column">${choices}<button type="button" class="primary" name="pay"></button>${UNANSWERED}
           <p class="soft small">${phraseWith('goestoprizefund', GOES_TO_FUND)}</p></div>
         </details>`,
     ))
     const pay = window.querySelector<HTMLElement>('[name=pay]')!
+    tellUnanswered(partOf(window, '.unanswered'), this.payment)
     const chosen = () => Number(window.querySelector<HTMLInputElement>(':checked')?.value)
     const showChoice = () => put(pay, `{Add} ${inCrells(chosen())}`)
     showChoice()
@@ -103,10 +110,8 @@ export class PrizeLine {
     if (this.window) void hide(this.window)
     this.draw()
     await askForName()
-    const outcome = isGuest() ? undefined : await this.send(amount)
-    if (outcome === 'done') toast('{Thanks}')
-    // Without a reply the crells may be gone: the fund on a page opened anew tells.
-    this.isPaying = outcome === 'unknown'
+    if (!isGuest() && (await this.send(amount)) === 'done') toast('{Thanks}')
+    this.isPaying = false
     this.draw()
   }
 
@@ -114,6 +119,7 @@ export class PrizeLine {
     if (core.mycrells.value < amount) {
       return shopping({ ids: 'crells', needcrells: amount })
     }
-    return (await askOnce('/addtourprize', { tourid: wireId(this.tour.id), amount, showedpercent: GOES_TO_FUND })).is
+    const fields = { tourid: wireId(this.tour.id), amount, showedpercent: GOES_TO_FUND }
+    return (await askOnce('/addtourprize', fields, { payment: this.payment })).is
   }
 }

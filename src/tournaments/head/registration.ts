@@ -2,6 +2,7 @@ import { log } from '../../base/log'
 import { slot } from '../../base/slots'
 import { phraseWith } from '../../base/text'
 import { API } from '../../core/commands/api'
+import { payByCommand } from '../../core/commands/pay-once'
 import { showResponse } from '../../core/commands/show-response'
 import { checkAuth, ensureSession } from '../../core/me/sign-in'
 import { listOf, readText } from '../../gate/read'
@@ -29,10 +30,16 @@ export async function ensureTourSession({ state }: Tournament): Promise<boolean>
 export function regSend(tour: Tournament, on: 0 | 1, { robot, check }: { robot?: string; check?: boolean } = {}) {
   if (on && !check) void slot('askPushPermission')?.('tournament')
   const action = check ? 'check' : undefined
-  if (tour.state.full.service) return tour.call('reg', { on, robot: on ? robot : undefined, action })
   const invitationcode = on ? invitationCode(tour.origin) : undefined
-  return tour.command('register', { event: tour.id, on, invitationcode, action })
+  const send = () =>
+    tour.state.full.service
+      ? tour.call('reg', { on, robot: on ? robot : undefined, action })
+      : tour.command('register', { event: tour.id, on, invitationcode, action })
+  return on && !check ? payByCommand(entryTo(tour), send) : send()
 }
+
+/** An entry may cost a fee, from whatever place it is made. */
+const entryTo = ({ id }: Tournament) => `entry ${id}`
 
 /** Members of a reply that make the core ask or open something, so that no word of failure is due. */
 const LEADS_ON = [
@@ -55,7 +62,7 @@ export function tellResult(reply: Reply, done: string): boolean {
     return true
   }
   if (LEADS_ON.some(name => reply[name])) showResponse(reply)
-  else showRefusal(reply)
+  else if (!reply.told) showRefusal(reply)
   return false
 }
 
@@ -125,17 +132,21 @@ export class Registration {
     if (full.isMiniTeams) {
       const reply = await regSend(tour, 1)
       if (reply.word) toast(serviceContent(reply.word.replace(/^;\s*/, '')) || '{Error}')
-      else if (!reply.ok) showRefusal(reply)
+      else if (!reply.ok && !reply.told) showRefusal(reply)
     } else if (canRegisterTeam) await this.registerClubTeam()
     else {
-      const outcome = await askOnce('/tour_regteam', { tour_id: wireId(tour.id), team_id: myTeam && wireId(myTeam.id) })
+      const fields = { tour_id: wireId(tour.id), team_id: myTeam && wireId(myTeam.id) }
+      const outcome = await askOnce('/tour_regteam', fields, { payment: entryTo(tour) })
       if (outcome.is === 'done') tour.setMyTeam(outcome.reply.participant)
     }
   }
 
   private async registerClubTeam(team?: string): Promise<void> {
     const fields = { tour_id: wireId(this.tour.id), team_id: team && wireId(team) }
-    const outcome = await askOnce('/tour_regmyteam', fields, { succeeds: reply => reply.teams || reply.team_id })
+    const outcome = await askOnce('/tour_regmyteam', fields, {
+      succeeds: reply => reply.teams || reply.team_id,
+      payment: entryTo(this.tour),
+    })
     if (outcome.is !== 'done') return
     if (outcome.reply.team_id) return this.tour.askMyTeam()
     const chosen = await chooseTeam(listOf(outcome.reply.teams).map(pair => listOf(pair).map(readText)))

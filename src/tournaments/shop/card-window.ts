@@ -71,7 +71,8 @@ export async function pay(request: Purchase): Promise<void> {
   payment = new Payment(partOf(window, '.payment'), {
     ...{ showcase, entry, amount, no3d },
     withApplePay: true,
-    more: { payfor, exchange },
+    payfor,
+    exchange,
     onRefused: () => (hasFailed = true),
     onPaid() {
       toast('{Success}')

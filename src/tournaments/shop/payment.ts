@@ -4,6 +4,7 @@ import { messageOf } from '../../base/failure'
 import { log } from '../../base/log'
 import { type Markup, markup } from '../../base/markup'
 import { coreParams } from '../../base/params'
+import { mayPay, tellUnanswered } from '../../core/commands/pay-once'
 import { phrases } from '../../lang/active'
 import { type Content, setContent } from '../../lang/phrases'
 import { whileNotModal } from '../../runtime/kit/stack'
@@ -20,8 +21,9 @@ export interface Order {
   /** Without the bank's check of the payer. */
   no3d?: boolean
   withApplePay?: boolean
-  /** Further fields of the report. */
-  more?: object
+  /** What or whom the purchase is for. */
+  payfor?: unknown
+  exchange?: unknown
   onPaid(): void
   onRefused?(): void
 }
@@ -34,6 +36,8 @@ export class Payment {
   private form: CardForm | undefined
   private readonly button: HTMLButtonElement
   private readonly isSecured: boolean
+  /** By this the same purchase is known when its window is opened again. */
+  private readonly name: string
   /** Money may be on its way: until the service refuses it, nothing more is sent. */
   private isLocked = false
   private isOver = false
@@ -46,6 +50,7 @@ export class Payment {
     this.button = partOf(holder, 'button.pay')
     this.button.onclick = () => this.submit()
     this.isSecured = !order.no3d && order.showcase.clientToken !== undefined && !env.LOCALTEST
+    this.name = ['card', order.entry.selector ?? order.amount, order.payfor].filter(Boolean).join(' ')
   }
 
   /** Builds the gateway's form; false when that fails. */
@@ -72,7 +77,7 @@ export class Payment {
     this.form?.on('noPaymentMethodRequestable', () => this.offer(false))
     this.offer(this.form?.isPaymentMethodRequestable() === true)
     this.button.hidden = false
-    this.say('')
+    tellUnanswered(partOf(this.holder, '.status'), this.name)
     return true
   }
 
@@ -99,18 +104,29 @@ export class Payment {
 
   private async submit(): Promise<void> {
     if (this.isLocked || !this.form) return
-    const { showcase, entry, more, onPaid, onRefused } = this.order
+    const { showcase, entry, payfor, exchange, onPaid, onRefused } = this.order
     this.lock(true, '{Pleasewait}...')
+    if (!(await mayPay(this.name))) return this.lock(false, '{Outcomeunknown}')
     const method = await this.askMethod(this.form).catch(failure => log(`pay: no method: ${messageOf(failure)}`))
     // Whoever has closed the form meanwhile does not want to pay.
     if (!method || this.isOver) return this.lock(false, '{Paymentfailed}')
     log(`pay: try pay method${this.isSecured ? ' (3d)' : ''} ${method.type}`)
     const { paysystem = 'braintree', currency, crell_amount } = showcase
-    const report = { paysystem, method, currency, crell_amount, selector: entry.selector, price: entry.price, ...more }
-    const outcome = await askOnce('/pay_dopayment', report, { overdue: () => this.say('{Outcomeunknown}') })
+    const report = {
+      paysystem,
+      method,
+      currency,
+      crell_amount,
+      selector: entry.selector,
+      price: entry.price,
+      payfor,
+      exchange,
+    }
+    const overdue = () => this.say('{Outcomeunknown}')
+    const outcome = await askOnce('/pay_dopayment', report, { payment: this.name, overdue })
     log(`pay: ${outcome.is}`)
     if (outcome.is === 'done') return onPaid()
-    if (outcome.is === 'unknown') return this.say('{Outcomeunknown}')
+    if (outcome.is === 'unknown' || outcome.is === 'withheld') return this.say('{Outcomeunknown}')
     this.lock(false, '{Paymentfailed}')
     this.form?.clearSelectedPaymentMethod()
     onRefused?.()

@@ -1,4 +1,6 @@
+import { payByCommand } from '../../../core/commands/pay-once'
 import { flagOf, numberOf, readText } from '../../../gate/read'
+import { showReply } from '../../../gate/reply'
 import { setContent } from '../../../lang/phrases'
 import { currency } from '../../../runtime/badges/amounts'
 import { icon } from '../../../runtime/icons'
@@ -9,7 +11,6 @@ import { AmountPicker } from './amount-picker'
 
 const ASK_PATIENCE_MS = 2000
 const AUTO_BUY_MS = 1000
-const LOCK_MS = 1000
 
 /** Buying chips at a cash table. */
 export class BuyIn implements PokerRoutes {
@@ -23,6 +24,8 @@ export class BuyIn implements PokerRoutes {
   private askedAt: number | undefined
   private autoBuyUntil = 0
   private lastOwnCash = 0
+  /** The user has closed the panel: until their stack or seat changes, only they open it again. */
+  private isDeclined = false
 
   constructor(private readonly poker: Pick<Poker, 'game' | 'money' | 'seats' | 'isCash'>) {
     this.picker = new AmountPicker('buy', poker.money, {
@@ -31,7 +34,10 @@ export class BuyIn implements PokerRoutes {
     })
     construct('.poker-sizes', this.enough).append(this.picker.slider, this.picker.field)
     construct('.poker-go', this.enough).append(this.available, this.go)
-    const close = construct('button[name=closebuy][aria-label={Close}]', this.panel, () => this.hideBuy())
+    const close = construct('button[name=closebuy][aria-label={Close}]', this.panel, () => {
+      this.isDeclined = true
+      this.hideBuy()
+    })
     setContent(close, icon('close'))
   }
 
@@ -39,10 +45,12 @@ export class BuyIn implements PokerRoutes {
     const { mycash } = this.poker.seats
     const hasChanged = mycash !== this.lastOwnCash
     this.lastOwnCash = mycash
+    if (hasChanged) this.isDeclined = false
     void this.checkBuy(hasChanged && isVisible(this.panel))
   }
 
   onplacechanged(): void {
+    this.isDeclined = false
     void this.checkBuy()
   }
 
@@ -60,7 +68,8 @@ export class BuyIn implements PokerRoutes {
     if (!game.seats.isRealPlayer || !isCash) return this.hideBuy()
     const now = game.clock.now()
     const isAsking = this.askedAt !== undefined && now - this.askedAt < ASK_PATIENCE_MS
-    if ((seats.mycash > 0 && !force) || isAsking) return
+    if (force) this.isDeclined = false
+    if (((seats.mycash > 0 || this.isDeclined) && !force) || isAsking) return
     this.askedAt = now
     const offer = await game.commands.send('move', 'webaskbuy', { within: game.scope })
     // A buy changes the stack, which asks again: that offer must not open the panel that the buy has closed.
@@ -72,7 +81,7 @@ export class BuyIn implements PokerRoutes {
     const avail = numberOf(offer.avail) ?? 0
     const canBuy = avail > 0 && range.max > 0
     const precision = range.precision === 0.5 ? 1 : range.precision
-    this.picker.offer({ ...range, precision }, this.picker.chosen ?? range.value)
+    this.picker.renew({ ...range, precision }, this.picker.chosen ?? range.value)
     setContent(this.available, `{Available}: ${avail} ${currency(readText(offer.currsymbol))}`)
     void makeVisible(this.enough, canBuy)
     void makeVisible(this.nomoney, avail === 0)
@@ -91,12 +100,15 @@ export class BuyIn implements PokerRoutes {
   }
 
   private async buyNow(): Promise<void> {
-    const { scope, clock, commands } = this.poker.game
+    const { commands, item, scope } = this.poker.game
     if (this.go.disabled) return
     this.autoBuyUntil = 0
     this.go.disabled = true
-    scope.after(clock, LOCK_MS, () => (this.go.disabled = false))
-    const reply = await commands.send('move', `webbuy ${this.picker.amount}`, { within: scope })
-    if (flagOf(reply?.ok)) this.hideBuy()
+    const line = `webbuy ${this.picker.amount}`
+    const send = async () => (await commands.send('move', line, { within: scope })) ?? {}
+    const reply = await payByCommand(`chips ${item}`, send)
+    this.go.disabled = false
+    if (flagOf(reply.ok)) this.hideBuy()
+    else if (reply.error) showReply(reply)
   }
 }

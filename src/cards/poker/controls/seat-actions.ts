@@ -1,6 +1,7 @@
 import { Bus } from '../../../base/bus'
 import { log } from '../../../base/log'
 import { slot } from '../../../base/slots'
+import { payByCommand } from '../../../core/commands/pay-once'
 import { commandLine } from '../../../gate/protocol/command-line'
 import { numberOf, recordOf } from '../../../gate/read'
 import { isRefusal } from '../../../gate/reply'
@@ -12,6 +13,8 @@ import type { PokerRoutes } from '../records'
 import { checkBox } from './check-box'
 
 const SITTING_DOWN_MS = 1000
+/** After a success the entry is still on its way: a second press would pay again. */
+const ENTRY_PATIENCE_MS = 3000
 
 /** The first row of the control bar: taking a seat, sitting out, inviting, coming back. */
 export class SeatActions implements PokerRoutes {
@@ -116,11 +119,17 @@ export class SeatActions implements PokerRoutes {
 
   private async enterTournament(): Promise<void> {
     void slot('askPushPermission')?.('poker tournament')
+    const { scope, clock } = this.poker.game
+    const line = commandLine('register', { event: this.followedTour, on: true })
     this.register.disabled = true
-    const reply = await wsGate.sendCommand(commandLine('register', { event: this.followedTour, on: true }))
+    const reply = await payByCommand(`entry ${this.followedTour}`, () => wsGate.sendCommand(line, { shows: 'reply' }))
     log(`reg respond is ${JSON.stringify(reply)}`)
-    this.register.disabled = false
-    this.checkReentryButton()
+    const release = () => {
+      this.register.disabled = false
+      this.checkReentryButton()
+    }
+    if (reply.ok) scope.after(clock, ENTRY_PATIENCE_MS, release)
+    else release()
   }
 
   private sitRandom(): void {

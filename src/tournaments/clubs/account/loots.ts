@@ -1,6 +1,8 @@
 /** The restrictions that lie on the user, in the own account window. */
 import { asWritten, markup } from '../../../base/markup'
 import type { End } from '../../../base/scope'
+import { unansweredPayment, unansweredText } from '../../../core/commands/pay-once'
+import { annul, annulmentOf } from '../../../core/me/annulment'
 import { fillMine } from '../../../core/me/owner'
 import { readLoots } from '../../../core/me/read'
 import { core, type Loot } from '../../../core/state'
@@ -46,21 +48,27 @@ export async function renderMyLoots(window: Element, gone: readonly unknown[] = 
 
 function lootRow({ id, picture, title, name, subtitle, validtill, annulate_fee }: Loot) {
   const [till, fee = 0] = [numberOf(validtill), numberOf(annulate_fee)]
+  const payment = annulmentOf(id)
   return markup`<div class="loot" data-id="${id}">
     <div class="picture">${fillMagicIMG(textOf(picture), { size: 64, nozoom: true })}${
       Boolean(till) && markup`<span class="band"><ozu-timer data-coarse="1" data-to="${till}"></ozu-timer></span>`
     }</div>
-    <div class="words"><b>${asWritten(textOf(title) || textOf(name) || '')}</b><span class="soft small">${asWritten(textOf(subtitle) ?? '')}</span></div>
-    ${fee > 0 && markup`<button type="button" data-action="annulate" data-itemid="${id}" data-fee="${fee}">{Annul} ${crells(fee)}</button>`}
+    <div class="words"><b>${asWritten(textOf(title) || textOf(name) || '')}</b><span class="soft small">${asWritten(textOf(subtitle) ?? '')}</span>
+      <span class="unanswered hideempty">${unansweredText(payment)}</span></div>
+    ${fee > 0 && !unansweredPayment(payment)?.isUnderWay && markup`<button type="button" data-action="annulate" data-itemid="${id}" data-fee="${fee}">{Annul} ${crells(fee)}</button>`}
   </div>`
 }
 
 /** The row goes at once, and comes back when the service does not agree. */
-export async function annul(button: HTMLButtonElement): Promise<void> {
+export async function annulLoot(button: HTMLButtonElement): Promise<void> {
   const { itemid = '', fee = '' } = button.dataset
   button.disabled = true
-  const rest = (core.myloots ?? []).filter(({ id }) => String(id) !== itemid)
-  announce(rest, { gone: [itemid] })
-  const { ok } = await wsGate.sendPlay(commandLine('annulate', { item: itemid, fee }))
-  if (!ok) await refreshMyLoots()
+  const leave = () => {
+    const rest = (core.myloots ?? []).filter(({ id }) => String(id) !== itemid)
+    announce(rest, { gone: [itemid] })
+  }
+  leave()
+  // A window opened meanwhile has the row again.
+  if ((await annul(itemid, fee)).ok) leave()
+  else await refreshMyLoots()
 }

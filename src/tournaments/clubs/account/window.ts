@@ -38,7 +38,7 @@ import { createClub } from '../create'
 import { deposit } from '../deposit'
 import { teamTransactions } from '../transactions'
 import { teamTransfer, teamTransferTo, transferRequest } from '../transfer'
-import { annul, followMyLoots, refreshMyLoots, renderMyLoots } from './loots'
+import { annulLoot, followMyLoots, refreshMyLoots, renderMyLoots } from './loots'
 import { type ClubMemberRecord, fetchMember, readMember, type Viewing } from './record'
 import { accountMarkup } from './view'
 
@@ -208,7 +208,7 @@ class AccountWindow {
   private siteActions(): Actions {
     const page = `/user/${session.uid}`
     return {
-      annulate: annul,
+      annulate: annulLoot,
       createclub: this.closing(createClub),
       mypage: this.closing(),
       archive: this.closing(() => localBrowser(env.LOCALTEST ? '/tours?state=1' : `${page}/archive`)),

@@ -1,0 +1,70 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { session } from '../../gate/session'
+import type { Reply } from '../../gate/types'
+import { hide } from '../../runtime/kit/elements'
+import { closeBigWindows } from '../../runtime/kit/windows'
+import { payByCommand, payOnce, tellUnanswered } from './pay-once'
+
+const HOUR = 3_600_000
+
+beforeEach(() => {
+  localStorage.clear()
+  session.uid = '17'
+})
+
+afterEach(() => void closeBigWindows(true))
+
+/** A payment that ends when told to. */
+function payment(what: string) {
+  let end = (_reply: Reply) => {}
+  const send = vi.fn(() => new Promise<Reply>(resolve => (end = resolve)))
+  return { send, result: payByCommand(what, send), end: (reply: Reply) => end(reply) }
+}
+
+test('while a payment has no answer, the same one is held back for this person, and its windows say so', async () => {
+  const [first, second, other] = [payment('prize 77'), payment('prize 77'), payment('prize 78')]
+  expect([await second.result, second.send.mock.calls.length]).toEqual([{ ok: false, told: true }, 0])
+  expect(other.send).toHaveBeenCalledOnce()
+  const place = document.body.appendChild(document.createElement('p'))
+  tellUnanswered(place, 'prize 77')
+  expect(place.textContent).not.toBe('')
+  session.uid = '18'
+  expect(payment('prize 77').send).toHaveBeenCalledOnce()
+  session.uid = '17'
+  first.end({ ok: true })
+  await first.result
+  expect(place.textContent).toBe('')
+  expect(payment('prize 77').send).toHaveBeenCalledOnce()
+})
+
+test('a payment that got no answer, or was left behind by a reload, is repeated only after a question', async () => {
+  const pay = vi.fn(async () => 'paid')
+  const answer = async (name: string) => {
+    const question = await vi.waitUntil(() => document.querySelector<HTMLElement>('#confirmwindow[open]'))
+    await hide(question, name)
+  }
+  await payOnce(
+    'lost',
+    async () => 'no answer',
+    () => false,
+  )
+  const declined = payOnce('lost', pay, Boolean)
+  await answer('no')
+  expect([await declined, pay.mock.calls.length]).toEqual([undefined, 0])
+  localStorage.payment_17_left = JSON.stringify({ until: Date.now() + HOUR })
+  expect(await payOnce('left', pay, Boolean)).toBeUndefined()
+  localStorage.payment_17_left = JSON.stringify({ until: Date.now() - HOUR })
+  const agreed = payOnce('left', pay, Boolean)
+  await answer('yes')
+  expect([await agreed, localStorage.payment_17_left]).toEqual(['paid', undefined])
+})
+
+test.each([
+  ['gate: call timed out (tag=3)', 'payment_17_fee'],
+  ['gate: connection lost', 'payment_17_fee'],
+  ['gate: not connected', undefined],
+  ['service is not connected', undefined],
+])('after "%s" the register holds %s', async (failure, held) => {
+  expect(await payByCommand('fee', async () => ({ ok: false, failure }))).toEqual({ ok: false, told: true })
+  expect(Object.keys(localStorage).find(key => key.startsWith('payment_'))).toBe(held)
+})
