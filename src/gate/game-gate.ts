@@ -2,6 +2,7 @@ import { env } from '../base/env'
 import { messageOf } from '../base/failure'
 import { log } from '../base/log'
 import { bridge } from '../base/phone-app'
+import type { Scope } from '../base/scope'
 import { slot } from '../base/slots'
 import { NEEDS_SAME_USER } from './calls'
 import { Gate } from './gate'
@@ -28,6 +29,11 @@ export class GameGate extends Gate {
   private lastCommandTime = 0
   /** When the game service was last seen to be away, ms; 0: never. */
   lastOutageTime = 0
+  /** By verb, the last command that waits for its answer. */
+  private readonly unanswered = new Map<
+    string,
+    { line: string; within: Scope | undefined; uid: string | undefined; reply: Promise<Reply> }
+  >()
 
   override subscribe(spec: string, handler: Handler): Subscription {
     if (!spec.startsWith('_')) slot('gateConnect')?.()
@@ -81,9 +87,15 @@ export class GameGate extends Gate {
    * Sends what the user does: at tables, in queues, with money and things. It waits for the line, is written again
    * after a lost one, and is done once. `automatic` marks what the client does by itself, which is not repeated.
    */
-  async sendPlay(
+  sendPlay(line: string, options: SendOptions & { automatic?: boolean } = {}): Promise<Reply> {
+    return options.automatic
+      ? this.writePlay(line, options)
+      : this.once('PLAY', line, options, () => this.writePlay(line, options))
+  }
+
+  private async writePlay(
     line: string,
-    { automatic = false, ...options }: SendOptions & { automatic?: boolean } = {},
+    { automatic = false, ...options }: SendOptions & { automatic?: boolean },
   ): Promise<Reply> {
     if (!session.uid || !line) return { ok: false }
     const now = this.clock.now()
@@ -96,7 +108,22 @@ export class GameGate extends Gate {
   /** Sends whatever else the game service is asked. What is under way when the line is lost is lost with it. */
   sendCommand(line: string, { verb = 'DO', ...options }: SendOptions & { verb?: string } = {}): Promise<Reply> {
     this.lastCommandTime = this.clock.now()
-    return this.ask(`ludrano.${verb} ${line}`, options)
+    return this.once(verb, line, options, () => this.ask(`ludrano.${verb} ${line}`, options))
+  }
+
+  /**
+   * The same command again, before the first one is answered, is a second press and not a second wish. In another moment,
+   * or after another command, it is one.
+   */
+  private once(verb: string, line: string, { within }: SendOptions, send: () => Promise<Reply>): Promise<Reply> {
+    const last = this.unanswered.get(verb)
+    const { uid } = session
+    if (last?.line === line && last.within === within && last.uid === uid) return last.reply
+    const reply = send().finally(() => {
+      if (this.unanswered.get(verb)?.reply === reply) this.unanswered.delete(verb)
+    })
+    this.unanswered.set(verb, { line, within, uid, reply })
+    return reply
   }
 
   /** Asks a service that has its own name, as a tournament's: the caller shows the reply. */

@@ -1,5 +1,6 @@
 import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
+import { Scope } from '../../base/scope'
 import { emoSuits, phraseWith } from '../../base/text'
 import { API } from '../../core/commands/api'
 import { innerFields, quoted } from '../../gate/protocol/command-line'
@@ -20,6 +21,11 @@ export function contractText({ level, suit, doubled, redoubled, declarer }: Tabl
 export class Director implements Routes {
   private readonly input: HTMLInputElement
   private readonly caption = construct('span')
+  /** The board at the table, and its moment. */
+  private board = ''
+  private play = new Scope()
+  /** What the result is typed for; the table may play the next board by then. */
+  private adjusted = { board: '', protuuid: '' }
 
   constructor(private readonly game: Game) {
     this.input = game.areas.adjustPanel.querySelector('input')!
@@ -47,21 +53,28 @@ export class Director implements Routes {
   }
   route_game = this.check
   route_state = this.check
-  route_deal = this.check
   onplacechanged = this.check
 
-  private get board(): string {
+  route_deal(): void {
     const { raw, number } = this.game.info.dealInfo
-    return readText(raw.tournumber) || String(number)
+    const board = readText(raw.tournumber) || String(number)
+    if (board !== this.board) {
+      this.play.end()
+      this.play = this.game.scope.child()
+    }
+    this.board = board
+    this.check()
   }
 
   private async skip(): Promise<void> {
-    if (await askConfirm(phraseWith('Skipboard_question', this.board)))
-      await this.game.commands.send('operator', 'skipboard')
+    const within = this.play
+    if (await askConfirm(phraseWith('Skipboard_question', this.board), within))
+      await this.game.commands.send('operator', 'skipboard', { within })
   }
 
   private adjust(): void {
     const { areas, contracts, info } = this.game
+    this.adjusted = { board: this.board, protuuid: readText(info.dealInfo.raw.protuuid) }
     setContent(this.caption, phraseWith('Adjustmentofboard', this.board))
     this.input.value = contracts.contract ? contractText(contracts.contract, info.isbridge ? 6 : 0) : ''
     void show(areas.adjustPanel).then(() => this.input.focus())
@@ -69,9 +82,8 @@ export class Director implements Routes {
 
   private async doAdjust(): Promise<void> {
     const { areas, info, commands } = this.game
-    const { board } = this
+    const { board, protuuid } = this.adjusted
     const adj = this.input.value.replaceAll('"', '').trim()
-    const protuuid = readText(info.dealInfo.raw.protuuid)
     if (!adj) return
     const reply = await API(
       '/adjust',

@@ -67,6 +67,8 @@ export class Sitting {
 
   private async askAboutRobot(player: Player): Promise<void> {
     const { commands, around } = this.game
+    // Whoever takes the seat meanwhile is not to be put out of it.
+    const within = player.stay
     const name = player.user?.getShowName
     const answer = await makeBigWindow(
       { repeatid: 'robotseat', title: name ? asWritten(name) : '{Robot}', simple: true, compact: true },
@@ -75,10 +77,10 @@ export class Sitting {
         <button data-closeselect="info">{Information}</button>
         <button class="control" data-closeselect="remove">{Remove}</button>
       </div>`,
-    ).promiseShow()
+    ).promiseShow(within)
     if (answer === 'info') this.showPerson(player)
     if (answer !== 'invite' && answer !== 'remove') return
-    const reply = await commands.send('sitout', { plno: player.place })
+    const reply = await commands.send('sitout', { plno: player.place }, { within })
     if (answer === 'invite' && !isRefusal(reply)) around.invite?.(player.place)
   }
 

@@ -1,7 +1,7 @@
 import { env } from '../../base/env'
 import { asWritten, markup } from '../../base/markup'
 import { media } from '../../base/read-env'
-import type { End } from '../../base/scope'
+import type { End, Scope } from '../../base/scope'
 import type { User } from '../../core/users/user'
 import { innerFields } from '../../gate/protocol/command-line'
 import { isMe } from '../../gate/session'
@@ -39,6 +39,8 @@ export class Player extends SeatElements {
   reward = ''
   bid = ''
   readonly values = new Map<string, string>()
+  /** Ends when somebody else sits here, or nobody. */
+  stay: Scope
   private occupant: Occupant = NOBODY
   private seatString: string | undefined
   private colour: string | undefined
@@ -52,6 +54,7 @@ export class Player extends SeatElements {
     place: number,
   ) {
     super(place)
+    this.stay = game.scope.child()
     this.badges = new Badges(this.elavatar)
     this.timer = new Timer({ stopwatch: true, game, place, rung: { yellow: 30_000, red: 10_000 } })
     this.eltimer = this.timer.holder!
@@ -123,7 +126,11 @@ export class Player extends SeatElements {
     if (text === undefined) return
     const former = this.uid
     this.occupant = occupantOf(text, this.game.info.gameInfo.official)
-    if (this.uid !== former) this.resetRating()
+    if (this.uid !== former) {
+      this.resetRating()
+      this.stay.end()
+      this.stay = this.game.scope.child()
+    }
     this.drawOccupant()
   }
 
