@@ -5,6 +5,7 @@
  */
 import { Bus } from '../../base/bus'
 import { type Clock, systemClock } from '../../base/clock'
+import { env } from '../../base/env'
 import { markup } from '../../base/markup'
 import { memoryStorage, type StoredKeys, stored } from '../../base/storage'
 import { DAY_MS } from '../../base/time'
@@ -73,7 +74,8 @@ export function enterPayment(what: string, fields: object = {}, clock: Clock = s
   keep(key, { ...fields, until: clock.now() + LONGEST_WAIT })
   return (isAnswered: boolean): void => {
     if (isAnswered) forget(key)
-    else if (read(key).until) keep(key, { ...fields, until: clock.now() })
+    // A reload cuts the request off: its answer may be on its way all the same.
+    else if (read(key).until && !env.UNLOAD) keep(key, { ...fields, until: clock.now() })
     Bus.fire('paymentended', what)
   }
 }

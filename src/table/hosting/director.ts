@@ -82,7 +82,8 @@ export class Director implements Routes {
 
   private async doAdjust(): Promise<void> {
     const { areas, info, commands } = this.game
-    const { board, protuuid } = this.adjusted
+    const { adjusted } = this
+    const { board, protuuid } = adjusted
     const adj = this.input.value.replaceAll('"', '').trim()
     if (!adj) return
     const reply = await API(
@@ -91,7 +92,7 @@ export class Director implements Routes {
       'internal',
     )
     if (!reply || reply.error) return toast(`{Adjustment_failed}: ${readText(reply?.error) || '{Internalerror}'}`)
-    void hide(areas.adjustPanel)
+    if (this.adjusted === adjusted) void hide(areas.adjustPanel)
     await commands.send('adjust', innerFields({ board, adj: quoted(adj), protuuid: quoted(protuuid) }))
   }
 }
