@@ -45,6 +45,7 @@ function makeWorld(stored: Partial<Record<keyof StoredKeys, object>> = {}) {
     },
     writeCookie: value => void told.push(`cookie ${value ?? 'ends'}`),
     tell: text => void told.push(`toast ${text}`),
+    ask: async question => told.push(question) > 0,
     offer: () => void told.push('offer'),
     completed: () => {},
   }
@@ -95,13 +96,20 @@ describe('a page begins', () => {
   const guest = { lastsuccessauth: GUEST }
   test.each<[name: string, stored: object, page: Partial<StartPage>, answers: (object | undefined)[], said: string[]]>([
     ['from the stored sign-in', anna, {}, [], ['LOGIN t17']],
-    ['with a confirmation link alone', anna, { confirmkey: 'k' }, [ANNA], ['/signin {"confirmkey":"k"}', 'LOGIN t17']],
+    ['with a confirmation link alone', guest, { confirmkey: 'k' }, [ANNA], ['/signin {"confirmkey":"k"}', 'LOGIN t17']],
     [
-      'as known, after a link that ended',
+      'as known, and asks before a link signs in another account',
       anna,
       { confirmkey: 'k' },
       [{ error: 'old' }],
-      ['/signin {"confirmkey":"k"}', 'toast old', 'LOGIN t17'],
+      ['LOGIN t17', '{Confirmlink_question}', '/signin {"confirmkey":"k"}', 'toast old'],
+    ],
+    [
+      'as known, after a link that ended',
+      guest,
+      { confirmkey: 'k' },
+      [{ error: 'old' }],
+      ['/signin {"confirmkey":"k"}', 'toast old', 'LOGIN g5'],
     ],
     [
       'as the provider says, whatever the cookie says',

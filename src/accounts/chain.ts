@@ -67,14 +67,26 @@ export class SignInChain {
   }
 
   /** Signs in with what the page brings, else with what this device knows. Once a page. */
-  async begin({ confirmkey, provided, cookie, params }: StartPage): Promise<void> {
+  async begin(page: StartPage): Promise<void> {
     if (this.hasBegun) return
     this.hasBegun = true
+    const { confirmkey, provided, params } = page
     this.takesGuests = !params.autologin
     this.isShared = !takesNoStored(params) && !textOf(params.token)
-    if (confirmkey) await this.follow({ confirmkey })
+    // Anybody can send the link of an account of theirs.
+    const isTaken = confirmkey !== undefined && this.isSomebodys(page)
+    if (confirmkey && !isTaken) await this.follow({ confirmkey })
     else if (provided) await this.follow(provided, 'sign_social')
-    if (this.changes > 0) return
+    if (this.changes === 0) await this.enterAsKnown(page)
+    if (isTaken && (await this.world.ask('{Confirmlink_question}'))) await this.follow({ confirmkey })
+  }
+
+  private isSomebodys({ cookie = '' }: StartPage): boolean {
+    const known = this.kept.read()
+    return /^\d/.test(cookie) || (cookie !== 'unlog' && known !== undefined && !isDeviceGuest(known))
+  }
+
+  private async enterAsKnown({ cookie, params }: StartPage): Promise<void> {
     if (cookie === 'unlog') {
       const known = this.kept.read()
       if (!known || !isDeviceGuest(known)) this.drop('Unlog cookie')

@@ -15,7 +15,7 @@ import { recordOf } from '../gate/read'
 import { wsGate } from '../gate/ws-gate'
 import { getBrowserName } from '../runtime/client-pages'
 import { switchMirrorOnNetworkFail } from '../runtime/connection/mirror-domains'
-import { toast } from '../runtime/kit/windows'
+import { askConfirm, toast } from '../runtime/kit/windows'
 import { readReturn } from './provider'
 import type { SignInWorld, StartPage } from './world'
 
@@ -47,6 +47,7 @@ export const livePage: SignInWorld = {
     document.cookie = `${COOKIE}=${encodeURIComponent(value ?? '')}; secure; path=/; samesite=lax; ${life}`
   },
   tell: text => toast(text, 'long'),
+  ask: question => askConfirm(question),
   offer: () => void checkAuth(),
   completed: () => authCompleted(undefined),
 }

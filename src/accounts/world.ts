@@ -15,6 +15,7 @@ export interface SignInWorld extends KeptWorld {
   /** Sends a command that has no fields. */
   command(type: string): Promise<Reply>
   tell(text: string): void
+  ask(question: string): Promise<boolean>
   /** Offers to sign in, after a refusal that nothing else can mend. */
   offer(): void
   /** Whoever waits for a person to be signed in may go on. */

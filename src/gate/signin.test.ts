@@ -68,6 +68,13 @@ test('only the last sign-in counts, and a refused token may be tried again', asy
   ])
 })
 
+test('what only the user may tell goes out before the sign-out', () => {
+  const { gate, socket } = makeOnline('17')
+  gate.on('leaving', () => void gate.call('push.unregister'))
+  gate.logout()
+  expect(socket.news()).toEqual(['CALL -tag=1 push.unregister ', 'LOGOUT'])
+})
+
 test('a sign-out always wins over the sign-in before it', async () => {
   const { gate, page, told, notes } = makeOnline()
   const events = told('auth')

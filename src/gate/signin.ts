@@ -243,6 +243,7 @@ export class SignIn {
   private signOut(): void {
     const { connected } = this.tools.wire
     const wasUser = this.authed && this.mode !== 'anonymous'
+    if (wasUser) this.tools.journal.events.emit('leaving', undefined)
     this.sentToken = ''
     this.uid = undefined
     this.lastUid = undefined

@@ -122,6 +122,8 @@ export interface GateEvents {
   error: { error: unknown; url: string | undefined }
   progress: ConnPhase
   auth: AuthEvent
+  /** The user is about to be signed out: the last moment for what only they may tell the service. */
+  leaving: undefined
   sent: string
   receive: string
   status: { topic: string; event: string }

@@ -49,7 +49,7 @@ export function changeMessageState({ chat_id, messageno, newstate }: Readonly<Re
 async function loadMychats(): Promise<void> {
   const me = session.uid
   if (me === owner) return
-  if (owner) forgetUser()
+  if (owner) void forgetUser()
   owner = me
   if (!me || Number(me) < 0 || isGuest()) return
   log('Loading all my chats')
@@ -90,7 +90,7 @@ async function apiRefresh(): Promise<void> {
 }
 
 /** Nothing of the user's chats stays for whoever comes next. A table that stays open keeps its window, emptied. */
-function forgetUser(): void {
+export function forgetUser(): Promise<void> {
   for (const chat of [...windows.values()]) {
     if (chat.game) chat.clear()
     else chat.remove()
@@ -101,8 +101,8 @@ function forgetUser(): void {
   newest = 0
   isRefreshed = false
   tabChats.clear()
-  void chatStore.clear()
   updateAllUnread()
+  return chatStore.clear()
 }
 
 let isStarted = false
@@ -121,7 +121,7 @@ export function startChats(): void {
     if (assist.uid && chat?.holder.checkVisibility()) chat.typing.greet()
   })
   Bus.on('loggedin', () => void loadMychats())
-  Bus.on('loggedout', forgetUser)
+  Bus.on('loggedout', () => void forgetUser())
   Bus.on(['loggedin', 'loggedout', 'mutes'], () => {
     for (const chat of windows.values()) chat.refresh()
   })

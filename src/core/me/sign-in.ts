@@ -1,11 +1,13 @@
 import { Bus } from '../../base/bus'
 import { deployment } from '../../base/deployment'
 import { env } from '../../base/env'
+import { log } from '../../base/log'
 import { hasHostedSignIn } from '../../base/params'
 import { bridge } from '../../base/phone-app'
 import { slot } from '../../base/slots'
 import { isAnon, isGuest, session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
+import { loadModule } from '../../runtime/modules/loader'
 import { API } from '../commands/api'
 
 declare module '../../base/slots' {
@@ -71,6 +73,11 @@ export async function signout(): Promise<void> {
   }
   // The gate keeps a token for the tab, with which the new page would sign in again.
   wsGate.logout()
+  // A reload would cut it off, and the next person could read them.
+  await loadModule('mods/chat').then(
+    chats => chats?.forgetUser(),
+    () => log('The chats of who signed out may still be in the store'),
+  )
   location.reload()
 }
 

@@ -2,11 +2,11 @@ import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
 import { waitFor } from '../../base/latches'
 import { petitionUrls, reportFailure } from '../../base/log'
-import { session } from '../../gate/session'
+import { isGuest, session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
 import { openLink, tourEditor } from '../../runtime/actions/features'
 import { goLocation } from '../../runtime/history'
-import { toast } from '../../runtime/kit/windows'
+import { askConfirm, toast } from '../../runtime/kit/windows'
 import { loadModule } from '../../runtime/modules/loader'
 import { _bigSpinner } from '../../runtime/waiting'
 import { checkAuth } from '../me/sign-in'
@@ -72,6 +72,8 @@ async function run(action: StartAction): Promise<unknown> {
       return (await loadModule('mods/solo'))?.onstart()
     }
     case 'command':
+      // Anybody can send a link that seats its reader at a table.
+      if (!isGuest() && !(await askConfirm('{Tablelink_question}'))) return
       await checkAuth()
       await waitFor('connected')
       return wsGate.sendPlay(action.command, { automatic: true })

@@ -32,7 +32,11 @@ export function startPush(phone: PhoneBridge, app: AppInfo): Promise<void> {
     stored,
     person: () => (isGuest() ? undefined : session.uid),
     language: () => document.documentElement.lang || navigator.language,
-    call: (method, fields) => wsGate.call(`push.${method}`, { ...facts[method](), ...fields }),
+    call(method, fields) {
+      // Without a line the device is taken off the list with the next one, whoever is here by then.
+      const options = method === 'unregister' ? { allowAnonymous: true, retry: true } : {}
+      return wsGate.call(`push.${method}`, { ...facts[method](), ...fields }, options)
+    },
     stateChanged(state) {
       Object.assign(window, { pushDenied: state === 'denied' })
       Bus.fire('pushstate', state)
@@ -59,6 +63,7 @@ export function startPush(phone: PhoneBridge, app: AppInfo): Promise<void> {
   fillSlot('pushDenied', () => push.state === 'denied')
   Object.assign(window, { askPushPermission, appCheckNotification: () => askPushPermission('legacy') })
   Bus.on('loggedin', () => void push.loggedIn())
+  wsGate.on('leaving', () => push.loggedOut())
   Bus.on('loggedout', () => push.loggedOut())
   Bus.on('originopened', key => void push.originOpened(key))
   document.addEventListener('visibilitychange', () => document.hidden || void push.pageShown())
