@@ -31,12 +31,17 @@ export class Seria {
   /** The puzzle that is being played. */
   nowpuzzle: number | undefined
   private title = ''
-  private readonly solved: Set<number>
+  private readonly solved = new Set<number>()
 
   constructor(readonly id: number) {
-    const stat = recordOf(stored.json(`pseriastat_${id}`))
-    this.solved = new Set(numbersOf(listOf(stat.q)))
-    this.nowpuzzle = numberOf(stat.nowpuzzle)
+    this.nowpuzzle = numberOf(this.readStat().nowpuzzle)
+  }
+
+  /** Other tabs solve puzzles too: theirs are added. */
+  private readStat(): Fields {
+    const stat = recordOf(stored.json(`pseriastat_${this.id}`))
+    for (const id of numbersOf(listOf(stat.q))) this.solved.add(id)
+    return stat
   }
 
   update(record: Fields): void {
@@ -56,6 +61,7 @@ export class Seria {
 
   setQuestion(id: number | undefined): void {
     this.nowpuzzle = id
+    this.readStat()
     stored.setJson(`pseriastat_${this.id}`, { id: this.id, q: [...this.solved], nowpuzzle: id })
     this.draw()
   }
@@ -85,7 +91,11 @@ export class SeriesShelf {
     private readonly game: string,
     private readonly open: (id: number) => void,
   ) {
-    for (const id of numbersOf(listOf(stored.json(`allserias_${game}`)))) this.loadSeria(id)
+    for (const id of this.keptIds()) this.loadSeria(id)
+  }
+
+  private keptIds(): number[] {
+    return numbersOf(listOf(stored.json(`allserias_${this.game}`)))
   }
 
   async readSeria(id: number): Promise<Seria | undefined> {
@@ -125,7 +135,7 @@ export class SeriesShelf {
     if (!record.list) return void log(`No list in seria ${id}`)
     const seria = this.series.get(id) ?? this.add(id)
     if (store) stored.setJson(`pseria_${id}`, record)
-    if (store) stored.setJson(`allserias_${this.game}`, [...this.series.keys()])
+    if (store) stored.setJson(`allserias_${this.game}`, [...new Set([...this.keptIds(), ...this.series.keys()])])
     seria.update(record)
     return seria
   }

@@ -14,7 +14,7 @@ import type { Game } from '../../table/game'
 import type { SoloDriver } from '../../table/solo'
 import { Vgame } from '../../table/vgame'
 import { writePBN } from '../pbn/export'
-import { zidir } from '../zidir'
+import { zidirOfTab } from '../zidir'
 import { Actions } from './actions'
 import { type Deal, FULL_HAND } from './deal'
 import { Editor } from './editor'
@@ -35,7 +35,7 @@ import { thinkers } from './thinkers'
 import { questionText, titleOf } from './titles'
 import { showPuzzleTexts } from './windows'
 
-const startStore = zidir<{ data: StartData }>('solo')
+const startStore = zidirOfTab<{ data: StartData }>('solo')
 
 export interface ShareOptions {
   mode?: string | undefined
@@ -80,7 +80,7 @@ export class Solo implements SoloDriver {
   ) {
     Solo.map.set(id, this)
     this.frames = new Frames(id, wsGate)
-    this.progress = new Progress(id, zidir<ProgressRecord>('progress'), this.clock)
+    this.progress = new Progress(id, zidirOfTab<ProgressRecord>('progress'), this.clock)
     this.back = fieldText(recordOf(data), 'back')
     this.gameName = gameOf(recordOf(data), 'bridge')
     this.deal = dealBoard({}, this.gameName, this.frames, toast)

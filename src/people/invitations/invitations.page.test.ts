@@ -92,6 +92,11 @@ test('the panel offers partners who are not invited yet, takes an invitation bac
   ;(await find<HTMLInputElement>('[name=username]')).value = 'a "b'
   await press('[name=inputuser]')
   await lastSent('invite invtype=tourpair tourid=57 user="a%20%22b" action=make')
+  // The next person on this page has partners of their own.
+  env.UIN = '19'
+  Bus.fire('loggedout')
+  expect(offered()).toEqual([])
+  env.UIN = '17'
   vi.unstubAllGlobals()
 })
 

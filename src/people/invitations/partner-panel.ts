@@ -32,6 +32,7 @@ export class Myinvitation {
   private origin = ''
   /** Suggestions, each with its person's id. */
   private readonly fast = new Map<string, string>()
+  /** Recent partners and a personal link, by whose they are and for what: "17 tourpair.57". */
   private readonly prepared = new Map<string, Readonly<Record<string, unknown>>>()
 
   static async make(origin: string): Promise<void> {
@@ -47,7 +48,7 @@ export class Myinvitation {
       if (button?.dataset.revoke) void this.revoke(button.dataset.revoke)
       else if (button?.dataset.uin || button?.name === 'inputuser') void this.invite(button.dataset.uin)
     })
-    Bus.on('invitationschanged', () => this.fillFast())
+    Bus.on(['invitationschanged', 'loggedout'], () => this.fillFast())
   }
 
   private async init(origin: string): Promise<void> {
@@ -58,15 +59,20 @@ export class Myinvitation {
     this.panel.setWinBody({ title: origin.split('.')[0]?.includes('pair') ? '{Chooseplayertopair}' : '{Invite}' })
     this.fillFast()
     await this.panel.show()
-    if (this.prepared.has(origin)) return
+    const { key } = this
+    if (this.prepared.has(key)) return
     const reply = await API('/inviteprepare', { origin })
-    if (reply && !reply.error) this.prepared.set(origin, reply)
+    if (reply && !reply.error) this.prepared.set(key, reply)
     this.fillFast()
+  }
+
+  private get key(): string {
+    return `${env.UIN} ${this.origin}`
   }
 
   private fillFast(): void {
     const part = (selector: string) => this.panel.querySelector<HTMLElement>(selector)!
-    const { fast, share } = this.prepared.get(this.origin) ?? {}
+    const { fast, share } = this.prepared.get(this.key) ?? {}
     this.fast.clear()
     const rows = Object.values(fast ?? {}).flatMap((entry, index) => {
       const [uin = '', nick = '', name = ''] = ['uin', 'nick', 'name'].map(field => textOf(recordOf(entry)[field]))

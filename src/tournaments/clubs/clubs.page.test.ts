@@ -15,6 +15,7 @@ import { creditEnd } from './admin/window'
 import { fieldOf } from './amount-field'
 import { chargeClubAccount } from './charge'
 import { buttonOf, partOf, refreshHints } from './club'
+import { provideHints } from './hints'
 import { teamTransferTo } from './transfer'
 
 const club = () => User.set('team_7', { name: 'Owls', nopicture: true })!
@@ -114,6 +115,22 @@ test('every change in a club has the hints filled anew', async () => {
   await refreshHints()
   stop()
   expect(fill).toHaveBeenCalledOnce()
+})
+
+test('a hint goes with the right to do what it says', async () => {
+  defineModules({ 'mods/hints': () => import('../../people/hints/hint') })
+  const place = document.body.appendChild(document.createElement('div'))
+  place.id = 'hints'
+  env.UIN = '17'
+  club().setMe('state', 'D')
+  provideHints({ team: club(), headersArea: place })
+  await refreshHints()
+  await expect.poll(() => place.querySelector('[data-execute="upload.doupload"]')).not.toBeNull()
+  club().setMe('state', 'M')
+  Bus.fire('checkmyteams')
+  await expect.poll(() => place.querySelector('[data-execute="upload.doupload"]')).toBeNull()
+  place.remove()
+  env.UIN = undefined
 })
 
 test('the address of the shop page holds what was asked, encoded', () => {

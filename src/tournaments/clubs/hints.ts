@@ -19,7 +19,12 @@ const LOW_RENT = 5
 export function provideHints(view: ClubView): void {
   let tries = 0
   let stopWaiting = () => {}
+  const rights = () => view.team && [env.UIN, view.team.isCaptain, view.team.isHelper, !view.team.isMember].join()
+  let shownFor = rights()
+  // A hint goes with the right to do what it says.
+  Bus.on('checkmyteams', () => void (rights() !== shownFor && refreshHints()))
   Bus.on('fillhints', hints => {
+    shownFor = rights()
     const club = view.team
     if (!club) return
     stopWaiting()

@@ -28,7 +28,8 @@ declare module '../../base/storage' {
 export class Partners {
   readonly lookers = construct('.tourcard.partners[hidden]')
   readonly blocks = construct('.partnerblocks')
-  private prepared: unknown
+  /** By whom it was prepared for: the recent partners are the person's own. */
+  private readonly prepared = new Map<string, unknown>()
   /** Who has a window open or answered; the last of them is the one in view. */
   private readonly inviters = new Set<string>()
 
@@ -78,13 +79,17 @@ export class Partners {
   }
 
   private async prepare(): Promise<void> {
-    if (this.prepared) return
-    const key = `invitePrepared_${this.tour.id}` as const
-    this.prepared = tabStored.json(key) ?? 'waiting'
-    if (this.prepared !== 'waiting') return
+    const { prepared, tour } = this
+    const { uin } = tour.state.me
+    if (prepared.has(uin)) return
+    const key = `invitePrepared_${tour.id}_${uin}` as const
+    const kept = tabStored.json(key)
+    prepared.set(uin, kept)
+    if (kept) return
     const reply = await API('/inviteprepare', { origin: `tourpair.${this.tour.id}` }, 'internal')
-    this.prepared = reply?.ok ? reply : 'failed'
-    if (reply?.ok) tabStored.setJson(key, reply)
+    if (!reply?.ok) return
+    prepared.set(uin, reply)
+    tabStored.setJson(key, reply)
   }
 
   // ---- Choosing
@@ -94,7 +99,7 @@ export class Partners {
     const { tour } = this
     const { full, hasLobby } = tour.state
     if (!full.service) {
-      const { fast } = recordOf(this.prepared)
+      const { fast } = recordOf(this.prepared.get(tour.state.me.uin))
       const popular = Object.values(fast ?? {}).flatMap(partner => textOf(recordOf(partner).uin) ?? [])
       return (await invitationFlows())?.inviteTourPartner({ tourid: tour.id, full: full.given, popular })
     }
