@@ -21,6 +21,7 @@ test("a link's command goes out once, after a slow sign-in, and not again with t
   const count = (word: string) => lines.filter(line => line.includes(word)).length
   await page.route('**/signin', route => setTimeout(() => route.continue(), 1000))
   await page.goto(`${house.address}/?startlesson=5`)
+  await page.getByRole('button', { name: 'Yes', exact: true }).click()
   await expect.poll(() => count('type=startlesson')).toBe(1)
   const logins = count('LOGIN ')
   await house.service({ drop: true })
