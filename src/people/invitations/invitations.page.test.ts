@@ -93,10 +93,10 @@ test('the panel offers partners who are not invited yet, takes an invitation bac
   await press('[name=inputuser]')
   await lastSent('invite invtype=tourpair tourid=57 user="a%20%22b" action=make')
   // The next person on this page has partners of their own.
-  env.UIN = '19'
+  session.uid = '19'
   Bus.fire('loggedout')
   expect(offered()).toEqual([])
-  env.UIN = '17'
+  session.uid = '17'
   vi.unstubAllGlobals()
 })
 

@@ -67,7 +67,7 @@ export class Myinvitation {
   }
 
   private get key(): string {
-    return `${env.UIN} ${this.origin}`
+    return `${session.uid} ${this.origin}`
   }
 
   private fillFast(): void {

@@ -121,7 +121,7 @@ test('a hint goes with the right to do what it says', async () => {
   defineModules({ 'mods/hints': () => import('../../people/hints/hint') })
   const place = document.body.appendChild(document.createElement('div'))
   place.id = 'hints'
-  env.UIN = '17'
+  session.uid = '17'
   club().setMe('state', 'D')
   provideHints({ team: club(), headersArea: place })
   await refreshHints()
@@ -130,7 +130,7 @@ test('a hint goes with the right to do what it says', async () => {
   Bus.fire('checkmyteams')
   await expect.poll(() => place.querySelector('[data-execute="upload.doupload"]')).toBeNull()
   place.remove()
-  env.UIN = undefined
+  session.uid = undefined
 })
 
 test('the address of the shop page holds what was asked, encoded', () => {

@@ -19,7 +19,7 @@ const LOW_RENT = 5
 export function provideHints(view: ClubView): void {
   let tries = 0
   let stopWaiting = () => {}
-  const rights = () => view.team && [env.UIN, view.team.isCaptain, view.team.isHelper, !view.team.isMember].join()
+  const rights = () => view.team && [session.uid, view.team.isCaptain, view.team.isHelper, !view.team.isMember].join()
   let shownFor = rights()
   // A hint goes with the right to do what it says.
   Bus.on('checkmyteams', () => void (rights() !== shownFor && refreshHints()))
