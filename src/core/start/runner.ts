@@ -72,9 +72,9 @@ async function run(action: StartAction): Promise<unknown> {
       return (await loadModule('mods/solo'))?.onstart()
     }
     case 'command':
+      await checkAuth()
       // Anybody can send a link that seats its reader at a table.
       if (!isGuest() && !(await askConfirm('{Tablelink_question}'))) return
-      await checkAuth()
       await waitFor('connected')
       return wsGate.sendPlay(action.command, { automatic: true })
     case 'toast':
