@@ -30,12 +30,7 @@ export async function openTable(
 /** Opens a table as one more guest, who takes the next seat kept for a visitor, or watches. */
 export async function joinTable(house: House, id: number, options?: BrowserContextOptions): Promise<OpenTable> {
   const page = await house.blankPage(options)
-  const sent: string[] = []
-  const note = ({ payload }: { payload: string | Buffer }) => {
-    const [, type, data] = /\.PLAY type=(\S+) item=\S+(?: data="([^"]*)")?/.exec(String(payload)) ?? []
-    if (type) sent.push(data ? `${type} ${decodeURIComponent(data)}` : type)
-  }
-  page.on('websocket', socket => socket.on('framesent', note))
+  const sent = commandsOf(page)
   await page.goto(`${house.address}/g/${id}`)
   return {
     id,
@@ -44,4 +39,15 @@ export async function joinTable(house: House, id: number, options?: BrowserConte
     set: (set, seat) => house.service({ records: { table: id, seat, set } }),
     send: (send, seat) => house.service({ records: { table: id, seat, send } }),
   }
+}
+
+/** The commands that the page sends from now on, decoded. */
+export function commandsOf(page: Page): string[] {
+  const sent: string[] = []
+  const note = ({ payload }: { payload: string | Buffer }) => {
+    const [, type, data] = /\.PLAY type=(\S+) item=\S+(?: data="([^"]*)")?/.exec(String(payload)) ?? []
+    if (type) sent.push(data ? `${type} ${decodeURIComponent(data)}` : type)
+  }
+  page.on('websocket', socket => socket.on('framesent', note))
+  return sent
 }

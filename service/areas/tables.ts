@@ -35,6 +35,14 @@ export interface TableWish extends Pick<HostOptions, 'hurry' | 'still' | 'setup'
   settings?: Fields
 }
 
+/** Records that a test sets, or tells once, for everybody or for a seat. */
+interface RecordWish {
+  table: number
+  seat?: number | 'kibi'
+  set?: Records
+  send?: Records
+}
+
 type Reply = object | undefined
 
 const SWEEP = 5000
@@ -103,20 +111,12 @@ export class Tables implements Area {
       this.hurry = isOn
       for (const host of this.hosts.values()) host.options.hurry = isOn
     },
-    records: ({
-      table,
-      seat,
-      set = {},
-      send = {},
-    }: {
-      table: number
-      seat?: number | 'kibi'
-      set?: Records
-      send?: Records
-    }) => {
-      const topic = this.hostOf(table)!.stage.topicOf(seat)
-      for (const [record, value] of Object.entries(send)) this.service.topics.send(topic, record, value)
-      for (const [record, value] of Object.entries(set)) this.service.topics.repeat(topic, record, value)
+    records: (wishes: RecordWish | readonly RecordWish[]) => {
+      for (const { table, seat, set = {}, send = {} } of [wishes].flat()) {
+        const topic = this.hostOf(table)!.stage.topicOf(seat)
+        for (const [record, value] of Object.entries(send)) this.service.topics.send(topic, record, value)
+        for (const [record, value] of Object.entries(set)) this.service.topics.repeat(topic, record, value)
+      }
     },
   }
 
