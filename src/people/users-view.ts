@@ -7,7 +7,7 @@ import { User } from '../core/users/user'
 import { numberOf, recordOf, textOf } from '../gate/read'
 import { session } from '../gate/session'
 import { type Content, setContent } from '../lang/phrases'
-import { dayString, days } from '../runtime/badges/days'
+import { dayString, nameDay } from '../runtime/badges/days'
 import { localBrowser } from '../runtime/client-pages'
 import { icon } from '../runtime/icons'
 import { construct, hide, html } from '../runtime/kit/elements'
@@ -203,8 +203,7 @@ export class Usersview extends Userlist {
     card.dataset.daystring = day
     if (this.dayTitles.has(day)) return
     const title = construct('.listdaytitle', this.holder)
-    title.dataset.daystring = day
-    setContent(title, day === days.TODAY ? '{Today}' : day === days.YESTERDAY ? '{Yesterday}' : day)
+    nameDay(title, day)
     this.dayTitles.set(day, title)
   }
 

@@ -1,5 +1,4 @@
-import { setContent } from '../../lang/phrases'
-import { dayString, days } from '../../runtime/badges/days'
+import { dayString, nameDay } from '../../runtime/badges/days'
 import { construct } from '../../runtime/kit/elements'
 
 /** One line of a chat. */
@@ -72,6 +71,8 @@ export class MessageList<L extends Line = Line> {
     if (!this.isAtEnd || this.lines.length <= kept) return false
     while (this.lines.length > kept) this.remove(this.lines[0])
     this.parked = this.parked.filter(part => part.querySelector('.message_body, .message_system'))
+    // What goes above moves the rest up, which is not the reader's doing.
+    this.follow()
     return true
   }
 
@@ -171,8 +172,7 @@ export class MessageList<L extends Line = Line> {
 
 function dayTitle(day: string): HTMLElement {
   const title = construct('.listdaytitle')
-  const name = day === days.TODAY ? '{Today}' : day === days.YESTERDAY ? '{Yesterday}' : undefined
-  Object.assign(title.dataset, { day }, name && { daystring: day })
-  setContent(title, name ?? day)
+  title.dataset.day = day
+  nameDay(title, day)
   return title
 }

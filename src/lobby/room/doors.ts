@@ -1,3 +1,4 @@
+import { Bus } from '../../base/bus'
 import { coreParams } from '../../base/params'
 import { isGuest, session } from '../../gate/session'
 import { construct } from '../../runtime/kit/elements'
@@ -21,7 +22,12 @@ export class Doors {
     private readonly viewed: () => Room | undefined,
     private readonly open: (room: Room) => void,
     private readonly areTablesComing: () => boolean,
-  ) {}
+  ) {
+    // "Tomorrow" has become today.
+    Bus.on('newday', () => {
+      for (const door of this.doors.values()) door.draw()
+    })
+  }
 
   isHall(room: Room): boolean {
     return room === this.hall

@@ -1,7 +1,8 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { ManualClock } from '../../base/clock'
+import { DAY_MS } from '../../base/time'
 import { setGlobalData, updateOrigin } from './bindings'
-import { dayString, days, followDays } from './days'
+import { dayString, days, followDays, nameDay } from './days'
 
 test('a changed record shows wherever the page is bound to it, and only there', () => {
   document.body.innerHTML = `
@@ -36,17 +37,19 @@ test('a value that arrives before its element is shown a moment later', async ()
   await expect.poll(() => document.querySelector('b')?.textContent).toBe('3')
 })
 
-test('the days get their names anew after midnight', async () => {
+test('the days get their names anew after midnight, also those out of the page and after a sleep', async () => {
   const start = new Date(2026, 5, 1, 23, 59, 58).getTime()
   const clock = new ManualClock(start)
   const end = followDays(clock)
-  document.body.innerHTML = `<b class="listdaytitle" data-daystring="${dayString(start)}">Today</b>`
   const first = days.TODAY
-  expect(first).toBe(dayString(start))
+  const title = document.createElement('b')
+  nameDay(title, first)
+  expect([first, title.textContent]).toEqual([dayString(start), '{Today}'])
   await clock.advance(2500)
-  expect(days.TODAY).toBe(first)
-  await clock.advance(3000)
-  expect([days.YESTERDAY, days.TODAY]).toEqual([first, dayString(start + 10_000)])
-  expect(document.querySelector('b')?.textContent).toBe('{Yesterday}')
+  expect([days.YESTERDAY, title.textContent]).toEqual([first, '{Yesterday}'])
+  // Timers stand still in sleep.
+  vi.spyOn(clock, 'now').mockReturnValue(start + DAY_MS + 10_000)
+  document.dispatchEvent(new Event('visibilitychange'))
+  expect(title.textContent).toBe(first)
   end()
 })

@@ -1,41 +1,74 @@
+import { Bus } from '../../base/bus'
 import { type Clock, systemClock } from '../../base/clock'
 import { log } from '../../base/log'
-import type { End } from '../../base/scope'
+import { Scope } from '../../base/scope'
 import { DAY_MS } from '../../base/time'
 import { setContent } from '../../lang/phrases'
 import { formatDate } from '../../lang/region'
-import { findAll } from '../queries'
 
-const AFTER_MIDNIGHT = 3000
+declare module '../../base/bus' {
+  interface BusEvents {
+    /** Midnight has passed. */
+    newday: undefined
+  }
+}
+
+/** Timers stand still while the device sleeps; the date goes on. */
+const LONGEST_WAIT = 60_000
+
+let clock: Clock = systemClock
 
 /** Dates as lists write them into `data-daystring`. */
 export const days = {
-  /** Some moment of this day. */
-  now: 0,
   get TODAY() {
-    return dayString(days.now)
+    return dayString(clock.now())
   },
   get YESTERDAY() {
-    return dayString(days.now - DAY_MS)
+    return dayString(clock.now() - DAY_MS)
   },
 }
 
 export const dayString = (time: number): string => formatDate(time)
 
+/** Titles that will read otherwise tomorrow, also those out of the page. */
+const changing = new Set<WeakRef<HTMLElement>>()
+
+/** Writes "Today", "Yesterday" or the date, and keeps that right. */
+export function nameDay(title: HTMLElement, day: string): void {
+  title.dataset.daystring = day
+  if (drawDay(title, day)) changing.add(new WeakRef(title))
+}
+
+/** Tells whether the name holds for this day only. */
+function drawDay(title: HTMLElement, day: string): boolean {
+  const name = day === days.TODAY ? '{Today}' : day === days.YESTERDAY ? '{Yesterday}' : undefined
+  setContent(title, name ?? day)
+  return name !== undefined
+}
+
 /** Keeps the names of the days right while the page stays open over midnight. The result ends it. */
-export function followDays(clock: Clock = systemClock): End {
-  let end: End
-  const arrive = () => {
-    const now = (days.now = clock.now())
-    end = clock.after(new Date(now).setHours(24, 0, 0, 0) + AFTER_MIDNIGHT - now, () => {
-      arrive()
-      log('New day arrived, refill chats')
-      for (const title of findAll('.listdaytitle[data-daystring]')) {
-        const day = title.dataset.daystring ?? ''
-        setContent(title, day === days.YESTERDAY ? '{Yesterday}' : day)
-      }
+export function followDays(given: Clock = systemClock): () => void {
+  clock = given
+  const scope = new Scope()
+  let today = days.TODAY
+  const check = () => {
+    if (today === days.TODAY) return
+    today = days.TODAY
+    log('New day arrived, refill chats')
+    for (const held of changing) {
+      const title = held.deref()
+      if (!title || !drawDay(title, title.dataset.daystring ?? '')) changing.delete(held)
+    }
+    Bus.fire('newday')
+  }
+  const wait = () => {
+    const now = clock.now()
+    scope.after(clock, Math.min(LONGEST_WAIT, new Date(now).setHours(24, 0, 0, 0) - now), () => {
+      check()
+      wait()
     })
   }
-  arrive()
-  return () => end()
+  wait()
+  scope.listen(document, 'visibilitychange', check)
+  return () => scope.end()
 }
