@@ -1,6 +1,5 @@
 import { log } from '../base/log'
 import { slot } from '../base/slots'
-import { User } from '../core/users/user'
 import { textOf } from '../gate/read'
 import { wsGate } from '../gate/ws-gate'
 import type { Page } from '../runtime/shell/page'
@@ -53,11 +52,11 @@ export class Channels {
     chat.addGroupChannel?.('marker_*', id => slot('roomTitleOf')?.(id) || `{Room} ${id}`)
     const wanted = new Set(this.byPattern ? [] : [...this.clubs].map(club => `team_${club}.message`))
     for (const key of this.added) if (!wanted.has(key)) chat.removeChannel?.(key)
-    if (this.byPattern) chat.addGroupChannel?.(ALL_CLUBS, titleOfClub)
+    if (this.byPattern) chat.addGroupChannel?.(ALL_CLUBS, sourceOf)
     else chat.removeGroupChannel?.(ALL_CLUBS)
     for (const club of this.byPattern ? [] : this.clubs) {
       const key = `team_${club}.message`
-      if (!this.added.has(key)) chat.addChannel(key, titleOfClub(club))
+      if (!this.added.has(key)) chat.addChannel(key, sourceOf(club))
     }
     this.added.clear()
     for (const key of wanted) this.added.add(key)
@@ -91,8 +90,5 @@ export class Channels {
   }
 }
 
-/** A line may come before its club's name. */
-function titleOfClub(club: string): string {
-  const name = User.setTeam(club)?.getShowName
-  return name && name !== club ? name : '{Club}'
-}
+/** The chat finds the club's name itself: a line may come before it. */
+const sourceOf = (club: string) => `team_${club}`

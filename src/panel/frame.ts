@@ -42,7 +42,9 @@ export interface PanelChat extends HTMLElement {
   addGroupChannel?(pattern: string, titleOf: TitleOf): void
   removeGroupChannel?(pattern: string): void
   selectRecipient?(recipient?: string, title?: string, kind?: string): void
-  selectDefaultRecipient?(recipient: string, title: string): void
+  /** The user cannot write to them any more. */
+  leaveRecipient?(recipient: string): void
+  readonly input?: HTMLInputElement
   receiveExternal?(line: ChatLine): void
   addStatus?(text: string): StatusLine
 }

@@ -33,14 +33,16 @@ export class Groups {
   private readonly saved = new SavedGroup(stored, identityNow)
   private readonly online: OnlineCount
   private identity = identityNow()
-  /** The shown club was compared with the user's clubs. */
-  private isChecked = false
+  /** The shown club is what the device remembers, and was not compared with the user's clubs. */
+  private isRemembered = false
 
   constructor(
     private readonly panel: PanelFrame,
     /** The user's clubs became known or changed. */
     private readonly clubsChanged: (clubs: ReadonlySet<string>) => void,
     countChanged: () => void,
+    /** Whom the chat falls back to has changed. */
+    private readonly changed: () => void,
   ) {
     let before = 0
     this.online = new OnlineCount(() => {
@@ -94,6 +96,7 @@ export class Groups {
 
   /** Shows a club's members, or "friends"; the chat turns to them too unless it is left alone. */
   switchTo(group: string, withChat = true): void {
+    this.isRemembered = false
     if (group === FRIENDS) {
       log('rightpanel: switch to friends')
       this.showFriends()
@@ -109,10 +112,12 @@ export class Groups {
     if (withChat) this.selectChat()
   }
 
-  /** Points the chat at the group. */
+  /** Points the chat at the group. Who is in the middle of a line only wants to see who is there. */
   selectChat(): void {
+    const { chat } = this.panel
     const group = this.asRecipient
-    if (group) this.panel.chat.selectRecipient?.(group.recipient, group.title)
+    if (!group || chat.input?.value) return
+    chat.selectRecipient?.(group.recipient, group.title)
     if (media('mediaPanelSplit').matches) this.openChat()
   }
 
@@ -120,12 +125,12 @@ export class Groups {
   openMenu(cell: HTMLElement): void {
     const { lastClub } = this.saved
     const clubs = [...this.clubs].sort((a, b) => Number(b === lastClub) - Number(a === lastClub))
-    if (clubs.length === 0) {
+    if (clubs.length === 0 && !this.club) {
       log('rightpanel: reclick friends/team tab — no teams (_me.myteams empty)')
       return
     }
     log(`rightpanel: reclick friends/team tab — menu: ${this.club ? 'friends, ' : ''}${clubs.join(', ')}`)
-    const friends = markup`<span data-teamswitch="${FRIENDS}">{Friends}</span><hr>`
+    const friends = markup`<span data-teamswitch="${FRIENDS}">{Friends}</span>${clubs.length > 0 && markup`<hr>`}`
     const entries = clubs.map(club => {
       const name = asWritten(nameOf(club) || club)
       return markup`<span data-teamswitch="${club}" data-origin="team_${club}" data-noinfo="1">${name}</span>`
@@ -185,44 +190,44 @@ export class Groups {
     if (action) dataset.emptyAction = action
     else delete dataset.emptyAction
     dataset.chat = 'byicon'
+    dataset.menu = this.clubs.size > 0 || this.club ? '1' : ''
     this.online.follow(dataset.key)
+    this.changed()
   }
 
   // ---- Whose list it is
 
   private restore(): void {
     const group = this.saved.read()
-    if (group && group !== FRIENDS) this.showClub(group, this.saved.name || group)
+    if (!group || group === FRIENDS) return
+    this.isRemembered = true
+    this.showClub(group, this.saved.name || group)
   }
 
   private takeClubs(value: unknown): void {
-    const clubs = [...mapOf(value).keys()]
-    this.clubs = new Set(clubs)
-    this.list.dataset.menu = clubs.length > 0 ? '1' : ''
+    const former = this.clubs
+    this.clubs = new Set(mapOf(value).keys())
     this.clubsChanged(this.clubs)
     // Emptied records say nothing about the next user's clubs.
-    if (value !== undefined && !this.isChecked) this.checkClub()
+    if (value !== undefined) this.checkClub(former)
+    this.groupChanged()
   }
 
-  /** Once for each identity: the club that was shown last may not be the user's any more. */
-  private checkClub(): void {
-    this.isChecked = true
+  /** A club that the user has left gives way to friends. One that is only visited stays. */
+  private checkClub(former: ReadonlySet<string>): void {
+    for (const left of former) if (!this.clubs.has(left)) this.panel.chat.leaveRecipient?.(`team_${left}`)
+    // Who the user is may have become known after the panel was made.
     if (!this.club) this.restore()
-    const { club } = this
-    if (club && !this.clubs.has(club)) {
+    const { club, isRemembered } = this
+    if (!club) return
+    this.isRemembered = false
+    if (!this.clubs.has(club) && (isRemembered || former.has(club))) {
       log(`rightpanel: restored team ${club} — no longer a member, back to friends`)
-      this.switchTo(FRIENDS)
+      this.switchTo(FRIENDS, false)
       return
     }
-    if (club) {
-      this.addClubExtras(club)
-      this.takeName(club)
-    }
-    const group = this.asRecipient
-    // A guest has no friends to write to.
-    if (group && !isGuest() && this.panel.page?.dataset.swipeid === 'room') {
-      this.panel.chat.selectDefaultRecipient?.(group.recipient, group.title)
-    }
+    this.addClubExtras(club)
+    this.takeName(club)
   }
 
   private identityChanged(): void {
@@ -235,7 +240,6 @@ export class Groups {
       return
     }
     log(`rightpanel: identity ${former} -> ${identity || 'none'}`)
-    this.isChecked = false
     this.saved.read()
     if (!identity) this.saved.forget()
     if (!this.club) return

@@ -25,7 +25,7 @@ class Chat extends HTMLElement {
   addPrivateChannel = () => {}
   addGroupChannel = () => {}
   removeGroupChannel = () => {}
-  selectDefaultRecipient = () => {}
+  leaveRecipient = (recipient: string) => void asked.push(`left ${recipient}`)
   selectRecipient = (...given: unknown[]) => void asked.push(`to ${given.join()}`)
   receiveExternal = (line: { text: string }) => void asked.push(line.text)
 }
@@ -122,12 +122,15 @@ test('shows the people of a club, until somebody else signs in', async () => {
   expect(panel.friends.dataset.menu).toBe('')
 })
 
-test('a club that the user has left gives way to friends', async () => {
+test('a club that the user has left gives way to friends, one that is only visited stays', async () => {
   panel.selectGroup(12)
-  expect(panel.friends.dataset.key).toBe('team_12.online')
   wsGate.feed('MSET _me.myteams - 14=C\n')
   await turn()
-  expect(panel.friends.dataset.key).toBe('_me.friendsonline')
+  expect(panel.friends.dataset.key).toBe('team_12.online')
+  panel.selectGroup(14)
+  wsGate.feed('MSET _me.myteams -14\n')
+  await turn()
+  expect([panel.friends.dataset.key, asked.at(-1)]).toEqual(['_me.friendsonline', 'left team_14'])
 })
 
 test('who is in the hall shows while no friend is online', async () => {

@@ -93,6 +93,7 @@ export class Rightpanel implements PanelFrame {
       this,
       clubs => this.channels.setClubs(clubs),
       () => this.chooseList(),
+      () => this.groups && this.serving.serve(),
     )
     this.friends = this.groups.list
     this.tabs.append(this.friends, this.lookers.list)

@@ -1,5 +1,4 @@
 import { Bus } from '../../base/bus'
-import { fastUUID } from '../../base/identity'
 import type { Scope } from '../../base/scope'
 import { cutBytes } from '../../base/text'
 import { checkAuth } from '../../core/me/sign-in'
@@ -17,8 +16,8 @@ import { assist } from '../assist/assist'
 import { AssistantTalk } from '../assist/talk'
 import { chatTabStore } from '../tab-cache'
 import { InputLine } from '../view/input-line'
+import { Outbox, type SentLine, watchRefusals } from '../view/outbox'
 import { shake } from '../view/parts'
-import { markRefused, takeBack, watchRefusals } from '../view/refusal'
 import type { OzuChat } from './element'
 import type { ChatEntry } from './entry'
 import type { Feed } from './feed'
@@ -38,6 +37,7 @@ export class Composer {
   })
   readonly bugOffer = construct('button.chat_bugoffer[type=button] {Bugreport}')
   readonly badge: RecipientBadge
+  readonly outbox: Outbox<Recipient>
   private readonly talk: AssistantTalk
   private lastHint: EntryLine | undefined
 
@@ -47,6 +47,12 @@ export class Composer {
   ) {
     const { line, bugOffer } = this
     this.badge = new RecipientBadge(chat.dataset, line)
+    this.outbox = new Outbox(line, {
+      deliver: sent => this.deliver(sent),
+      bodyOf: seed => feed.find('seed', seed)?.body,
+      withdraw: (seed, stays) => feed.withdraw(feed.find('seed', seed), stays),
+      address: to => this.address(to),
+    })
     this.talk = new AssistantTalk(
       feed.list,
       question => feed.show(this.ownEntry(question)),
@@ -71,25 +77,23 @@ export class Composer {
     scope.listen(document, 'languageload', () => this.badge.draw())
     scope.add(Bus.on('assist_poke', () => void this.hint()))
     scope.listen<KeyboardEvent>(window, 'keydown', event => this.typeToChat(event))
-    const { release } = watchRefusals((seed, refusal) => {
-      const refused = this.feed.find('seed', seed)
-      if (!refused) return
-      markRefused(refused.body, refusal, this.line)
-      this.feed.unstore(refused)
-    })
-    scope.add(release)
+    scope.add(watchRefusals((seed, refusal) => this.outbox.refused(seed, refusal)).release)
   }
 
   restoreDraft(): void {
     const draft = chatTabStore.json(this.draftKey)
+    const { text, to } = recordOf(draft)
     this.badge.chosen = readRecipient(draft)
-    this.line.text = textOf(recordOf(draft).text) ?? ''
+    this.badge.begun = readRecipient(to)
+    this.line.text = textOf(text) ?? ''
     this.badge.draw()
   }
 
+  /** The user turns to somebody, with what stands in the input; to nobody: to the place in view. */
   select(recipient: Recipient | undefined): void {
     const isNew = recipient?.recipient !== this.badge.chosen?.recipient
     this.badge.chosen = recipient
+    this.badge.begun = undefined
     if (recipient?.kind === 'private') recents.add(recipient)
     this.badge.draw()
     this.saveDraft()
@@ -98,9 +102,14 @@ export class Composer {
     void this.hint()
   }
 
-  /** A group that was chosen in the lobby must not get what is typed at a table; a private talk goes on. */
-  dropGroup(): void {
-    if (this.badge.chosen && this.badge.chosen.kind !== 'private') this.select(undefined)
+  /** From now on the place in view is written to; a text that was begun still goes to whom it was begun for. */
+  dropChoice(isMeant: (chosen: Recipient) => boolean = () => true): void {
+    const { badge } = this
+    if (!badge.chosen || !isMeant(badge.chosen)) return
+    badge.chosen = undefined
+    badge.draw()
+    this.saveDraft()
+    this.talk.suggest([])
   }
 
   /** Nothing of the user who has left stays. */
@@ -115,14 +124,21 @@ export class Composer {
   }
 
   private saveDraft(): void {
-    const { chosen } = this.badge
+    const { chosen, begun: to } = this.badge
     const { text } = this.line
-    if (text || chosen) chatTabStore.setJson(this.draftKey, { text, ...chosen })
+    if (text || chosen) chatTabStore.setJson(this.draftKey, { text, ...chosen, to })
     else chatTabStore.remove(this.draftKey)
+  }
+
+  private address(to: Recipient): void {
+    this.badge.begun = to
+    this.badge.draw()
+    this.saveDraft()
   }
 
   private changed(): void {
     this.bugOffer.hidden = !COMPLAINT.test(this.line.text.trim())
+    if (Boolean(this.line.text) !== Boolean(this.badge.begun)) this.badge.draw()
     this.saveDraft()
   }
 
@@ -158,8 +174,8 @@ export class Composer {
     this.line.offer(this.line.text + key)
   }
 
-  private ownEntry(text: string): ChatEntry {
-    return { text, mine: true, source: this.badge.current?.title, author: { id: session.uid ?? '' } }
+  private ownEntry(text: string, to = this.badge.current): ChatEntry {
+    return { text, mine: true, source: to?.title, author: { id: session.uid ?? '' } }
   }
 
   private send(): void {
@@ -175,27 +191,20 @@ export class Composer {
     }
     line.text = ''
     if (isQuestion) void this.talk.ask(text)
-    else void this.say(text, to)
+    else this.say(text, to)
     chat.dispatchEvent(new CustomEvent('send', { detail: { text } }))
   }
 
-  private async say(text: string, to: Recipient | undefined): Promise<void> {
-    const { chat, feed } = this
-    const seed = fastUUID()
-    const [writer, { chosen }] = [session.uid, this.badge]
-    const echo = chat.dataset.noecho === undefined ? feed.echo({ ...this.ownEntry(text), seed }) : undefined
-    if (chat.onsend || !to) return chat.onsend?.(text)
-    const result = await this.deliver(text, seed, to)
-    if (result.ok || session.uid !== writer || (echo && !feed.dropEcho(echo))) return
-    const isBack = takeBack(text, result, this.line, echo?.body)
-    // A private line must not come back addressed to the room.
-    if (isBack) this.select(chosen)
-    if (echo && isBack) feed.remove(echo)
-    else if (echo) feed.unstore(echo)
+  private say(text: string, to: Recipient | undefined): void {
+    const { chat, feed, outbox } = this
+    const seed = outbox.seedFor(text, former => former.recipient === to?.recipient)
+    if (chat.dataset.noecho === undefined) feed.echo({ ...this.ownEntry(text, to), seed })
+    if (chat.onsend || !to) chat.onsend?.(text)
+    else void outbox.send({ text, to, seed })
   }
 
-  private deliver(text: string, seed: string, to: Recipient): Promise<ChatResult> {
-    const key = this.chat.dataset.key || (chatapi.isService() && serviceKeyOf(to))
+  private deliver({ text, to, seed }: SentLine<Recipient>): Promise<ChatResult> {
+    const key = to.key ?? (chatapi.isService() && serviceKeyOf(to))
     return key ? chatapi.send(key, text, seed) : sendChatCommand(wsGate, { recipient: to.recipient, text, seed })
   }
 

@@ -171,6 +171,36 @@ test('a line that was not delivered comes back with its recipient, and only to i
   login({ uid: '17' })
 })
 
+test('a line keeps its recipient: half typed, lost, sent again; and its copy takes it out of the input', async () => {
+  const { chat, say, texts, type } = open()
+  const replies: ((reply: unknown) => void)[] = []
+  const call = vi.spyOn(wsGate, 'call').mockImplementation(() => new Promise(resolve => replies.push(resolve)))
+  const last = () => /recipient="(.*?)" seed='(\w+)' data="(.*?)"/.exec(call.mock.lastCall![0])!.slice(1)
+  const title = () => chat.querySelector<HTMLElement>('.recipient')?.title
+  await userEvent.type(chat.input, 'Half')
+  Object.assign(chat.dataset, { recipient: 'game_5', recipientkind: 'table', title: 'Table' })
+  expect(title()).toBe('Home')
+  type('for the room')
+  expect([last()[0], title()]).toEqual(['room_9', 'Table'])
+  replies.pop()?.({ ok: true })
+
+  chat.selectRecipient('18', 'Boris', 'private')
+  type('between')
+  const seed = last()[1]
+  chat.selectRecipient('19', 'Cecilia', 'private')
+  await userEvent.type(chat.input, 'Dear')
+  replies.pop()?.({ error: 'Too fast' })
+  await userEvent.click(await vi.waitUntil(() => chat.querySelector('.msg_status')))
+  await userEvent.click(document.querySelector('#dropdownpanel .chat_choice')!)
+  expect([last(), chat.input.value, title()]).toEqual([['18', seed, 'between'], 'Dear', 'Cecilia'])
+
+  chat.input.value = ''
+  replies.pop()?.({ error: 'Too fast' })
+  await expect.poll(() => [chat.input.value, title()]).toEqual(['between', 'Boris'])
+  await say({ f: '17', text: 'between', seed })
+  expect([texts(), chat.input.value, title()]).toEqual([['for the room', 'between'], '', 'Cecilia'])
+})
+
 test('a tab that was somebody else’s shows nothing of theirs', () => {
   const stored = { chatuser: '18', ozuchat_default: '[]', ozuchat_default_draft: '{}', chat_game_1: '[]', other: '1' }
   for (const [key, value] of Object.entries(stored)) sessionStorage.setItem(key, value)

@@ -125,13 +125,16 @@ export class OzuChat extends HTMLElement {
     return this.parts.composer.line.input
   }
 
-  /** Without a recipient the element writes to its own chat again. */
+  /** Without a recipient the element writes to its own chat again, but for a text that was begun. */
   selectRecipient(recipient?: string, title?: string, kind?: string): void {
-    this.parts.composer.select(recipient ? { recipient, title, kind } : undefined)
+    const { composer } = this.parts
+    if (recipient) composer.select({ recipient, title, kind })
+    else composer.dropChoice()
   }
 
-  selectDefaultRecipient(recipient: string, title?: string): void {
-    if (!this.parts.composer.badge.chosen) this.selectRecipient(recipient, title)
+  /** The user cannot write to them any more. */
+  leaveRecipient(recipient: string): void {
+    this.parts.composer.dropChoice(chosen => chosen.recipient === recipient)
   }
 
   /** A line from another part of the page, as an entry or as it came over the wire. */
@@ -168,9 +171,10 @@ export class OzuChat extends HTMLElement {
       passes: entry => this.messageFilter?.(entry) ?? true,
       isKeptByService: () => sources.isService,
       shown: (entry, loading, block) => this.shown(entry, loading, block),
+      arrived: seed => composer.outbox.arrived(seed),
     })
     const sources: Sources = new Sources(this, feed)
-    const composer = new Composer(this, feed)
+    const composer: Composer = new Composer(this, feed)
     this.built = { feed, sources, composer }
     this.append(feed.list.element, composer.bugOffer, composer.line.element)
     feed.restore()
@@ -196,7 +200,8 @@ export class OzuChat extends HTMLElement {
     const { recipientkind, key, readonly } = this.dataset
     const isCovered = (recipientkind === 'table' || key?.startsWith('table:') === true) && isGuest()
     const table = recipientkind === 'table' ? this.dataset.recipient : undefined
-    if (table && table !== this.table) composer.dropGroup()
+    // A group that was chosen in the lobby must not get what is typed at a table; a private talk goes on.
+    if (table && table !== this.table) composer.dropChoice(({ kind }) => kind !== 'private')
     this.table = table
     composer.line.element.hidden = readonly === '1' || isCovered
     composer.badge.draw()

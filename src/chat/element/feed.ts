@@ -21,6 +21,8 @@ interface FeedOwner {
   /** The chat service keeps this chat's history. */
   isKeptByService(): boolean
   shown(entry: ChatEntry, isPast: boolean, body: HTMLElement): void
+  /** The service's copy of an own line has come. */
+  arrived(seed: string): void
 }
 
 /** The lines of a chat element: each once, in their order, and kept for the tab. */
@@ -43,14 +45,14 @@ export class Feed {
     this.history.restore(entry => this.accept(entry, true))
   }
 
-  /** Takes what a source delivers. */
-  receive(entry: ChatEntry, isPast: boolean): void {
+  /** Takes what a source delivers. News that comes late stands where it belongs by its time. */
+  receive(entry: ChatEntry, isPast: boolean, isLate = false): void {
     if (this.isEcho(entry)) this.seen.add(entry)
-    else this.accept(entry, isPast)
+    else this.accept(entry, isPast, isLate)
   }
 
   /** Shows the entry unless the owner's filter or an earlier copy is against it. */
-  accept(entry: ChatEntry, isPast: boolean): boolean {
+  accept(entry: ChatEntry, isPast: boolean, isLate = false): boolean {
     if (!this.passes(entry)) return false
     const { keep, key } = this.owner.dataset
     entry.time ??= nowSeconds()
@@ -61,7 +63,7 @@ export class Feed {
       this.seen.add(entry)
       if (isSeen) return false
     }
-    this.show(entry, isPast)
+    this.show(entry, isPast, isLate ? this.placeOf(entry.time, entry.seq) : undefined)
     return true
   }
 
@@ -106,9 +108,10 @@ export class Feed {
     return line
   }
 
-  /** Gives up waiting for an own line; false when it has come back, whatever its sending said. */
-  dropEcho({ entry }: EntryLine): boolean {
-    return this.echoes.delete(entry.seed ?? '')
+  /** An own line was not delivered: a reload must not show it as sent. Unless it stays in sight, it goes. */
+  withdraw(line: EntryLine | undefined, stays: boolean): void {
+    if (line && stays) this.history.remove(line.entry)
+    else if (line) this.remove(line)
   }
 
   /** Takes away a line as if it had never been there. */
@@ -116,11 +119,6 @@ export class Feed {
     this.list.remove(line)
     this.history.remove(line.entry)
     this.seen.forget(line.entry)
-  }
-
-  /** A line that was not delivered stays in sight, but a reload must not show it as sent. */
-  unstore({ entry }: EntryLine): void {
-    this.history.remove(entry)
   }
 
   find(field: 'id' | 'seed' | 'serverseed', value: string | undefined): EntryLine | undefined {
@@ -163,7 +161,8 @@ export class Feed {
 
   /** Within one second the numbers tell the order. */
   private placeOf(time: number, seq = Number.POSITIVE_INFINITY): number {
-    const isBefore = (line: EntryLine) => line.time < time || (line.time === time && (line.entry.seq ?? 0) <= seq)
+    const isBefore = ({ entry: other, time: at }: EntryLine) =>
+      (other.time ?? at) < time || ((other.time ?? at) === time && (other.seq ?? 0) <= seq)
     return this.list.lines.findLastIndex(isBefore) + 1
   }
 
@@ -182,18 +181,31 @@ export class Feed {
   }
 
   /** Whether it is the service's copy of a line that is shown; that line then learns what the service calls it. */
-  private isEcho({ seed, author, text, id, seq, serverseed, no }: ChatEntry): boolean {
+  private isEcho({ seed, author, text, id, seq, serverseed, no, time }: ChatEntry): boolean {
     const isSame = ({ entry, at }: { entry: ChatEntry; at: number }) =>
       isMe(author?.id) && Date.now() - at < ECHO_MS && alterMirrorDomain(entry.text) === text
     const own = (seed ? this.echoes.get(seed) : [...this.echoes.values()].find(isSame))?.entry.seed
     if (!own) return false
     this.echoes.delete(own)
+    this.owner.arrived(own)
     const line = this.find('seed', own)
-    if (line) this.amend(line, { id, seq, serverseed, no: no ?? this.takeNumber(serverseed ?? '') })
+    // It was given up meanwhile, and is as good as new.
+    if (!line) return false
+    this.store(line.entry)
+    this.amend(line, {
+      id,
+      seq,
+      serverseed,
+      no: no ?? this.takeNumber(serverseed ?? ''),
+      time: time ?? line.entry.time,
+    })
     return true
   }
 
-  private amend({ entry, body }: EntryLine, fields: Pick<ChatEntry, 'id' | 'seq' | 'serverseed' | 'no'>): void {
+  private amend(
+    { entry, body }: EntryLine,
+    fields: Pick<ChatEntry, 'id' | 'seq' | 'serverseed' | 'no' | 'time'>,
+  ): void {
     const { id: msgid, seq, serverseed, no } = Object.assign(entry, fields)
     setData(body, { msgid, seq, serverseed, no })
     this.history.write()

@@ -41,6 +41,7 @@ export class History {
   }
 
   add(entry: ChatEntry): void {
+    if (this.entries.includes(entry)) return
     if (isAmong(entry, this.entries)) {
       log('ozu-chat: duplicate not stored')
       return

@@ -25,10 +25,10 @@ export function messageLine(entry: ChatEntry, source: string | undefined): Entry
     label.classList.toggle('message_to', mine === true)
     // The label may be a person's or a club's name, which makes no control.
     const name = (title: string) => setContent(label, `${mine ? '→' : ' ·'} ${title}`, { plainNames: true })
-    name(source)
-    // A club goes by its number until its name has come.
-    const club = !mine && /^\d+$/.test(source) ? User.setTeam(source) : undefined
-    if (club) void User.whenloaded([club.id]).then(() => name(club.getShowName || source))
+    const club = /^team_\d+$/.test(source) ? User.set(source) : undefined
+    const draw = () => name(club?.getShowName || (club ? '{Club}' : source))
+    draw()
+    if (club) void User.whenloaded(club.id)?.then(draw)
     const block = makeBlock(writer, mine ? undefined : makeNick(writer), label)
     block.style.setProperty('--source', sourceColor(source))
     block.classList.add('sourced')

@@ -30,9 +30,12 @@ const titleOf = ({ kind, title = '' }: Recipient) => (kind === 'private' ? title
 const personPicture = (id: string) =>
   markup`<ozu-person data-id="${id}" data-size="${SIZE}" data-caption="none" data-noinfo="1"></ozu-person>`
 
-/** Shows whom the input line writes to, and lets the user choose. */
+/** Decides and shows whom the input line writes to, and lets the user choose. */
 export class RecipientBadge {
+  /** Whom the user has turned to. */
   chosen: Recipient | undefined
+  /** For whom the text in the input was begun: it stays theirs wherever the user goes before it is sent. */
+  begun: Recipient | undefined
   private announced = ''
   /** The person whose name is awaited. */
   private awaited: string | undefined
@@ -43,12 +46,17 @@ export class RecipientBadge {
   ) {}
 
   get current(): Recipient | undefined {
-    const to = effectiveRecipient(this.chosen, this.dataset)
+    const { begun } = this
+    const next = effectiveRecipient(this.chosen, this.dataset)
+    const to = begun && begun.recipient !== next?.recipient ? begun : next
     return to && named(to)
   }
 
   draw(): void {
-    const { current, line } = this
+    const { line } = this
+    if (!line.text) this.begun = undefined
+    const { current } = this
+    if (line.text) this.begun ??= current
     setLabel(line.input, placeholderOf(current), 'placeholder')
     const title = current ? titleOf(current) : ''
     line.recipient.hidden = !title
@@ -86,13 +94,13 @@ export class RecipientBadge {
     const { recipienticon } = this.dataset
     if (kind === 'private') return personPicture(recipient)
     if (club) return fillPlayerHTML(club, { size: SIZE, notext: true, noinfo: true, nozoom: true })
-    if (!this.chosen && recipienticon)
+    if (recipient === this.dataset.recipient && recipienticon)
       return markup`<img src="${recipienticon}" alt="" width="${SIZE}" height="${SIZE}">`
     return icon(kind === 'friends' ? 'users' : kind === 'table' ? 'cards' : 'home')
   }
 
   private announce(current: Recipient | undefined, title: string): void {
-    const explicit = this.chosen !== undefined
+    const explicit = this.chosen !== undefined && this.chosen.recipient === current?.recipient
     const signature = current ? [current.recipient, title, explicit].join('|') : ''
     if (signature === this.announced) return
     this.announced = signature

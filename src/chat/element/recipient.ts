@@ -8,6 +8,8 @@ export interface Recipient {
   title?: string | undefined
   /** "private", "team", "table", "room" or "friends". */
   kind?: string | undefined
+  /** The one chat that the element is bound to. */
+  key?: string | undefined
 }
 
 const RECENTS = 'ozuchat_recents'
@@ -21,10 +23,12 @@ function kindOf(recipient: string): string {
 /** The chosen recipient, else the one that the element's attributes name. */
 export function effectiveRecipient(chosen: Recipient | undefined, dataset: DOMStringMap): Recipient | undefined {
   const { key, title = '', recipient, recipientkind } = dataset
+  if (key) {
+    const { kind } = parseKey(key)
+    return { recipient: legacyRecipient(key) || key, kind: { dm: 'private', event: 'room' }[kind] ?? kind, title, key }
+  }
   if (chosen) return { ...chosen, kind: chosen.kind ?? kindOf(chosen.recipient), title: chosen.title ?? title }
-  if (!key) return recipient ? { recipient, kind: recipientkind ?? kindOf(recipient), title } : undefined
-  const { kind } = parseKey(key)
-  return { recipient: legacyRecipient(key) || key, kind: { dm: 'private', event: 'room' }[kind] ?? kind, title }
+  return recipient ? { recipient, kind: recipientkind ?? kindOf(recipient), title } : undefined
 }
 
 export const bareId = (recipient: string): string => recipient.replace(/^(?:team|game)_/, '')
@@ -36,8 +40,10 @@ export function serviceKeyOf({ recipient, kind }: Recipient): string | undefined
 }
 
 export function readRecipient(value: unknown): Recipient | undefined {
-  const { recipient, title, kind } = recordOf(value)
-  return recipient ? { recipient: String(recipient), title: textOf(title), kind: textOf(kind) } : undefined
+  const { recipient, title, kind, key } = recordOf(value)
+  return recipient
+    ? { recipient: String(recipient), title: textOf(title), kind: textOf(kind), key: textOf(key) }
+    : undefined
 }
 
 /** The people whom the user has last written to in this tab, newest first. */

@@ -10,9 +10,16 @@ const CHIPS = new Map([
   ['lho', '←lho'],
 ])
 
-/** Whom a line at a table is for, when not for everybody: an opponent, both, or the director. */
-export class Addressee {
+/** Whom a line at a table is for, by the service's name and the user's. Without a name it is for everybody. */
+export interface Addressed {
   name: string | undefined
+  text: string | undefined
+}
+
+/** Chooses an opponent, both, or the director. */
+export class Addressee implements Addressed {
+  name: string | undefined
+  text: string | undefined
   readonly selectors = construct('.chat_selectors.hideempty')
 
   constructor(
@@ -27,6 +34,7 @@ export class Addressee {
 
   set(name?: string, text = name): void {
     this.name = name
+    this.text = text
     this.line.recipient.hidden = !name
     this.line.recipient.textContent = CHIPS.get(name ?? '') ?? text ?? ''
     this.checkVisible()

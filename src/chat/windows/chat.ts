@@ -2,6 +2,7 @@ import { Bus } from '../../base/bus'
 import { log } from '../../base/log'
 import { isMute } from '../../core/core'
 import { recordOf, textOf } from '../../gate/read'
+import { isMe } from '../../gate/session'
 import type { Subscription } from '../../gate/types'
 import { wsGate } from '../../gate/ws-gate'
 import { setContent, setLabel } from '../../lang/phrases'
@@ -12,7 +13,7 @@ import { construct, hide, makeVisible, type ShownHooks, show, toggleVisible } fr
 import { invisibleBody, isSeen } from '../../runtime/queries'
 import { cssInject } from '../../runtime/styles'
 import { assist } from '../assist/assist'
-import { eachOf, nowSeconds, readMessage } from '../message'
+import { eachOf, nowSeconds, readMessage, writerOf } from '../message'
 import { HeadBar } from './head-bar'
 import * as heads from './heads'
 import { History } from './history'
@@ -202,6 +203,7 @@ export class Chat {
   /** `loading`: history, not news. */
   parse_message(value: unknown, loading = false): Taken {
     const message = readMessage(value)
+    if (message?.seed && isMe(writerOf(message)?.id)) this.typing.outbox.arrived(message.seed)
     return message && this.intake.take(message, loading)
   }
 

@@ -30,8 +30,8 @@ export class Intake {
   last: WindowLine | undefined
   private readonly seeds = new Map<string, WindowLine>()
   private readonly serverSeeds = new Map<string, WindowLine>()
-  /** Own lines that the service has given back. */
-  private readonly confirmed = new WeakSet<WindowLine>()
+  /** A table counts its lines anew, and tells them all again on every connection. */
+  private readonly ids = new Map<string, WindowLine>()
 
   constructor(private readonly chat: Chat) {}
 
@@ -62,16 +62,14 @@ export class Intake {
     return this.serverSeeds.has(serverseed)
   }
 
-  isConfirmed(line: WindowLine): boolean {
-    return this.confirmed.has(line)
-  }
-
   /** An own line was not delivered: the same words may be said again. */
-  withdraw(line: WindowLine, stays: boolean): void {
-    if (!stays) this.list.remove(line)
+  withdraw(line: WindowLine | undefined, stays: boolean): void {
+    if (!line) return
     if (this.last === line) this.last = undefined
-    this.seeds.delete(line.message.seed ?? '')
     this.chat.history.forget(line.received)
+    if (stays) return
+    this.list.remove(line)
+    this.seeds.delete(line.message.seed ?? '')
   }
 
   clear(): void {
@@ -82,17 +80,18 @@ export class Intake {
   forgetNumbers(): void {
     this.numbers = new Numbers()
     this.serverSeeds.clear()
+    this.ids.clear()
   }
 
   /** The line that shows this message already. */
-  private twinOf({ serverseed = '', seed = '' }: ChatMessage, author: Writer): WindowLine | undefined {
+  private twinOf(message: ChatMessage, author: Writer): WindowLine | undefined {
+    const { serverseed = '', seed = '' } = message
     const own = isMe(author.id) || author === SYSTEM ? this.seeds.get(seed) : undefined
-    return this.serverSeeds.get(serverseed) ?? (own?.message.mine ? own : undefined)
+    return this.serverSeeds.get(serverseed) ?? (own?.message.mine ? own : this.ids.get(nameOf(message) ?? ''))
   }
 
   /** A line learns from the service's copy what the service calls it. */
   private complete(line: WindowLine, { serverseed, no }: ChatMessage, loading: boolean): void {
-    this.confirmed.add(line)
     if (serverseed) this.serverSeeds.set(serverseed, line)
     if (!no || line.message.no) return
     line.message.no = line.received.no = no
@@ -171,6 +170,8 @@ export class Intake {
     list.add(line, at)
     if (message.seed) this.seeds.set(message.seed, line)
     if (message.serverseed) this.serverSeeds.set(message.serverseed, line)
+    const name = nameOf(line.received)
+    if (name) this.ids.set(name, line)
     if (isTransfer(message) && !message.mine && !message.state) this.queueTransfer(message)
     if (loading) return
     if (message.mine) list.follow()
@@ -193,6 +194,9 @@ export class Intake {
     void other?.history.fetch('notifychat', { messageno: numberOf(data?.messageno) })
   }
 }
+
+/** The id alone would not do: the lines of a table's room stand in the same window. */
+const nameOf = ({ id, f, text }: ChatMessage) => id && `${id}|${f}|${text}`
 
 const isRepeat = (one: TakenMessage, other: TakenMessage) =>
   one.author.id === other.author.id && one.text === other.text && one.pos === other.pos && !isTransfer(one)

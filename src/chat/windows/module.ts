@@ -10,7 +10,7 @@ import { wsGate } from '../../gate/ws-gate'
 import { assist } from '../assist/assist'
 import { eachOf } from '../message'
 import { claimTab } from '../tab-cache'
-import { markRefused, watchRefusals } from '../view/refusal'
+import { watchRefusals } from '../view/outbox'
 import { Chat } from './chat'
 import { heads, ownChatId, updateAllUnread } from './heads'
 import { PAGE } from './numbers'
@@ -92,7 +92,7 @@ async function apiRefresh(): Promise<void> {
 /** Nothing of the user's chats stays for whoever comes next. A table that stays open keeps its window, emptied. */
 export function forgetUser(): Promise<void> {
   for (const chat of [...windows.values()]) {
-    if (chat.game) chat.clear()
+    if (chat.game) chat.startOver()
     else chat.remove()
   }
   for (const id of heads.keys()) if (!windows.has(id)) heads.delete(id)
@@ -127,12 +127,7 @@ export function startChats(): void {
   })
   wsGate.on('auth', ({ ok, uid }) => ok && uid === owner && void apiRefresh())
   watchRefusals((seed, refusal) => {
-    for (const { intake, typing } of windows.values()) {
-      const line = intake.lineOf(seed)
-      if (!line) continue
-      markRefused(line.body, refusal, typing.line)
-      intake.withdraw(line, true)
-    }
+    for (const { typing } of windows.values()) typing.outbox.refused(seed, refusal)
   })
   void loadMychats()
 }

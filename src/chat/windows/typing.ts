@@ -11,8 +11,8 @@ import { CHAT_MAX_BYTES, sendChatCommand } from '../api/send'
 import { assist } from '../assist/assist'
 import { AssistantTalk } from '../assist/talk'
 import { InputLine } from '../view/input-line'
-import { takeBack } from '../view/refusal'
-import { Addressee } from './addressee'
+import { Outbox } from '../view/outbox'
+import { type Addressed, Addressee } from './addressee'
 import type { Chat } from './chat'
 import { isSeated } from './table'
 
@@ -27,6 +27,7 @@ export class Typing {
     changed: () => this.addressee.checkVisible(),
   })
   readonly addressee: Addressee
+  readonly outbox: Outbox<Addressed>
   readonly talk: AssistantTalk
   private lastEntered = ''
   private isGreeted = false
@@ -35,6 +36,14 @@ export class Typing {
   constructor(private readonly chat: Chat) {
     const { input } = this.line
     this.addressee = new Addressee(this.line, chat.game)
+    const { intake } = chat
+    this.outbox = new Outbox(this.line, {
+      deliver: ({ text, seed, to }) =>
+        sendChatCommand(wsGate, { recipient: to.name ?? chat.id, text, seed, item: chat.game?.item }),
+      bodyOf: seed => intake.lineOf(seed)?.body,
+      withdraw: (seed, stays) => intake.withdraw(intake.lineOf(seed), stays),
+      address: ({ name, text }) => this.addressee.set(name, text),
+    })
     this.talk = new AssistantTalk(
       chat.intake.list,
       question => this.showLocal(session.uid, question),
@@ -96,25 +105,23 @@ export class Typing {
     if (text === 'cls') chat.clear()
     else if (env.LOCALTEST && text.startsWith('$$')) wsGate.feed(testLine(text, chat.game?.item))
     else if (!session.uid) return void checkAuth()
-    else if (!assist.is(chat.id)) void this.say(text)
+    else if (!assist.is(chat.id)) this.say(text)
     else if (this.talk.isBusy) return
     else void this.talk.ask(text)
     line.text = ''
     if (chat.game) line.input.blur()
   }
 
-  private async say(text: string): Promise<void> {
+  private say(text: string): void {
     const { id, game, intake } = this.chat
-    const recipient = this.addressee.name ?? id
+    const { addressee, outbox } = this
+    const { name, text: title } = addressee
+    const recipient = name ?? id
     if (!recipient) return void game?.send('chat', text)
-    const seed = fastUUID()
+    const seed = outbox.seedFor(text, former => former.name === name)
     const pos = isSeated(game) ? game.myPlace : undefined
     intake.take({ type: recipient, pos, seed, sender: session.uid, text }, false)
-    const result = await sendChatCommand(wsGate, { recipient, text, seed, item: game?.item })
-    const echo = intake.lineOf(seed)
-    if (result.ok || (echo && intake.isConfirmed(echo))) return
-    const isBack = takeBack(text, result, this.line, echo?.body)
-    if (echo) intake.withdraw(echo, !isBack)
+    void outbox.send({ text, to: { name, text: title }, seed })
   }
 }
 

@@ -5,7 +5,8 @@ import type { Room } from './room'
 /** What the side panel does for the lobby while that is in front. */
 export class SidePanel {
   private readonly registration: ReturnType<NonNullable<Manager['rightpanel']>['register']>
-  private isVisiting = false
+  /** The club whose people are shown because its room is in view. */
+  private club: Room['team']
 
   constructor(private readonly manager: Manager) {
     this.registration = manager.rightpanel?.register(manager.mainArea)
@@ -25,7 +26,7 @@ export class SidePanel {
   showClub({ tid, team }: Room): void {
     const { rightpanel } = this.manager
     if (tid) rightpanel?.selectGroup(tid)
-    else if (this.isVisiting) rightpanel?.selectGroup('friends')
-    this.isVisiting = tid !== undefined && !team?.isMember
+    else if (this.club && !this.club.isMember) rightpanel?.selectGroup('friends')
+    this.club = tid === undefined ? undefined : team
   }
 }

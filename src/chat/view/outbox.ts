@@ -1,0 +1,143 @@
+import { fastUUID } from '../../base/identity'
+import { asWritten, markup } from '../../base/markup'
+import { listOf, recordOf, textOf } from '../../gate/read'
+import { session } from '../../gate/session'
+import type { Subscription } from '../../gate/types'
+import { wsGate } from '../../gate/ws-gate'
+import { setLabel } from '../../lang/phrases'
+import { construct } from '../../runtime/kit/elements'
+import { toast } from '../../runtime/kit/windows'
+import { type ChatResult, whyNotSent } from '../api/send'
+import type { InputLine } from './input-line'
+import { type MenuEntry, openMenu } from './parts'
+
+/** Why a line was not delivered, and what to send instead. */
+interface Refusal {
+  reason: string
+  suggestions: string[]
+}
+
+/** The service may refuse a line after it has taken it. */
+export function watchRefusals(take: (seed: string, refusal: Refusal) => void): Subscription {
+  return wsGate.subscribe('_me.messagestatus', value => {
+    const { seed, status, text, suggest } = recordOf(value)
+    if (!seed || status !== 'rejected') return
+    const suggestions = listOf(suggest).filter((each): each is string => typeof each === 'string' && !!each.trim())
+    take(String(seed), { reason: textOf(text) || '{Error}', suggestions })
+  })
+}
+
+/** A typed line. Whom it is for stays with it, whomever the user turns to meanwhile. */
+export interface SentLine<To> {
+  readonly text: string
+  readonly to: To
+  /** The id by which its copy is known again. */
+  readonly seed: string
+}
+
+interface OutboxOwner<To> {
+  deliver(line: SentLine<To>): Promise<ChatResult>
+  /** The line's bubble, if it has one. */
+  bodyOf(seed: string): HTMLElement | undefined
+  /** The line was not delivered; unless its bubble stays, it is as if it had never been there. */
+  withdraw(seed: string, stays: boolean): void
+  /** What stands in the input is for them. */
+  address(to: To): void
+}
+
+/** So many of the latest lines are remembered. */
+const KEPT = 100
+
+/** The lines that one input has sent, and what becomes of them. */
+export class Outbox<To> {
+  private readonly sent = new Map<string, SentLine<To>>()
+  /** Not delivered, as far as is known. */
+  private readonly failed = new Set<string>()
+  /** The line that went back into the input. */
+  private returned: SentLine<To> | undefined
+
+  constructor(
+    private readonly input: InputLine,
+    private readonly owner: OutboxOwner<To>,
+  ) {}
+
+  /** The id for a new line; one that came back and is sent again as it was is still the same line. */
+  seedFor(text: string, isSame: (to: To) => boolean): string {
+    const { returned } = this
+    this.returned = undefined
+    return returned?.text === text && isSame(returned.to) ? returned.seed : fastUUID()
+  }
+
+  async send(line: SentLine<To>): Promise<void> {
+    const { seed, text } = line
+    const { owner, input } = this
+    const writer = session.uid
+    this.sent.delete(seed)
+    this.sent.set(seed, line)
+    this.failed.delete(seed)
+    if (this.sent.size > KEPT) this.sent.delete(this.sent.keys().next().value!)
+    const result = await owner.deliver(line)
+    // Its copy may have come, whatever the sending says.
+    if (result.ok || session.uid !== writer || this.sent.get(seed) !== line) return
+    this.failed.add(seed)
+    const reason = whyNotSent(result)
+    toast(reason, 'long')
+    const body = owner.bodyOf(seed)
+    // Nothing typed is lost: the line waits in the input, or in its bubble while the user has typed on.
+    if (input.text && body) {
+      mark(body, reason, '{Sendagain}', [{ content: asWritten(text), act: () => this.sendAgain(line) }])
+      owner.withdraw(seed, true)
+      return
+    }
+    owner.withdraw(seed, false)
+    if (input.text) return
+    this.returned = line
+    input.text = text
+    owner.address(line.to)
+  }
+
+  /** The service's copy of the line has come. */
+  arrived(seed: string): void {
+    const line = this.sent.get(seed)
+    this.sent.delete(seed)
+    if (!line || !this.failed.delete(seed)) return
+    unmark(this.owner.bodyOf(seed))
+    if (this.returned !== line) return
+    this.returned = undefined
+    if (this.input.text === line.text) this.input.text = ''
+  }
+
+  /** What is to be said instead goes to whom the line was for; a line that another page has sent is mended there. */
+  refused(seed: string, { reason, suggestions }: Refusal): void {
+    const { owner, input } = this
+    const body = owner.bodyOf(seed)
+    if (!body) return
+    const line = this.sent.get(seed)
+    const offer = (text: string) => {
+      input.offer(text)
+      if (line) owner.address(line.to)
+    }
+    const entries = suggestions.map(text => ({ content: asWritten(text), ...(line && { act: () => offer(text) }) }))
+    mark(body, reason, '{Tryrephrase}', entries)
+    owner.withdraw(seed, true)
+  }
+
+  private sendAgain(line: SentLine<To>): void {
+    unmark(this.owner.bodyOf(line.seed))
+    void this.send(line)
+  }
+}
+
+/** Gives the line a warning mark that tells the reason and what can be done. */
+function mark(body: HTMLElement, reason: string, advice: string, choices: readonly MenuEntry[]): void {
+  body.classList.add('rejected')
+  const button = body.querySelector<HTMLElement>('.msg_status') ?? construct('button.msg_status[type=button] !', body)
+  setLabel(button, reason, 'aria-label')
+  const notes = [markup`<b>${reason}</b>`, ...(choices.length > 0 ? [advice] : [])]
+  button.onclick = event => openMenu(button, [...notes.map(content => ({ content })), ...choices], event)
+}
+
+function unmark(body: HTMLElement | undefined): void {
+  body?.classList.remove('rejected')
+  body?.querySelector('.msg_status')?.remove()
+}
