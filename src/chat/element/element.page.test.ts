@@ -199,6 +199,11 @@ test('a line keeps its recipient: half typed, lost, sent again; and its copy tak
   await expect.poll(() => [chat.input.value, title()]).toEqual(['between', 'Boris'])
   await say({ f: '17', text: 'between', seed })
   expect([texts(), chat.input.value, title()]).toEqual([['for the room', 'between'], '', 'Cecilia'])
+
+  wsGate.feed(`SET _me.messagestatus {"seed":"${seed}","status":"rejected","text":"No","suggest":["amid"]}\n`)
+  await userEvent.click(chat.querySelector('.msg_status')!)
+  await userEvent.click(document.querySelector('#dropdownpanel .chat_choice')!)
+  expect([chat.input.value, title()]).toEqual(['amid', 'Boris'])
 })
 
 test('a tab that was somebody else’s shows nothing of theirs', () => {

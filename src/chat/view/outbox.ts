@@ -45,14 +45,17 @@ interface OutboxOwner<To> {
   address(to: To): void
 }
 
+interface Sending<To> {
+  readonly line: SentLine<To>
+  state: 'underway' | 'failed' | 'arrived'
+}
+
 /** So many of the latest lines are remembered. */
 const KEPT = 100
 
 /** The lines that one input has sent, and what becomes of them. */
 export class Outbox<To> {
-  private readonly sent = new Map<string, SentLine<To>>()
-  /** Not delivered, as far as is known. */
-  private readonly failed = new Set<string>()
+  private readonly sent = new Map<string, Sending<To>>()
   /** The line that went back into the input. */
   private returned: SentLine<To> | undefined
 
@@ -70,16 +73,16 @@ export class Outbox<To> {
 
   async send(line: SentLine<To>): Promise<void> {
     const { seed, text } = line
-    const { owner, input } = this
+    const { owner, input, sent } = this
     const writer = session.uid
-    this.sent.delete(seed)
-    this.sent.set(seed, line)
-    this.failed.delete(seed)
-    if (this.sent.size > KEPT) this.sent.delete(this.sent.keys().next().value!)
+    const sending: Sending<To> = { line, state: 'underway' }
+    sent.delete(seed)
+    sent.set(seed, sending)
+    if (sent.size > KEPT) sent.delete(sent.keys().next().value!)
     const result = await owner.deliver(line)
     // Its copy may have come, whatever the sending says.
-    if (result.ok || session.uid !== writer || this.sent.get(seed) !== line) return
-    this.failed.add(seed)
+    if (result.ok || session.uid !== writer || sending.state === 'arrived' || sent.get(seed) !== sending) return
+    sending.state = 'failed'
     const reason = whyNotSent(result)
     toast(reason, 'long')
     const body = owner.bodyOf(seed)
@@ -98,9 +101,11 @@ export class Outbox<To> {
 
   /** The service's copy of the line has come. */
   arrived(seed: string): void {
-    const line = this.sent.get(seed)
-    this.sent.delete(seed)
-    if (!line || !this.failed.delete(seed)) return
+    const sending = this.sent.get(seed)
+    if (!sending) return
+    const { line, state } = sending
+    sending.state = 'arrived'
+    if (state !== 'failed') return
     unmark(this.owner.bodyOf(seed))
     if (this.returned !== line) return
     this.returned = undefined
@@ -112,7 +117,7 @@ export class Outbox<To> {
     const { owner, input } = this
     const body = owner.bodyOf(seed)
     if (!body) return
-    const line = this.sent.get(seed)
+    const line = this.sent.get(seed)?.line
     const offer = (text: string) => {
       input.offer(text)
       if (line) owner.address(line.to)
