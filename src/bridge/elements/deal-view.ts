@@ -160,9 +160,10 @@ export class DealView extends HTMLElement {
       place.style.minHeight = `${Math.max(diagram.offsetHeight, Number.parseFloat(minHeight) || 0)}px`
       place.style.minWidth = `min(100%, ${Math.max(diagram.offsetWidth, Number(/(\d+)px/.exec(minWidth)?.[1] ?? 0))}px)`
     }
-    place.classList.toggle('spinner', !data.deal)
+    const isAwaited = !data.deal && Boolean(data.loading || data.navloading)
+    place.classList.toggle('spinner', isAwaited)
     if (!data.deal) {
-      diagram.remove()
+      setContent(place, isAwaited ? '' : markup`<p class="dv_empty">{Dealnotloaded}</p>`)
       return
     }
     const letter = (seat: number) => (seat < 0 ? '' : seatLetter(seat).toLowerCase())
@@ -172,7 +173,7 @@ export class DealView extends HTMLElement {
       dealer: letter(dealerOf(data)),
       pov: letter(seatIndex(data.pov)),
     })
-    if (!diagram.isConnected) place.append(diagram)
+    if (!diagram.isConnected) place.replaceChildren(diagram)
   }
 
   private drawList(data: DealViewData): void {

@@ -12,6 +12,10 @@ export interface PbnExport {
   ismatch?: boolean | undefined
   /** The four hands at the start of the deal. */
   startPBN: string
+  /** Other layouts of the same deal. */
+  variants?: readonly string[]
+  /** Who leads, where neither the play nor the contract tells it: in an ending. */
+  leader?: number | undefined
   /** The vulnerable seats as digits. */
   vulnerable: string
   auction: Auction
@@ -30,18 +34,19 @@ export function writePBN(deal: PbnExport): string {
   const { auction, contract, trick } = deal
   const scoring = deal.scoring || (deal.ismatch ? 'IMP' : '')
   const tricks = [...trick.alltricks, trick.current].filter(({ cards }) => cards.length > 0)
-  const firstSeat = tricks[0]?.cards[0]?.plno
+  const firstSeat = tricks[0]?.cards[0]?.plno ?? deal.leader
   const lines = [
     deal.event && tag('Event', deal.event),
     ...['North', 'East', 'South', 'West'].map((seat, index) => deal.players[index] && tag(seat, deal.players[index])),
     scoring && tag('SCORING', scoring),
     tag('DEAL', `N:${deal.startPBN}`),
+    ...(deal.variants ?? []).map(layout => tag('VARIANT', layout)),
     tag('VULNERABLE', VULNERABLE.get(deal.vulnerable) ?? 'None'),
     tag('DEALER', seatLetter(auction.dealer ?? 0)),
     contract.isvalid && tag('DECLARER', seatLetter(contract.declarer)),
     contract.isvalid && tag('CONTRACT', contract.PBNstyle),
     !auction.isEmpty && `${tag('AUCTION', seatLetter(auction.dealer ?? 0))}\n${auction.pretty}`,
-    tricks.length > 0 && tag('PLAY', SEATS.charAt(firstSeat ?? 0)),
+    (tricks.length > 0 || firstSeat !== undefined) && tag('PLAY', SEATS.charAt(firstSeat ?? 0)),
     ...tricks.map(({ cards }) => cards.map(({ card }) => card.toUpperCase()).join(' ')),
   ]
   return lines.map(line => (line ? `\n${line}` : '')).join('')

@@ -61,6 +61,16 @@ test('the field of a deal that the user has left does not stand under the next o
   expect(scores()).toEqual([620, -110])
 })
 
+test('an earlier deal that cannot be had says so', async () => {
+  const rows = [{ id: 904, no: 4, brief: '4SS=', score: 620, dealset: 57 }]
+  const { feed, protos } = await bridgeTable(call => (call.startsWith('tableprotos') ? { rows } : { ok: false }))
+  await feed({ lastdeal: LAST })
+  await protos.openDealView()
+  await protos.openDealView(904)
+  await expect.poll(() => view()?.textContent).toContain('{Dealnotloaded}')
+  expect(view()?.querySelector('.spinner')).toBeNull()
+})
+
 test.each([
   ['there was none to show', {}],
   ['the last one waited for its field', { lastdeal: LAST, lastprot: { ...LAST, proto: 905 } }],

@@ -65,6 +65,7 @@ export class Actions {
     else if (command === 'undo_start') this.restart()
     else if (command === 'addexplain') play.addExplain(value)
     else if (command === 'setauction') void this.setAuction()
+    else if (command === 'openhand') this.openHand()
     else if (text.startsWith('bid ')) play.makeBid(text.slice(4))
     else if (text) play.tryCard(text.replace(/^premoved /, ''))
   }
@@ -103,6 +104,14 @@ export class Actions {
     markHandled(event)
   }
 
+  /** Whoever analyses plays all seats, also the one whose hand the link has closed. */
+  private openHand(): void {
+    const { deal, play } = this.solo
+    if (!deal.setOpened(deal.next, true)) return
+    deal.sendHands([deal.next])
+    play.startmove()
+  }
+
   private turnBoard(isForward: boolean): void {
     const { solo } = this
     const link = textOf(recordOf(optionOf(solo.initData, 'navigation'))[isForward ? 'next' : 'prev'])
@@ -113,8 +122,9 @@ export class Actions {
   private restart(): void {
     log('Roll back to start')
     toast('{Restart}')
-    // In a set only the board in view starts again.
-    if (this.solo.boards.length > 1) this.solo.replay()
+    const { boards, deal } = this.solo
+    // A single puzzle begins with its texts.
+    if (boards.length > 1 || !deal.ispuzzle) this.solo.replay(true)
     else void this.solo.init()
   }
 

@@ -147,8 +147,12 @@ export class Deal implements DealHost {
     return `${seatLetter(leader)}:${hands.join(' ')}`
   }
 
+  holds(seat: number, card: CardCode): boolean {
+    return this.layouts.live.some(({ hands }) => hands[seat]?.has(card))
+  }
+
   pullCard(card: CardCode, seat: number): void {
-    this.layouts.pullCard(card, seat)
+    this.layouts.pullCard(card, seat, this.trick.trickLead)
   }
 
   unplayCard(seat: number, card: CardCode): void {

@@ -1,9 +1,9 @@
 import type { Cardlayout } from '../../cards/deal/cardlayout'
-import type { CardCode } from '../../cards/deal/cards'
+import { type CardCode, readHand } from '../../cards/deal/cards'
 
 /**
- * A deal's own layout and its variants: other ways in which the hidden cards may lie. A variant fails when a card is
- * played that it holds elsewhere, and comes back when that card is taken back.
+ * A deal's own layout and its variants: other ways in which the hidden cards may lie. One fails when a card is played
+ * that it holds elsewhere, or that does not follow suit in it, and comes back when that card is taken back.
  */
 export class Layouts {
   /** One that the user looks at, in place of the first that is live. */
@@ -27,10 +27,16 @@ export class Layouts {
     return new Set(this.variants.flatMap(variant => [...variant.changedsuits]))
   }
 
-  pullCard(card: CardCode, seat: number): void {
-    for (const layout of this.live) {
+  /** `lead`: the first card of the trick. */
+  pullCard(card: CardCode, seat: number, lead?: CardCode): void {
+    const { live } = this
+    const allow = live.filter(({ hands }) => hands[seat]?.has(card))
+    // The record of a real deal may hold a revoke.
+    const followSuit = allow.filter(({ hands }) => readHand(hands[seat]!.getLegalMoves(lead)).cards.includes(card))
+    const possible = new Set(followSuit.length > 0 ? followSuit : allow)
+    for (const layout of live) {
       const hand = layout.hands[seat]
-      if (hand?.has(card)) hand.remove(card)
+      if (possible.has(layout)) hand?.remove(card)
       else if (hand?.count) this.failedBy.set(layout, card)
     }
   }

@@ -102,7 +102,8 @@ export class Progress {
       PBN: layouts.own.startPBN,
       given: givenBy(deal),
       a: auction.bbo_str,
-      c: contract.isvalid ? contract.str : '',
+      // A contract on all tricks is told from one without a declarer by its level.
+      c: contract.isvalid ? `${contract.declarer}${contract.levelname === 'all' ? 'all' : ''}${contract.contract}` : '',
       _p: trick.history_str,
     }
     this.writeSoon()

@@ -1,3 +1,4 @@
+import type { PbnExport } from '../pbn/export'
 import type { ProblemOptions } from '../teaching/problem-creator'
 import { type Deal, FULL_HAND } from './deal'
 import { boardNumberOf, fieldText } from './start-data'
@@ -39,6 +40,19 @@ export function shareParameters(deal: Deal, options: { mode?: string | undefined
     ...Object.fromEntries(Object.entries(optional).filter(([, value]) => value !== '')),
   } as ShareParameters
 }
+
+/** What a PBN text tells of the deal. */
+export const exportOf = ({ players, layouts, vulnerable, startCards, leader, auction, contract, trick }: Deal) =>
+  ({
+    players,
+    startPBN: layouts.own.startPBN,
+    variants: layouts.variants.map(({ startPBN }) => startPBN),
+    vulnerable: vulnerable ?? '',
+    leader: startCards < FULL_HAND ? leader : undefined,
+    auction,
+    contract,
+    trick,
+  }) satisfies PbnExport
 
 export const queryOf = (parameters: ShareParameters): string =>
   `?${new URLSearchParams(Object.entries(parameters).map(([name, value]) => [name, String(value)]))}`

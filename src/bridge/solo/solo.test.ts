@@ -1,8 +1,13 @@
 import { describe, expect, test } from 'vitest'
+import { readHand } from '../../cards/deal/cards'
+import { randomDeal, testRandom } from '../../cards/deal/table.fixture'
+import { parse_pbn } from '../pbn/boards'
+import { writePBN } from '../pbn/export'
+import type { Deal } from './deal'
 import { Frames } from './frames'
 import { isSameDeal, restorePosition } from './progress'
 import { newDealFrame } from './setup'
-import { problemView, queryOf, shareParameters } from './share'
+import { exportOf, problemView, queryOf, shareParameters } from './share'
 import {
   boardsOf,
   dealerOf,
@@ -188,6 +193,58 @@ describe('in the viewer', () => {
       '12',
       '?982.t864.k5.qt74',
     ])
+  })
+})
+
+describe('comes back as it stood', () => {
+  const random = testRandom(28)
+  const pick = <T>(from: readonly T[]): T => from[Math.floor(random() * from.length)]!
+  const STRAINS = ['s', 'h', 'd', 'c', 'n']
+  const roads: Record<string, (solo: TestSolo, query: string) => Deal> = {
+    'from its stored position': ({ progress }, query) => {
+      const { deal } = new TestSolo(query)
+      expect(isSameDeal(deal, progress.record.state!)).toBe(true)
+      restorePosition(deal, progress.record.state!)
+      return deal
+    },
+    'from its address': ({ deal }) => new TestSolo(queryOf(shareParameters(deal, {}))).deal,
+    'from its PBN': ({ deal }) => new TestSolo('', {}, parse_pbn(writePBN(exportOf(deal)))![0]).deal,
+  }
+
+  test.each([1, 2, 3, 5, 8, 12, 13])('a deal of %i cards each', size => {
+    for (let round = 0; round < 12; round++) {
+      const hands = randomDeal(random).map(hand => readHand(hand).cards.slice(0, size))
+      // Another layout of the same deal: two hidden hands have exchanged a card.
+      const [east, west] = [
+        [hands[3]![0]!, ...hands[1]!.slice(1)],
+        [hands[1]![0]!, ...hands[3]!.slice(1)],
+      ]
+      const text = (cards: readonly string[]) =>
+        [...'shdc'].map(suit => cards.flatMap(c => (c[0] === suit ? c[1]! : [])).join('')).join('.')
+      const seats = hands.map((hand, seat) => `${'nesw'[seat]}=${text(hand)}`).join(' ')
+      const variants = random() < 0.5 ? ` variants=N:*%2B${text(east)}%2B*%2B${text(west)}` : ''
+      const strain = pick(STRAINS)
+      const contract = random() < 0.3 ? strain : strain + pick([1, 3, 6, 7]) + pick(['', 'x', 'xx'])
+      const query = `${seats} d=${pick([...'nesw'])} contract=${contract} declarer=${pick([...'nesw'])} lead=${pick([0, 1, 2, 3])}${variants}`
+      const solo = started(query, { solve: () => new Promise(() => {}) })
+      const length = pick([0, 1, size, size * 4 - 1, size * 4])
+      for (let played = 0; played < length; played++) solo.play.cardMove(pick(solo.play.legalCards))
+      solo.positionChanged()
+      for (const [road, open] of Object.entries(roads)) {
+        const { contract, trick, next, hands } = open(solo, query)
+        const picture = (of: Pick<Deal, 'contract' | 'trick' | 'next' | 'hands'>) => [
+          of.contract.str,
+          of.contract.extra,
+          of.trick.history_str,
+          of.trick.web_tricks,
+          of.next,
+          of.hands.map(hand => hand?.PBN),
+        ]
+        expect(picture({ contract, trick, next, hands }), `${road}: ${query}, ${length} cards`).toEqual(
+          picture(solo.deal),
+        )
+      }
+    }
   })
 })
 

@@ -27,7 +27,7 @@ import { Puzzle } from './puzzle'
 import { Robots } from './robots'
 import type { SeriesShelf } from './series'
 import { dealBoard, newDealFrame } from './setup'
-import { queryOf, type ShareParameters, shareParameters } from './share'
+import { exportOf, queryOf, type ShareParameters, shareParameters } from './share'
 import { simulationMenu } from './simulation-menu'
 import { Sources } from './sources'
 import { boardsOf, type Fields, fieldText, optionOf, readStartData, type StartData, seatStringOf } from './start-data'
@@ -116,9 +116,8 @@ export class Solo implements SoloDriver {
 
   private restore(kept: ProgressRecord): boolean {
     const { state } = kept
-    const board = state && !this.event && this.boards[state.boardIndex]
-    if (!board) return false
-    const deal = dealBoard(board, this.gameName, this.frames, toast)
+    if (!state || this.event || !this.boards[state.boardIndex]) return false
+    const deal = this.dealt(state.boardIndex)
     if (!isSameDeal(deal, state)) {
       log('solo: stored session is for another deal, dropping it')
       return false
@@ -139,18 +138,27 @@ export class Solo implements SoloDriver {
     this.lay(index, 'withtexts')
   }
 
-  replay(): void {
-    this.lay(this.boardIndex, 'plain')
+  /** Deals the board in view again, `fromStart` also without the play that it was given with. */
+  replay(fromStart = false): void {
+    const deal = this.dealt(this.boardIndex)
+    if (fromStart && !deal.ispuzzle && deal.trick.cardsplayed > 0) {
+      deal.next = deal.openingLeader
+      deal.redeal()
+    }
+    this.lay(this.boardIndex, 'plain', deal)
   }
 
-  private lay(index: number, opening: Solo['opening'], restored?: Deal): void {
+  private dealt(index: number): Deal {
+    return dealBoard(this.boards[index] ?? {}, this.gameName, this.frames, toast)
+  }
+
+  private lay(index: number, opening: Solo['opening'], deal = this.dealt(index)): void {
     const { frames, robots, boards } = this
     robots.cancel()
     this.puzzle.reset()
     this.play.phase = undefined
     this.progress.record.currentBoard = index
     this.opening = opening
-    const deal = restored ?? dealBoard(boards[index] ?? {}, this.gameName, frames, toast)
     this.deal = deal
     log(`solo: initBoard ${index} mode=${deal.mode} maxplayers=${deal.maxplayers}`)
     this.location = this.locationOf(deal.board)
@@ -336,6 +344,9 @@ export class Solo implements SoloDriver {
   get getUndo(): boolean | { action: string; caption: string } {
     const { deal, play } = this
     if (this.editor.isEditing) return false
+    if (deal.isviewer && play.phase === 'playing' && deal.hands[deal.next]?.count && !deal.isOpened(deal.next)) {
+      return { action: 'openhand', caption: '{Open}' }
+    }
     const mayBid = deal.isviewer && play.phase !== 'bidding' && deal.auction.isEmpty && deal.fullSeats.length > 0
     return play.canUndo || (mayBid && { action: 'setauction', caption: '{Auction}' })
   }
@@ -408,11 +419,9 @@ export class Solo implements SoloDriver {
   }
 
   get fullPBN(): string {
-    const { players, layouts, vulnerable = '', auction, contract, trick } = this.deal
     const event = fieldText(recordOf(this.event?.data), 'name')
     const ismatch = Boolean(optionOf(this.initData, 'ismatch'))
-    const { startPBN } = layouts.own
-    return writePBN({ event, players, scoring: this.scoring, ismatch, startPBN, vulnerable, auction, contract, trick })
+    return writePBN({ ...exportOf(this.deal), event, scoring: this.scoring, ismatch })
   }
 }
 

@@ -40,8 +40,9 @@ export class TestSolo {
   readonly deal: Deal
   hasSequel = false
 
-  constructor(query: string, thinkers: Partial<Thinkers> = {}) {
-    const { payload } = readStartData(Object.fromEntries(new URLSearchParams(query.replaceAll(' ', '&'))))
+  /** `board`: one that was read from a file, in place of the query. */
+  constructor(query: string, thinkers: Partial<Thinkers> = {}, board?: object) {
+    const { payload } = readStartData(board ?? Object.fromEntries(new URLSearchParams(query.replaceAll(' ', '&'))))
     this.robots = new Robots(this, { ...solvers, ...thinkers }, () => 0)
     this.deal = dealBoard(payload, payload.game === 'pref' ? 'pref' : 'bridge', this.frames, text =>
       this.alerts.push(text),

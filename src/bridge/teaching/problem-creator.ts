@@ -81,14 +81,17 @@ class Preview {
       for (let seat = 0; seat < deal.maxplayers; seat++) deal.setOpened(seat, isOpen(seat))
       if (deal === this.solo.deal) deal.sendHands()
     }
-    const holders = [0, 2].map(step => cardsKind(game)?.holders.cardHolder[(options.onehand + step) % 4])
+    // One hand is a compact picture in several lines; two of them have room for that only one above the other.
+    const { clientWidth, clientHeight } = game.areas.playZone
+    const isTall = clientHeight > clientWidth || !options.opened
+    const holders = [0, 2].map(step => isTall && cardsKind(game)?.holders.cardHolder[(options.onehand + step) % 4])
     open(seat => seat === options.onehand || (options.opened?.includes(seat) ?? false))
     game.view.setpov(options.onehand)
     // By itself the table turns when the page is idle, which may be after the picture is taken.
     game.view.layoutHands()
-    for (const holder of holders) holder?.forceMultiLine()
+    for (const holder of holders) if (holder) holder.forceMultiLine()
     this.restore(() => {
-      for (const holder of holders) holder?.forceMultiLine(false)
+      for (const holder of holders) if (holder) holder.forceMultiLine(false)
       open(() => true)
       game.view.setpov(pov)
     })
@@ -102,7 +105,6 @@ class Preview {
     const strip = construct('.previewtitle.previewonly.hideempty.blackonwhite')
     setContent(strip, this.title)
     areas.playArea.append(strip)
-    areas.playZone.style.removeProperty('--auction-shift')
     areas.playArea.classList.add(...classes)
     game.isPreview = true
     seats.setNoNames(true)

@@ -57,21 +57,53 @@ export function findCropRect(cards: readonly Box[], auction: Box | undefined): D
   return new DOMRect(left, top, right - left, bottom - top)
 }
 
-/** Hands in several lines reach under the auction: it steps up where there is room, else to the left. */
-function wayOffCards(auction: Box, cards: readonly Box[], zone: Box): { x: number; y: number } {
-  const under = (y: number) =>
-    cards.filter(
-      card =>
-        card.left < auction.right &&
-        card.right > auction.left &&
-        card.top < auction.bottom + y &&
-        card.bottom > auction.top + y,
-    )
-  if (under(0).length === 0) return { x: 0, y: 0 }
-  const y = Math.min(...under(0).map(card => card.top)) - MARGIN - auction.bottom
-  if (auction.top + y >= zone.top && under(y).length === 0) return { x: 0, y }
-  const x = Math.min(...cards.map(card => card.left)) - MARGIN - auction.right
-  return { x: Math.max(x, zone.left - auction.left), y: 0 }
+const SCALES = [1, 0.85, 0.7, 0.6, 0.5, 0.4]
+const STEP = 8
+/** The smallest scale at which the table's auction can be read. */
+const READABLE = 0.5
+
+const areApart = (a: Box, b: Box): boolean =>
+  a.left > b.right || a.right < b.left || a.top > b.bottom || a.bottom < b.top
+
+/** Where the auction covers no card: as large as there is room for, then as near to the middle as it can be. */
+export function freeSpot(
+  { width, height }: Pick<DOMRect, 'width' | 'height'>,
+  cards: readonly Box[],
+  zone: Box,
+): { left: number; top: number; scale: number } | undefined {
+  for (const scale of SCALES) {
+    const [w, h] = [width * scale + MARGIN, height * scale + MARGIN]
+    const [midX, midY] = [(zone.left + zone.right - w) / 2, (zone.top + zone.bottom - h) / 2]
+    let best: { left: number; top: number; scale: number; away: number } | undefined
+    for (let top = zone.top + MARGIN; top + h <= zone.bottom; top += STEP) {
+      for (let left = zone.left + MARGIN; left + w <= zone.right; left += STEP) {
+        const away = Math.hypot(left - midX, top - midY)
+        if (best && best.away <= away) continue
+        const isFree = cards.every(
+          card =>
+            card.left > left + w || card.right < left - MARGIN || card.top > top + h || card.bottom < top - MARGIN,
+        )
+        if (isFree) best = { left, top, scale, away }
+      }
+    }
+    if (best) return best
+  }
+  return undefined
+}
+
+/** Where the table's own layout leaves it no room to be read. The next layout moves it back. */
+function moveOffCards(auction: HTMLElement, cards: readonly Box[], zone: Box): void {
+  const { offsetWidth: width, offsetHeight: height, offsetParent, style, classList } = auction
+  const now = auction.getBoundingClientRect()
+  if (now.width / width >= READABLE && cards.every(card => areApart(card, now))) return
+  const spot = freeSpot({ width, height }, cards, zone)
+  const panel = offsetParent?.getBoundingClientRect()
+  if (!spot || !panel) return
+  // Without its flight: the picture is taken at once.
+  classList.remove('placed')
+  const centre = (1 - spot.scale) / 2
+  style.translate = `${spot.left - panel.left - width * centre}px ${spot.top - panel.top - height * centre}px`
+  style.scale = String(spot.scale)
 }
 
 /** A picture of what the play zone shows of the problem; none when it shows nothing. */
@@ -82,11 +114,8 @@ export async function makeImage(table: Table): Promise<Picture | undefined> {
   const boxes = (selector: string) =>
     [...zone.querySelectorAll(selector)].filter(isSeen).map(element => element.getBoundingClientRect())
   const cards = boxes('.solid_card[data-suit]')
-  const [auction] = boxes('.auction.centered')
-  if (auction) {
-    const { x, y } = wayOffCards(auction, cards, zone.getBoundingClientRect())
-    zone.style.setProperty('--auction-shift', `${y}px 0 0 ${x}px`)
-  }
+  const auction = zone.querySelector<HTMLElement>('.auction.centered')
+  if (auction && isSeen(auction)) moveOffCards(auction, cards, zone.getBoundingClientRect())
   const crop = findCropRect(cards, boxes('.auction.centered')[0])
   if (!crop) return undefined
   const { image, scale, left, top } = await render(zone)

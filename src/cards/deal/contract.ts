@@ -65,7 +65,7 @@ export class Contract {
     this.clear()
     const [, letter, digit, bid = ''] = /^(?:([nesw])|([0-3]))(.+)$/.exec(text.toLowerCase()) ?? []
     // "2s" is no contract on all tricks by South: it is two spades whose declarer nobody knows.
-    if (letter || /\d|^m/.test(bid)) this.read(makeplno(letter ?? digit), bid)
+    if (letter || /\d|^m|^all/.test(bid)) this.read(makeplno(letter ?? digit), bid)
     else this.contract = 'pass'
   }
 

@@ -39,6 +39,8 @@ export interface DealHost extends HandHost, ContractHost {
   gettop(a: CardCode, b: CardCode): boolean
   /** The position for a solver: the leader of the current trick, ":", and the four hands from that seat on. */
   ddsPBN(): string
+  /** Whether the seat holds the card in any layout that is still possible. */
+  holds(seat: number, card: CardCode): boolean
   /** Takes the card out of the seat's hand in every layout of the deal. */
   pullCard(card: CardCode, seat: number): void
   unplayCard(seat: number, card: CardCode): void

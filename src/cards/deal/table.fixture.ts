@@ -63,6 +63,9 @@ export class TestTable implements DealHost {
     })
     return `${SEATS[first]}:${hands.join(' ')}`
   }
+  holds(seat: number, card: CardCode) {
+    return this.hands[seat]?.has(card) ?? false
+  }
   pullCard(card: CardCode, seat: number) {
     this.hands[seat]?.remove(card)
   }

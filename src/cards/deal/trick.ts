@@ -162,7 +162,7 @@ export class Trick {
   private mayHold(seat: number, card: CardCode): boolean {
     const { hands } = this.solo
     const hand = hands[seat]
-    if (hand?.has(card)) return true
+    if (this.solo.holds(seat, card)) return true
     const isUnknown = !hand || hand.closedCount > 0 || hand.count + hand.initialCount === 0
     return isUnknown && !this.knownCards.includes(card) && !hands.some(other => other?.has(card))
   }

@@ -1,3 +1,4 @@
+import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
 import { log } from '../../base/log'
 import { coreParams } from '../../base/params'
@@ -8,6 +9,12 @@ import { setMyLocation } from '../../runtime/history'
 import { API } from '../commands/api'
 import { core } from '../state'
 
+declare module '../../base/bus' {
+  interface BusEvents {
+    /** The client is elsewhere, or the place has another address. */
+    placechanged: undefined
+  }
+}
 declare global {
   interface Window {
     /** A page that embeds the client may keep its own address. */
@@ -52,6 +59,7 @@ export function setLocation(code: string, title?: string): void {
   if (place === core.location) return
   log(`Changing location ${place}`)
   core.location = place
+  Bus.fire('placechanged')
   const address = `/${tidy(core.pathPrefix + place).replace(/^\//, '')}`
   try {
     setMyLocation(address)

@@ -1,7 +1,8 @@
+import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
 import { isUUID } from '../../base/identity'
 import { log } from '../../base/log'
-import { recordOf } from '../../gate/read'
+import { recordOf, textOf } from '../../gate/read'
 import { isOwnUrl } from '../../runtime/actions/links'
 import { openExternalLink } from '../../runtime/client-pages'
 import { loadModule } from '../../runtime/modules/loader'
@@ -22,6 +23,8 @@ export class Router {
     private readonly sheets: Sheets,
   ) {
     sheets.stack.shell.holder.addEventListener('swipechange', ({ detail }) => this.pageChanged(detail.page))
+    // A table of one's own may get another deal.
+    Bus.on('placechanged', () => this.pageChanged(this.sheets.current))
   }
 
   navigate(address = location.pathname + location.search + location.hash, isFirst = false): void {
@@ -42,8 +45,10 @@ export class Router {
     if (isUUID(uuid)) void this.solo(isFirst, path, uuid, { uuid })
     else if (DEAL_NAMES.some(key => query.has(key)))
       void this.solo(isFirst, `view?${query}`, 'viewer', Object.fromEntries(query))
-    else if (name === 'view' || name === 'viewer') void this.solo(isFirst, path, 'viewer')
-    else if (path !== this.sheets.lastPath) this.follow(name, path, params)
+    else if (name === 'view' || name === 'viewer') {
+      const start = Object.fromEntries(query)
+      void this.solo(isFirst, path, start.id ?? 'viewer', undefined, start)
+    } else if (path !== this.sheets.lastPath) this.follow(name, path, params)
     else if (path && path !== this.sheets.current?.dataset.path) void this.solo(isFirst, path, path)
   }
 
@@ -68,25 +73,34 @@ export class Router {
     if (!page) return
     const { sheets } = this
     const own = pathOfTable(page)
+    const solo = pathOfSolo(page)
     // The path that led to the table may say more: "g/5#kibi=free".
     if (own)
       page.dataset.path = sheets.lastPath?.split(/[?#]/)[0] === own ? sheets.lastPath : (page.dataset.path ?? own)
+    else if (solo) page.dataset.path = solo
     const { path } = page.dataset
     if (path === undefined) sheets.lastPath = undefined
     else sheets.showPath(path)
   }
 
-  private async solo(onload: boolean, path: string, place: string, deal?: object): Promise<void> {
+  /** Opens a deal, or the table at a place; `start` says how to open one that is not there yet. */
+  private async solo(onload: boolean, path: string, place: string, deal?: object, start?: object): Promise<void> {
     const solo = await loadModule('mods/solo')
     if (deal) solo?.soloForce({ ...deal, id: place, location: path })
-    const table = solo?.soloFind(place) ?? (place === 'viewer' ? solo?.soloGo({ onload }) : undefined)
+    const table = solo?.soloFind(place) ?? (start && solo?.soloGo({ ...start, id: place, onload }))
     const game = await table?.whenReady
     if (!game) return void (this.sheets.current || this.navigate('/play'))
     this.sheets.open({ sheet: game.holder, nobg: true, header: { back: '', title: '{Analysis}' } }, path)
   }
 }
 
-function pathOfTable({ classGame, dataset }: Page): string | undefined {
+function pathOfTable({ dataset }: Page): string | undefined {
   const id = /^game_(\d+)$/.exec(dataset.swipeid ?? '')?.[1]
-  return id ? `g/${id}` : recordOf(recordOf(classGame).solo).id === 'viewer' ? 'viewer' : undefined
+  return id && `g/${id}`
+}
+
+/** The path that opens a table of one's own with the same deal: that of its link, or where the device keeps it. */
+function pathOfSolo({ classGame }: Page): string | undefined {
+  const place = textOf(recordOf(recordOf(classGame).solo).location)
+  return place === '?view&onload=1' ? 'viewer' : place?.replace(/^\?view&/, 'view?')
 }

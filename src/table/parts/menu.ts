@@ -18,6 +18,10 @@ type Act = (element: HTMLElement, event: MouseEvent) => unknown
 const entry = (action: string, picture: IconName, text: string, style = ''): Markup =>
   markup`<span class="${style}" data-gameaction="${action}">${icon(picture)}${text}</span>`
 
+/** Keys with a modifier are the browser's, and those in a window the window's. */
+const isHeldBack = ({ ctrlKey, metaKey, altKey }: KeyboardEvent): boolean =>
+  ctrlKey || metaKey || altKey || document.querySelector('dialog[open]') !== null
+
 /** The table's menu, and what its entries and the table's own buttons do. */
 export class Menu {
   /** By `data-action`. */
@@ -47,6 +51,10 @@ export class Menu {
     const { scope, holder } = this.game
     scope.listen<MouseEvent>(holder, 'click', event => this.onClick(event))
     scope.listen<KeyboardEvent>(window, 'keydown', event => this.game.isActive && this.onKey(event))
+    // Before the chat takes the letter for the beginning of a line.
+    scope.listen<KeyboardEvent>(window, 'keydown', event => this.game.isActive && this.shareByKey(event), {
+      capture: true,
+    })
   }
 
   private onClick(event: MouseEvent): void {
@@ -61,18 +69,22 @@ export class Menu {
   }
 
   private onKey(event: KeyboardEvent): void {
-    const { around, sitting, solo, holder } = this.game
-    if (event.ctrlKey || event.metaKey || event.altKey || document.querySelector('dialog[open]')) return
-    const isTyping =
-      event.target instanceof Element && event.target.closest('input, textarea, select, [contenteditable]')
+    const { around, sitting } = this.game
+    if (isHeldBack(event)) return
     if (event.key === 'Escape') {
       if (around.closeLittle?.('key')) event.preventDefault()
     } else if (event.key === 'Enter') {
       if (event.target === document.body && (around.isChatEmpty?.() ?? true)) sitting.sitAny()
-    } else if (event.code === 'KeyS' && solo && !isTyping && !holder.classList.contains('preview')) {
-      solo.externalAction?.('share')
-      event.stopImmediatePropagation()
     }
+  }
+
+  private shareByKey(event: KeyboardEvent): void {
+    const { solo, holder } = this.game
+    const isTyping =
+      event.target instanceof Element && event.target.closest('input, textarea, select, [contenteditable]')
+    if (event.code !== 'KeyS' || !solo || isTyping || isHeldBack(event) || holder.classList.contains('preview')) return
+    solo.externalAction?.('share')
+    event.stopImmediatePropagation()
   }
 
   private entries(): Markup {
