@@ -64,6 +64,8 @@ export class Extensions implements Routes {
   bidbox: BidBox | undefined
   /** The latest `bidbox` record. */
   lastBidbox: unknown
+  /** What an operator is to bid for the seats. */
+  private lastOneBidbox: unknown
   private lastKitapi: unknown
   private readonly asked = new Set<string>()
   /** Values wait in a line while their module loads. */
@@ -110,17 +112,21 @@ export class Extensions implements Routes {
 
   route_bidbox(value: unknown): void {
     this.lastBidbox = value
-    this.showBidbox(value)
+    this.showBidbox()
   }
 
   route_onebidbox(value: unknown): void {
-    const { roles, seats } = this.game
-    if (!roles.canOperate) return
-    if (!value) this.bidbox?.hide()
-    else if (!seats.isRealPlayer) this.showBidbox(value)
+    this.lastOneBidbox = value
+    if (this.game.roles.canOperate) this.showBidbox()
   }
 
-  private showBidbox(value: unknown): void {
+  onrightschanged(): void {
+    if (this.bidbox || this.lastOneBidbox) this.showBidbox()
+  }
+
+  private showBidbox(): void {
+    const { roles, seats } = this.game
+    const value = (roles.canOperate && !seats.isRealPlayer && this.lastOneBidbox) || this.lastBidbox
     if (this.bidbox) this.bidbox.parse(value)
     else {
       this.whenLoaded('bidbox', 'bidbox', value, (Made, each) => {

@@ -180,6 +180,7 @@ export class Game implements OpenGame {
     this.kind = instance
     this.areas.playArea.dataset.module = name
     this.seats.kindChanged()
+    this.roles.check()
     // Where the score stands depends on the kind, which may load after the score has come.
     this.idle(() => this.scores.refreshAvtScore())
   }

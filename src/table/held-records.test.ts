@@ -40,9 +40,8 @@ test('what a new connection does not bring again is taken off the table, once al
   expect([records.hasPart('0'), records.hasPart('kibi')]).toEqual([true, false])
 
   tellAll()
-  hear('dialog', 'start', '2')
-  records.close('0', '2')
-  expect(gone.splice(0)).toEqual([['0', ['0_hand']]])
+  records.close('0')
+  expect(gone.splice(0)).toEqual([['0', ['0_hand', 'dialog']]])
 
   tellAll()
   hear(null, null, '0', 'del')

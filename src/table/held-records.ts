@@ -73,10 +73,9 @@ export class HeldRecords {
     if (this.awaited.size > 0) this.wait(false)
   }
 
-  /** Takes the records of a private part off at once: it is the user's no more. What `successor` tells anew stays. */
-  close(part: string, successor = ''): void {
-    const kept = (successor && this.held.get(successor)) || new Set()
-    const names = [...(this.held.get(part) ?? [])].filter(name => !kept.has(name))
+  /** Takes the records of a private part off at once: it is the user's no more. */
+  close(part: string): void {
+    const names = [...(this.held.get(part) ?? []), ...(this.awaited.get(part) ?? [])]
     this.held.delete(part)
     this.awaited.delete(part)
     if (names.length > 0) this.view.empty(part, names)

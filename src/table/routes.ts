@@ -1,4 +1,5 @@
 import type { Change, RecordHandler } from '../gate/types'
+import type { Rights } from './parts/roles'
 import { TABLE_RECORDS } from './records'
 
 export type Readers = Readonly<Record<string, (raw: unknown) => unknown>>
@@ -30,6 +31,8 @@ export interface RouteOwner {
   onlayout?(): void
   onafterlayout?(): void
   onplacechanged?(old: number | undefined): void
+  /** The user's seat or role is another one. What depends on it in the records is told again afterwards. */
+  onrightschanged?(old: Rights): void
   /** What lay on the table in the last deal is gone. */
   ondealend?(): void
   ongameend?(): void

@@ -8,7 +8,7 @@ import { checkAuth } from '../core/me/sign-in'
 import { commandLine } from '../gate/protocol/command-line'
 import { flagOf, recordOf, textOf } from '../gate/read'
 import { session } from '../gate/session'
-import type { Subscription } from '../gate/types'
+import type { Change, RecordHandler, Subscription } from '../gate/types'
 import { wsGate } from '../gate/ws-gate'
 import { leaveSoloPage } from '../runtime/history'
 import { show } from '../runtime/kit/elements'
@@ -59,6 +59,9 @@ export const isValidType = (kind: string): boolean => KINDS.includes(kind)
 const SIGN_IN_PATIENCE = 2000
 const DENIED_PAUSE = 3000
 const MOST_MISSED = 32
+/** What these records mean to the user depends on their seat or role, which may be told later than they are. */
+const FOR_WHOM =
+  /^(?:\d_\w*hand|hands|(?:one)?bidbox|(?:one|open)?move|dialog|inquiry|waitcontinue|bidexplain|claim|bigstate)$/
 
 const registry = new Map<string, Vgame>()
 const bare = (item: string) => item.replace('game_', '')
@@ -90,6 +93,9 @@ export class Vgame {
   private readonly retelling: Retelling
   /** What was told before the line was lost. */
   private before: Told = {}
+  /** Records are being taken off the table. */
+  private isTakingOff = false
+  private isRetellDue = false
   private settle: (game: Game | undefined) => void = () => {}
 
   constructor(readonly options: VgameOptions) {
@@ -115,7 +121,10 @@ export class Vgame {
     if (known) return known
     registry.set(this.id, this)
     this.setGame(options.game || options.type)
-    if (this.isFedHere) return
+    if (this.isFedHere) {
+      this.scope.add(this.addRecordKeeper())
+      return
+    }
     if (!options.solo) {
       leaveSoloPage()
       this.scope.add(wsGate.on('open', () => this.lineIsBack()))
@@ -240,6 +249,13 @@ export class Vgame {
 
   // ---- The topic
 
+  /** Nobody but the page writes the records of such an item. */
+  private addRecordKeeper(): End {
+    const keep: RecordHandler = (_, __, change) => this.heldRecords.heard(change)
+    wsGate.addParser(this.item, keep)
+    return () => wsGate.removeParser(this.item, keep)
+  }
+
   private async subscribe(): Promise<void> {
     if (this.item.startsWith('game_g') && !(await this.mayCome())) return
     if (this.DONE) return
@@ -269,7 +285,7 @@ export class Vgame {
   addParser(table: RouteTable, comment = ''): End {
     if (!this.DONE && !this.routes.has(table)) {
       this.warnOfTwin(table, comment)
-      const heard = heardBy(this.retelling, table)
+      const heard = this.heardBy(table)
       this.routes.set(table, heard)
       wsGate.addParser(this.item, forGate(heard))
     }
@@ -277,6 +293,47 @@ export class Vgame {
       const heard = this.routes.get(table)
       if (heard) wsGate.removeParser(this.item, forGate(heard))
       this.routes.delete(table)
+    }
+  }
+
+  /** The table hears its records through the retelling, and of the private ones only the user's. */
+  private heardBy(table: RouteTable): RouteTable {
+    const hear =
+      (row: RawRoute): RawRoute =>
+      (raw, name, change) => {
+        const { isTakingOff } = this
+        const { secret } = change
+        // Only this record tells a player whom nobody sees which seat is theirs.
+        const isForMe = () => !secret || name === 'secretplayer' || !this.game || this.game.roles.mayHear(secret)
+        this.retelling.hear(() => void ((isTakingOff || isForMe()) && row(raw, name, change)))
+      }
+    return Object.fromEntries(Object.entries(table).map(([record, rows]) => [record, [rows].flat().map(hear)]))
+  }
+
+  /** Takes off the table what stands in the private parts that the user has lost. */
+  closeParts(isLost: (part: string) => boolean): void {
+    for (const part of [...this.heldRecords.names.keys()]) if (part && isLost(part)) this.heldRecords.close(part)
+  }
+
+  /** Tells again, after the record under way, what means something else to the user now. */
+  retell(): void {
+    if (this.isRetellDue) return
+    this.isRetellDue = true
+    queueMicrotask(() => {
+      this.isRetellDue = false
+      // What all are told comes first: it gives way to what is told to the user.
+      const parts = [...this.heldRecords.names].sort(([one], [other]) => one.localeCompare(other))
+      for (const [part, names] of parts) {
+        for (const name of [...names].filter(each => FOR_WHOM.test(each))) this.tellAgain(part, name)
+      }
+    })
+  }
+
+  private tellAgain(part: string, minor: string): void {
+    const value = wsGate.get(`${part ? `${this.item}#${part}` : this.item}.${minor}`)
+    const change: Change = { type: 'snapshot', minor, value, ...(part && { secret: part }) }
+    for (const table of [...this.routes.values()]) {
+      for (const row of [table[minor] ?? []].flat()) row(value, minor, change)
     }
   }
 
@@ -333,7 +390,11 @@ export class Vgame {
     // One hand may have run out of cards while the others are still shown.
     if (part === 'kibi' && !this.heldRecords.hasPart(part)) this.game?.kibitz.checkKibiAll(false)
     log(`vgame: ${this.item} no longer has ${part && `#${part} `}${records.join()}`)
+    this.isTakingOff = true
     wsGate.setLocal(part ? `${this.item}#${part}` : this.item, Object.fromEntries(records.map(name => [name, ''])))
+    this.isTakingOff = false
+    // What is the user's by another part, or everybody's, may have stood under the same name.
+    if (part) this.retell()
   }
 
   private noteMissed(record: string, value: unknown): void {
@@ -403,15 +464,6 @@ async function loadKind(kind: string): Promise<KindModule | undefined> {
   const module = (await gameLoaders.promiseGameModule(kind)) as KindModule | undefined
   await module?.ready?.()
   return module
-}
-
-/** The table hears its records through the retelling. */
-function heardBy(retelling: Retelling, table: RouteTable): RouteTable {
-  const routes = Object.entries(table).map(([record, rows]): [string, RawRoute[]] => [
-    record,
-    [rows].flat().map(row => (raw, name, change) => retelling.hear(() => row(raw, name, change))),
-  ])
-  return Object.fromEntries(routes)
 }
 
 function readLines(text: string): Record<string, string> {

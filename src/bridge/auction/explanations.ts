@@ -65,6 +65,15 @@ export class Explanations implements Routes<typeof NOTE_RECORDS> {
     this.setLastBidExplain(entry.plno, true)
   }
 
+  /** Whoever read all explanations may have become somebody's partner. */
+  onrightschanged(): void {
+    const { game, calls } = this.view
+    this.notes.forget()
+    for (const entry of calls.allBids) if (isPartner(game, entry.plno)) this.store(entry, undefined)
+    this.closeWindow()
+    this.checkBiddingExplain()
+  }
+
   checkBiddingExplain(): void {
     const { game, calls } = this.view
     for (const [bidno, text] of this.notes.list) {

@@ -36,6 +36,12 @@ export class Notes {
 
   constructor(private readonly game: Pick<Game, 'seats'>) {}
 
+  /** The user's seat is another one: the lists are told again. */
+  forget(): void {
+    this.isPrivate = false
+    this.list = []
+  }
+
   /** Whether the list was taken. */
   take(list: NoteList, { secret }: Change): boolean {
     const isSecret = secret !== undefined && secret !== ''

@@ -69,8 +69,9 @@ test('a claim previews its score, and a word of the deal before does not stand',
 })
 
 test("an operator's claim leaves no button behind", async () => {
-  const table = await makeCards('bridge', 4, { records: { contract: '2s4' } })
-  const claim = new Claim(table.game, { nocover: true })
+  const game = { type: 'bridge', group: 'cards', sides: 4, operator: '7' }
+  const table = await makeCards('bridge', 4, { uid: '7', records: { game, contract: '2s4' } })
+  const claim = new Claim(table.game)
   claim.parse('9.!?')
   claim.panelClaim()
   const closed = new Promise(done => table.game.areas.playArea.addEventListener('close', done, { capture: true }))

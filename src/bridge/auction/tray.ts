@@ -75,7 +75,10 @@ export class Tray extends HTMLElement {
         this.notes.take(list, change) && this.explain(),
       watch_firstalert: (bidno: number) => firstAlert(this.bids[bidno]),
       onlayout: () => this.onlayout(),
-      onplacechanged: () => this.explain(),
+      onrightschanged: () => {
+        this.notes.forget()
+        this.explain()
+      },
     }
   }
 

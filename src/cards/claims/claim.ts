@@ -18,7 +18,7 @@ const SAMPLE = '0???????!......'
 /** The user's offer to end the play of a deal. */
 export default class Claim {
   readonly holder = construct('.claimbox.claimposition.hidewhenminifyed.display_none')
-  private readonly cover: HTMLElement | undefined
+  private readonly cover = construct('button.cover.chip {Claim}', () => this.uncover(), this.holder)
   private readonly subholder = construct('.claimoffer', this.holder)
   private readonly decreaseButton = this.stepButton('−', '{Less}', -1)
   private readonly offerButton = construct('button.offer.chip', () => this.send(this.offer), this.subholder)
@@ -31,12 +31,8 @@ export default class Claim {
   private lastStr = ''
   private shift = { x: 0, y: 0 }
 
-  constructor(
-    private readonly game: Game,
-    { nocover = false }: { nocover?: boolean } = {},
-  ) {
+  constructor(private readonly game: Game) {
     void cssInject('claim')
-    if (!nocover) this.cover = construct('button.cover.chip {Claim}', () => this.uncover(), this.holder)
     this.panel = new ClaimPanel(game, total => this.send(total))
     game.scope.listen(this.panel.dialog, 'close', () => {
       this.draw()
@@ -72,6 +68,11 @@ export default class Claim {
     this.draw()
   }
 
+  /** What an operator may claim for the declarer is no claim of theirs once they play, nor the other way round. */
+  onrightschanged(): void {
+    this.forget()
+  }
+
   panelClaim(): void {
     if (!this.range) return
     this.panel.open()
@@ -95,6 +96,12 @@ export default class Claim {
 
   private get offer(): string | number | undefined {
     return this.claim && ('word' in this.claim ? this.claim.word : this.kept)
+  }
+
+  /** A player uncovers the claim with a button; an operator opens the panel from a menu. */
+  private get hasCover(): boolean {
+    const { roles, seats } = this.game
+    return seats.isPlayer || !roles.canOperate
   }
 
   private forget(): void {
@@ -127,10 +134,10 @@ export default class Claim {
   }
 
   private draw(): void {
-    const { game, claim, range, cover, offerButton } = this
+    const { game, claim, range, cover, hasCover, offerButton } = this
     const total = this.kept ?? 0
-    const covering = range && cover ? this.covering : 'open'
-    if (cover) cover.hidden = covering !== 'covered'
+    const covering = range && hasCover ? this.covering : 'open'
+    cover.hidden = covering !== 'covered'
     this.subholder.hidden = covering !== 'open'
     setContent(
       offerButton,
@@ -142,8 +149,8 @@ export default class Claim {
       !range || range.minTricks === range.maxTricks || game.info.isbridge
     this.decreaseButton.disabled = total === range?.minTricks
     this.increaseButton.disabled = total === range?.maxTricks
-    // At bridge a total is chosen in the panel alone, which an operator opens from the menu.
-    const hasButtons = claim && (cover || !range || !game.info.isbridge)
+    // At bridge a total is chosen in the panel alone.
+    const hasButtons = claim && (hasCover || !range || !game.info.isbridge)
     void makeVisible(this.holder, hasButtons && !this.isVisible)
     game.say.needCheckObjects()
     game.idle(this.checkOverlap)

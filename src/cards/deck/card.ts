@@ -87,6 +87,9 @@ export class OzuCard extends HTMLElement {
     delete this.dataset.covered
     animate.off(this)
     log(`card ${this.str} hide: hist ${this.dataset.ownhistory ?? ''}`)
+    // Where a hidden card was may be a secret by now.
+    delete this.dataset.lastowner
+    delete this.dataset.ownhistory
   }
 
   /** Notes a change of hands for the log; only the last ones are kept, for a table plays for hours. */

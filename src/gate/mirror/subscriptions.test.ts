@@ -149,6 +149,19 @@ test('nothing is left of topics that came and went', () => {
   expect(engine.mirror.names()).toEqual([])
 })
 
+test('a private part that the service closes holds nothing, and the followers of its topic hear of it', () => {
+  const { gate, socket } = makeOnline()
+  const heard: unknown[] = []
+  gate.subscribe('game_5', (value, record, { secret }) => heard.push([secret, record, value]))
+  socket.receive('TOPIC game_5 SUBSCRIBED', 'SET game_5.state play', 'SET game_5#kibi.hand A')
+  socket.receive('TOPIC game_5#kibi DENIED')
+  expect(heard.slice(1)).toEqual([
+    ['kibi', 'hand', 'A'],
+    ['kibi', null, null],
+  ])
+  expect([gate.get('game_5.state'), gate.get('game_5#kibi.hand')]).toEqual(['play', undefined])
+})
+
 test('a topic that was given up twice before any answer is asked for by its next holder', () => {
   const { gate, socket } = makeOnline()
   for (let round = 0; round < 2; round++) gate.subscribe('gbrief_102', () => {}).release()

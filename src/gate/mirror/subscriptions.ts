@@ -4,7 +4,7 @@ import type { Change, Handler, Subscription } from '../types'
 import { ENDS, EndedTopics } from './ended'
 import { Handle } from './handle'
 import type { Audience } from './listeners'
-import type { Mirror } from './mirror'
+import { baseOf, type Mirror } from './mirror'
 
 export interface SubscriptionHooks {
   ownId(): string | undefined
@@ -199,6 +199,15 @@ export class Subscriptions {
     this.included.delete(topic)
     if (ENDS.has(event)) this.end(topic, event)
     else if (event === 'UNSUBSCRIBED') this.unsubscribed(topic)
+    this.closePart(topic)
+  }
+
+  /** The user no longer gets a private part of a topic that goes on: those who follow it must not keep what it held. */
+  private closePart(part: string): void {
+    const topic = baseOf(part)
+    if (topic === undefined || !this.isHeld(topic) || this.isHeld(part)) return
+    this.mirror.empty(part)
+    this.audience.notify(part, { type: 'del', minor: null, value: null })
   }
 
   private end(topic: string, event: string): void {

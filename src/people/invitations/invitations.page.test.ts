@@ -1,6 +1,7 @@
 import { afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
+import { Scope } from '../../base/scope'
 import { session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
 import { startActions } from '../../runtime/actions/start'
@@ -107,10 +108,20 @@ test('looking for a partner, and answering a table', async () => {
   await lastSent('event event=57 action=lookforpartner pay=1 on=1')
 
   const send = vi.fn()
-  const asked = inviteGame({ item: '101', gameInfo: { title: 'Evening' }, founder: '18', club: null, seat: 2, send })
-  await press('[data-closeselect=never]')
-  await asked
-  expect(send.mock.calls).toEqual([['invitereply_never', '18']])
+  let seat = 2
+  const table = { item: '101', gameInfo: { title: 'Evening' }, founder: '18', club: null, seat: () => seat, send }
+  const answer = async (choice: string) => {
+    const asked = inviteGame({ ...table, within: new Scope() })
+    seat++
+    await press(`[data-closeselect=${choice}]`)
+    await asked
+  }
+  await answer('never')
+  await answer('accept')
+  expect(send.mock.calls).toEqual([
+    ['invitereply_never', '18'],
+    ['sit', 4],
+  ])
 })
 
 test('a link keeps its code where queries are dropped', () => {

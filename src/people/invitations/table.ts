@@ -1,4 +1,5 @@
 import { asWritten, type Markup, markup } from '../../base/markup'
+import type { Scope } from '../../base/scope'
 import { phraseWith } from '../../base/text'
 import { User } from '../../core/users/user'
 import { type Content, localizePlain } from '../../lang/phrases'
@@ -20,7 +21,9 @@ export interface InvitingTable {
   founder: string | undefined
   club: User | null | undefined
   /** The seat that waits for the user. */
-  seat: string | number
+  seat(): number
+  /** The invitation stands. */
+  within: Scope
   send(command: string, argument: string | number): unknown
 }
 
@@ -42,7 +45,7 @@ export function makeSpeech(person: User | string | undefined, text: Content): Ma
 /** Asks the user whether to take the seat that a table's founder offers, and answers the table. */
 export async function inviteGame(table: InvitingTable): Promise<void> {
   await cssInject('invitations')
-  const { item, club, seat } = table
+  const { item, club, within } = table
   const founder = User.set(table.founder) ?? undefined
   const name = founder?.getShowName
   const head = {
@@ -58,9 +61,10 @@ export async function inviteGame(table: InvitingTable): Promise<void> {
   )
   window.classList.add('invitewindow')
   window.dataset.byorigin = item
-  const answer = await window.promiseShow()
+  const answer = await window.promiseShow(within)
   window.remove()
-  if (answer === 'accept') table.send('sit', seat)
-  else if (answer === 'reject') table.send('invitereply_reject', seat)
+  if (within.ended) return
+  if (answer === 'accept') table.send('sit', table.seat())
+  else if (answer === 'reject') table.send('invitereply_reject', table.seat())
   else if (answer === 'never' && founder) table.send('invitereply_never', founder.id)
 }

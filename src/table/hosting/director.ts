@@ -1,4 +1,3 @@
-import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
 import { Scope } from '../../base/scope'
 import { emoSuits, phraseWith } from '../../base/text'
@@ -32,14 +31,13 @@ export class Director implements Routes {
   }
 
   start(): void {
-    const { areas, scope } = this.game
+    const { areas } = this.game
     this.input.before(this.caption)
     this.input.onkeydown = ({ key }) => void (key === 'Enter' && this.doAdjust())
     areas.find('.tdpanel > .skipboard').onclick = () => void this.skip()
     areas.find('.tdpanel > .adjust').onclick = () => this.adjust()
     areas.find('.adjustpanel > .doadjust').onclick = () => void this.doAdjust()
     areas.find('.adjustpanel > .cancel').onclick = () => void hide(areas.adjustPanel)
-    scope.add(Bus.on('mytdchanged', this.check))
     this.check()
   }
 
@@ -53,7 +51,7 @@ export class Director implements Routes {
   }
   route_game = this.check
   route_state = this.check
-  onplacechanged = this.check
+  onrightschanged = this.check
 
   route_deal(): void {
     const { raw, number } = this.game.info.dealInfo

@@ -130,8 +130,8 @@ export class Operator implements OperatorPanel, Routes {
     const { game } = this
     const { contract } = game.contracts
     const module = contract && (await loadOptional('mods/claim'))
-    if (!contract || !module || game.DONE) return
-    const claim = (game.ext.claim ??= new module.default(game, { nocover: true }))
+    if (!contract || !module || game.DONE || !game.roles.canOperate) return
+    const claim = (game.ext.claim ??= new module.default(game))
     const tricks = game.turn.tricks?.map(count => Number(count) || 0) ?? []
     claim.parse(claimText(tricks, contract.declarer, contract.level, game.info.isbridge))
     claim.panelClaim?.()

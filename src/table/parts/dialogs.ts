@@ -69,8 +69,8 @@ export class Dialogs implements Routes<typeof RECORDS> {
   readonly records = RECORDS
   currentDialog: Dialog | undefined
   private inquiry: Inquiry | undefined
-  /** For a seat that was not the user's when it came: who sits where may be told later. */
-  private early: { seat: number; dialog: Dialog } | undefined
+  /** By whom they are put to: a seat, "operator", or "" for all who play. */
+  private readonly asked = new Map<string, Dialog>()
   private cutHolder: HTMLElement | undefined
   /** What writes each panel's caption. */
   private readonly captions = new Map<HTMLElement, () => void>()
@@ -91,31 +91,38 @@ export class Dialogs implements Routes<typeof RECORDS> {
     void hide(this.game.areas.dialog)
   }
 
-  route_dialog(dialog: Dialog | undefined, _: string, { secret }: Change): void {
-    const seat = numberOf(secret)
-    const isForOthers = dialog && seat !== undefined && !this.game.roles.canHandle(seat)
-    this.early = isForOthers ? { seat, dialog } : undefined
-    if (!isForOthers) this.showDialog(dialog)
+  route_dialog(dialog: Dialog | undefined, _: string, { secret = '' }: Change): void {
+    this.ask(secret, dialog)
   }
 
   route_waitcontinue(code: string): void {
-    if (this.game.roles.canOperate) this.showDialog(code ? { code } : undefined)
+    this.ask('operator', code ? { code } : undefined)
   }
 
-  route_inquiry(inquiry: Inquiry | undefined): void {
+  route_inquiry(inquiry: Inquiry | undefined, _: string, { secret = '' }: Change): void {
+    this.showInquiry(this.isForMe(secret) ? inquiry : undefined)
+  }
+
+  private ask(whom: string, dialog: Dialog | undefined): void {
+    this.asked.delete(whom)
+    if (dialog) this.asked.set(whom, dialog)
+    const mine = [...this.asked].findLast(([each]) => this.isForMe(each))?.[1]
+    if (mine !== this.currentDialog) this.showDialog(mine)
+  }
+
+  private isForMe(whom: string): boolean {
+    const { roles, seats } = this.game
+    const seat = numberOf(whom)
+    if (seat !== undefined) return roles.canHandle(seat)
+    return roles.canOperate || (whom !== 'operator' && seats.isPlayer)
+  }
+
+  private showInquiry(inquiry: Inquiry | undefined): void {
     const { areas, watcher } = this.game
     this.inquiry = inquiry
     if (inquiry) this.fill(areas.inquiry, inquiry, inquiry)
     else void hide(areas.inquiry)
     watcher.call('question')
-  }
-
-  onplacechanged(): void {
-    const { early, game } = this
-    if (!game.seats.isPlayer && this.cutHolder) void hide(this.cutHolder)
-    if (!early || !game.roles.canHandle(early.seat)) return
-    this.early = undefined
-    this.showDialog(early.dialog)
   }
 
   /** A caption points at who asks, and the seats may have moved since. */
@@ -216,7 +223,7 @@ export class Dialogs implements Routes<typeof RECORDS> {
     // The answer was to one of them. The other comes back, unless the service has taken it off meanwhile.
     const isOpen = (asked: HTMLElement) => isRefused || asked !== panel
     if (hadDialog && isOpen(areas.dialog) && dialog === this.currentDialog) this.showDialog(dialog)
-    if (hadInquiry && isOpen(areas.inquiry) && inquiry === this.inquiry) this.route_inquiry(inquiry)
+    if (hadInquiry && isOpen(areas.inquiry) && inquiry === this.inquiry) this.showInquiry(inquiry)
   }
 
   private makecut(dialog: Dialog): void {

@@ -1,5 +1,6 @@
 import { env } from '../../base/env'
 import { log } from '../../base/log'
+import type { Scope } from '../../base/scope'
 import { capitalize } from '../../base/text'
 import { shortid } from '../../core/users/id'
 import { innerFields, single } from '../../gate/protocol/command-line'
@@ -22,6 +23,8 @@ interface HostSdk {
 /** Calling people to the table, and being called to it. */
 export class Invitations implements Routes {
   inviteOffered = false
+  /** Lasts while a seat is kept for the user. */
+  private invitation: Scope | undefined
 
   constructor(private readonly game: Game) {}
 
@@ -69,13 +72,22 @@ export class Invitations implements Routes {
 
   /** Somebody for whom a seat is kept is asked, once, whether they come. */
   route_players(): void {
-    const { item, info, seats, roles, commands, title } = this.game
-    const seat = seats.myreservation
+    const { item, info, seats, roles, commands, title, scope } = this.game
+    if (seats.myreservation < 0) this.invitation?.end()
     if (seats.isPlayer) this.inviteOffered = true
-    if (this.inviteOffered || roles.isFounder || !title.text || !seats.getPlayer(seat)?.invited) return
+    if (this.inviteOffered || roles.isFounder || !title.text || !seats.getPlayer(seats.myreservation)?.invited) return
     this.inviteOffered = true
-    const send = (command: string, data: string | number) => commands.send(command, String(data))
-    const table = { item, seat, send, gameInfo: this.description, founder: info.founder?.id, club: info.team }
+    const within = (this.invitation = scope.child())
+    const table = {
+      item,
+      within,
+      // Another one may be kept by the time of the answer.
+      seat: () => seats.myreservation,
+      send: (command: string, data: string | number) => commands.send(command, String(data)),
+      gameInfo: this.description,
+      founder: info.founder?.id,
+      club: info.team,
+    }
     void loadModule('mods/inv').then(flows => flows?.inviteGame(table))
   }
 

@@ -49,10 +49,8 @@ export class Kibitz implements Routes {
   watch_checkplayers = this.route_game
 
   /** A player sees no hands but their own. */
-  onplacechanged(): void {
-    if (!this.watchKibi || !this.game.seats.isRealPlayer) return
-    this.checkKibiAll(false)
-    this.game.vgame.heldRecords.close('kibi')
+  onrightschanged(): void {
+    if (this.game.seats.isRealPlayer) this.checkKibiAll(false)
   }
 
   checkKibiAll(watching = this.watchKibi): void {

@@ -1,4 +1,3 @@
-import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
 import { core } from '../../core/state'
 import { listOf, numberOf, readText, recordOf } from '../../gate/read'
@@ -9,6 +8,7 @@ import type { Operator } from '../hosting/operator'
 import type { Teammatch } from '../hosting/teammatch'
 import { loadOptional } from '../optional'
 import type { Routes } from '../routes'
+import type { Rights } from './roles'
 
 function readSecret(raw: unknown) {
   const { action, text, needplayers, boardsavailable, nextdealno } = recordOf(raw)
@@ -44,9 +44,8 @@ export class Operating implements Routes {
   constructor(private readonly game: Game) {}
 
   start(): void {
-    const { around, scope } = this.game
+    const { around } = this.game
     around.clickplace = seat => void this.loadOperator()?.then(operator => operator?.clickplace(seat))
-    scope.add(Bus.on('mytdchanged', () => this.check()))
   }
 
   /** The teacher runs the table through a panel of their own. */
@@ -75,16 +74,17 @@ export class Operating implements Routes {
     this.game.idle(this.askSecret)
   }
 
-  /** Also told when the kind has come. */
-  watch_checkplayers(): void {
-    this.check()
-  }
-
-  private check(): void {
-    const { roles } = this.game
+  onrightschanged({ operates }: Rights): void {
+    const { roles, banner, watcher } = this.game
     if (this.isDirector) this.director ??= this.attach(import('../hosting/director'), module => module.Director)
     if (this.isLesson && roles.isTeacher)
       this.teaching ??= this.attach(import('../hosting/teaching'), module => module.Teaching)
+    if (roles.canOperate) this.route_strstate()
+    else if (operates) {
+      this.asked++
+      banner.noBigState = false
+      watcher.call('opsecret', readSecret(undefined))
+    }
   }
 
   private readonly askSecret = async (): Promise<void> => {

@@ -4,43 +4,97 @@ import { core } from '../../core/state'
 import { isMe } from '../../gate/session'
 import type { Game } from '../game'
 
-/** What the user is at this table, and may do. */
+/** What the user may see and do follows from this. */
+export interface Rights {
+  /** -1: none. */
+  readonly seat: number
+  /** Acts for all seats. */
+  readonly operates: boolean
+  readonly directs: boolean
+  readonly teaches: boolean
+  /** The table lets the user see all hands. */
+  readonly watches: boolean
+}
+
+/** A private part of the topic is a seat's, "kibi" for all hands, or something else. */
+const isSeat = (part: string) => /^\d$/.test(part)
+
+const NONE: Rights = { seat: -1, operates: false, directs: false, teaches: false, watches: false }
+
+/**
+ * What the user is at this table, and may do. Whoever holds something that depends on it has the method
+ * `onrightschanged` and judges it again there.
+ */
 export class Roles {
-  constructor(private readonly table: Pick<Game, 'info' | 'seats' | 'solo' | 'isSolo'>) {}
+  private rights = NONE
+
+  constructor(private readonly game: Game) {}
+
+  /** Follows whatever may have changed the user's rights, and tells the table when it has. */
+  check(): void {
+    const { game, rights: former } = this
+    const { seats, kibitz, operating } = game
+    const rights: Rights = {
+      seat: seats.myPlace,
+      operates: this.canOperate,
+      directs: operating.isDirector,
+      teaches: this.isTeacher,
+      watches: kibitz.canKibi && !seats.isRealPlayer,
+    }
+    if (JSON.stringify(rights) === JSON.stringify(former)) return
+    this.rights = rights
+    if (!game.isSolo) game.vgame.closeParts(part => this.hasLost(part, former))
+    for (const owner of game.owners) owner.onrightschanged?.(former)
+    if (!game.isSolo) game.vgame.retell()
+  }
+
+  /** Whether the user may hear a private part of the table's topic: who plays sees no hands but their own. */
+  mayHear(part: string): boolean {
+    const { seats, isSolo } = this.game
+    if (isSolo || !seats.isRealPlayer) return true
+    return isSeat(part) ? this.canPlayfor(Number(part)) : part !== 'kibi'
+  }
+
+  /** What a watcher is told is the service's choice, but what they were told as somebody else ends with that. */
+  private hasLost(part: string, { seat, operates, watches }: Rights): boolean {
+    if (!this.mayHear(part)) return true
+    if (part === 'kibi') return seat >= 0 || (watches && !this.rights.watches)
+    return isSeat(part) && !this.canPlayfor(Number(part)) && (operates || part === String(seat))
+  }
 
   get isAdmin(): boolean {
-    return this.table.isSolo || this.table.info.gameInfo.admins.some(isMe)
+    return this.game.isSolo || this.game.info.gameInfo.admins.some(isMe)
   }
 
   get isFounder(): boolean {
-    return env.SOLO || isMe(this.table.info.founder?.id)
+    return env.SOLO || isMe(this.game.info.founder?.id)
   }
 
   get isTeacher(): boolean {
-    return env.SOLO || isMe(this.table.info.gameInfo.teacher)
+    return env.SOLO || isMe(this.game.info.gameInfo.teacher)
   }
 
   checkTeacher(id: string | undefined): boolean {
-    return env.SOLO || (!!id && this.table.info.gameInfo.teacher === id)
+    return env.SOLO || (!!id && this.game.info.gameInfo.teacher === id)
   }
 
   /** The user acts for all seats: as the operator, or as a director who does not play. */
   get canOperate(): boolean {
-    const { info, seats, solo } = this.table
+    const { info, seats, solo } = this.game
     if (isMe(info.gameInfo.operator) || solo?.canOperate) return true
     return !seats.isPlayer && info.getTourid !== undefined && core.myTD.has(info.getTourid)
   }
 
   canHandle(seat: number): boolean {
-    return this.canOperate || (seat >= 0 && seat === this.table.seats.myPlace)
+    return this.canOperate || (seat >= 0 && seat === this.game.seats.myPlace)
   }
 
   canPlayfor(seat: number): boolean {
-    const { manage } = this.table.info.gameInfo
+    const { manage } = this.game.info.gameInfo
     return this.canHandle(seat) || manage === '*' || manage === String(seat)
   }
 
   get isPayer(): boolean {
-    return isHallPayer(this.table.info.gameInfo.hall)
+    return isHallPayer(this.game.info.gameInfo.hall)
   }
 }

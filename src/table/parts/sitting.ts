@@ -95,11 +95,11 @@ export class Sitting {
     )
   }
 
-  /** Asks for the user's reserved seat, else for the first free one; whether there was one. */
+  /** Asks for the user's reserved seat, else for the first that is offered; whether there was one. */
   sitAny(): boolean {
     const { seats, info } = this.game
     if (seats.isPlayer || !info.isPlayable) return false
-    const seat = seats.myreservation >= 0 ? seats.myreservation : seats.all.find(({ sitavail }) => sitavail)?.place
+    const seat = seats.all.find(({ offersSeat }) => offersSeat)?.place
     if (seat !== undefined) void this.sitRequest(seat)
     return seat !== undefined
   }

@@ -1,4 +1,3 @@
-import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
 import { numberOf } from '../../gate/read'
 import { isRefusal } from '../../gate/reply'
@@ -17,7 +16,7 @@ export class Undo implements Routes {
   constructor(private readonly game: Game) {}
 
   start(): void {
-    const { areas, commands, scope } = this.game
+    const { areas, commands } = this.game
     const { undo, oneaction } = areas.buttons
     undo.onclick = () => void this.askUndo()
     undo.oncontextmenu = event => {
@@ -27,7 +26,6 @@ export class Undo implements Routes {
     }
     oneaction.onclick = () => commands.soloMove(oneaction.dataset.soloaction ?? '')
     areas.giveupButton.onclick = () => void this.askGiveup()
-    scope.add(Bus.on('mytdchanged', () => this.check()))
   }
 
   /** What giving up would cost the user ("koks", "mars", any other word); empty when it is not possible. */
@@ -48,7 +46,7 @@ export class Undo implements Routes {
   route_strstate = () => this.check()
   route_state = () => this.check()
   route_game = () => this.check()
-  onplacechanged = () => this.check()
+  onrightschanged = () => this.check()
 
   check(): void {
     const { areas, info, roles, solo, screen } = this.game

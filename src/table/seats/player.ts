@@ -170,13 +170,23 @@ export class Player extends SeatElements {
 
   // ---- What may be done with it
 
+  /** A free seat of this table is the user's to take. */
+  private get isOffered(): boolean {
+    const { seats, roles, info } = this.game
+    return seats.myreservation >= 0 ? isMe(this.reserved) : info.isPlayable && !roles.canOperate
+  }
+
+  /** The user may sit down here. */
+  get offersSeat(): boolean {
+    return this.sitavail && this.isOffered && !this.game.info.istv
+  }
+
   /** The sit button, the outline of a missing person, and the founder's and the teacher's handles. */
   check(): void {
     const { seats, roles, info, sitting, isSolo } = this.game
-    const { elsitin, elPerson, user, reserved } = this
+    const { elsitin, elPerson, user, reserved, isOffered } = this
     const holdsSeat = seats.myreservation >= 0
     const isKeptForMe = holdsSeat && isMe(reserved)
-    const isOffered = isKeptForMe || (info.isPlayable && !holdsSeat && !roles.canOperate)
     const isUsable = info.isPlayable && (holdsSeat ? roles.isFounder || isKeptForMe : !roles.canOperate)
     void makeVisible(elsitin, !info.istv && ((this.sitavail && !this.uid) || isKeptForMe))
     setContent(elsitin, isOffered ? `${sitting.isCameraRequired ? '📹 ' : ''}{Sit}` : '')

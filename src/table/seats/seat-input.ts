@@ -35,7 +35,7 @@ export function listenToSeat(player: Player): void {
     if (!game.around.operator && elstate.classList.contains('contract')) game.ext.auction_center?.toggleShow?.()
   }
   const onlongpress = (event: MouseEvent) => void openSeatMenu(player, event)
-  for (const element of [elavatar, elPerson]) Object.assign(element, { onlongpress })
+  for (const element of [elavatar, elPerson, player.elnick]) Object.assign(element, { onlongpress })
   listenToDrags(player)
 }
 

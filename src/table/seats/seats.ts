@@ -7,7 +7,7 @@ import { session } from '../../gate/session'
 import type { Change } from '../../gate/types'
 import { wsGate } from '../../gate/ws-gate'
 import { rankColors } from '../../runtime/badges/colors'
-import { hide, makeVisible } from '../../runtime/kit/elements'
+import { makeVisible } from '../../runtime/kit/elements'
 import { closeBigWindows } from '../../runtime/kit/windows'
 import type { Game } from '../game'
 import { type GameInfo, LARGEST_TABLE, type TableEvent } from '../records'
@@ -237,6 +237,7 @@ export class Seats implements Routes {
   }
 
   recheck(): void {
+    this.game.roles.check()
     for (const player of this.all.reverse()) player.check()
     this.game.watcher.delay('checkplayers')
   }
@@ -256,8 +257,6 @@ export class Seats implements Routes {
     for (const element of areas.playArea.querySelectorAll<HTMLElement>('[data-visibleifplayer]')) {
       void makeVisible(element, Boolean(Number(element.dataset.visibleifplayer)) === this.isPlayer)
     }
-    if (!this.isPlayer) for (const question of [areas.dialog, areas.inquiry]) void hide(question)
-
     view.pov = undefined
     view.requestLayout()
     game.watcher.delay('checkbottom')
@@ -265,8 +264,6 @@ export class Seats implements Routes {
     Bus.fire('checkmygame', game)
     for (const owner of game.owners) owner.onplacechanged?.(old)
     if (old === undefined) return
-    // Questions to the seat that the user has left are not theirs to answer.
-    if (old >= 0 && old !== seat && !game.roles.canOperate) game.vgame.heldRecords.close(String(old), String(seat))
     game.idle(() => game.vgame.route({ placechanged: '' }))
     if (this.isPlayer) closeBigWindows()
   }

@@ -1,4 +1,5 @@
 import { Bus } from '../../base/bus'
+import { systemClock } from '../../base/clock'
 import { asWritten, markup } from '../../base/markup'
 import { Scope } from '../../base/scope'
 import { commandLine } from '../../gate/protocol/command-line'
@@ -8,6 +9,7 @@ import { LiveComponent } from '../../people/live-component'
 import { goLocation } from '../../runtime/history'
 import { makeBigWindow } from '../../runtime/kit/windows'
 import { cssInject } from '../../runtime/styles'
+import { HeldRecords } from '../../table/held-records'
 import { askOnce, showRefusal } from '../asking'
 import { coalesced } from '../drawing'
 import { wireId } from '../topic/records'
@@ -67,12 +69,22 @@ export class TeambarElement extends LiveComponent {
     }
     const view = (this.view = new TeamView(this, roster, form))
     const redraw = coalesced(() => view.draw())
-    const topic = wsGate.subscribe(`event_${this.tourid}_t_${this.team_id}`, (value, record) => {
+    const name = `event_${this.tourid}_t_${this.team_id}`
+    // When a round has ended while the line was away, nobody says that its tables are gone.
+    const held = new HeldRecords({
+      clock: systemClock,
+      isTold: () => held.has('full'),
+      empty: (_, records) => wsGate.setLocal(name, Object.fromEntries(records.map(record => [record, '']))),
+    })
+    const topic = wsGate.subscribe(name, (value, record, change) => {
+      held.heard(change)
       if (value === 'NOTFOUND') return close()
       roster.take(record, value)
       redraw()
     })
     scope.add(topic.release)
+    scope.add(wsGate.on('open', () => held.awaitAnew()))
+    scope.add(() => held.end())
     scope.add(Bus.on('loggedout', close))
     scope.listen(this, 'click', ({ target }) => this.clicked(target as Element, view))
     allowDragging(this, scope, (uin, place) => void this.move(uin, place))
