@@ -40,11 +40,7 @@ test('what a new connection does not bring again is taken off the table, once al
   expect([records.hasPart('0'), records.hasPart('kibi')]).toEqual([true, false])
 
   tellAll()
-  records.close('0')
-  expect(gone.splice(0)).toEqual([['0', ['0_hand', 'dialog']]])
-
-  tellAll()
   hear(null, null, '0', 'del')
   await clock.advance(3000)
-  expect(gone).toEqual([['0', ['dialog', '0_hand']]])
+  expect(gone).toEqual([['0', ['0_hand', 'dialog']]])
 })

@@ -73,14 +73,6 @@ export class HeldRecords {
     if (this.awaited.size > 0) this.wait(false)
   }
 
-  /** Takes the records of a private part off at once: it is the user's no more. */
-  close(part: string): void {
-    const names = [...(this.held.get(part) ?? []), ...(this.awaited.get(part) ?? [])]
-    this.held.delete(part)
-    this.awaited.delete(part)
-    if (names.length > 0) this.view.empty(part, names)
-  }
-
   end(): void {
     this.stopWaiting?.()
   }

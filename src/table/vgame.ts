@@ -21,6 +21,7 @@ import type { Game } from './game'
 import { HeldRecords } from './held-records'
 import type { KindModule } from './kind'
 import type { ReplayParams } from './parts/replay'
+import { PrivateParts } from './private-parts'
 import { Retelling } from './retelling'
 import { forGate, type RawRoute, type RouteTable } from './routes'
 import type { SoloDriver } from './solo'
@@ -59,9 +60,6 @@ export const isValidType = (kind: string): boolean => KINDS.includes(kind)
 const SIGN_IN_PATIENCE = 2000
 const DENIED_PAUSE = 3000
 const MOST_MISSED = 32
-/** What these records mean to the user depends on their seat or role, which may be told later than they are. */
-const FOR_WHOM =
-  /^(?:\d_\w*hand|hands|(?:one)?bidbox|(?:one|open)?move|dialog|inquiry|waitcontinue|bidexplain|claim|bigstate)$/
 
 const registry = new Map<string, Vgame>()
 const bare = (item: string) => item.replace('game_', '')
@@ -90,12 +88,12 @@ export class Vgame {
   private readonly signatures = new Set<string>()
   private readonly scope = new Scope()
   readonly heldRecords: HeldRecords
+  readonly privateParts: PrivateParts
   private readonly retelling: Retelling
   /** What was told before the line was lost. */
   private before: Told = {}
   /** Records are being taken off the table. */
   private isTakingOff = false
-  private isRetellDue = false
   private settle: (game: Game | undefined) => void = () => {}
 
   constructor(readonly options: VgameOptions) {
@@ -107,6 +105,12 @@ export class Vgame {
       clock: this.clock,
       isTold: () => wsGate.connPhase.phase === 'online' && this.heldRecords.has('game'),
       empty: (part, records) => this.takeOff(part, records),
+    })
+    this.privateParts = new PrivateParts({
+      held: this.heldRecords.names,
+      mayHear: part => this.game?.roles.mayHear(part) ?? true,
+      isOwn: part => this.game?.roles.isOwn(part) ?? false,
+      tell: (part, record, isGone) => this.tellAgain(part, record, isGone),
     })
     this.retelling = new Retelling({
       clock: this.clock,
@@ -251,9 +255,14 @@ export class Vgame {
 
   /** Nobody but the page writes the records of such an item. */
   private addRecordKeeper(): End {
-    const keep: RecordHandler = (_, __, change) => this.heldRecords.heard(change)
+    const keep: RecordHandler = (_, __, change) => this.noteRecord(change)
     wsGate.addParser(this.item, keep)
     return () => wsGate.removeParser(this.item, keep)
+  }
+
+  private noteRecord(change: Change): void {
+    this.heldRecords.heard(change)
+    this.privateParts.heard(change)
   }
 
   private async subscribe(): Promise<void> {
@@ -261,7 +270,7 @@ export class Vgame {
     if (this.DONE) return
     this.sub = wsGate.subscribe(this.item, (value, record, change) => {
       const { type } = change
-      this.heldRecords.heard(change)
+      this.noteRecord(change)
       if (type === 'send' && record && !this.game?.moduleType) this.noteMissed(record, value)
       if (type === 'done') this.topicEnded(value)
       else this.parser(value, record)
@@ -301,40 +310,23 @@ export class Vgame {
     const hear =
       (row: RawRoute): RawRoute =>
       (raw, name, change) => {
-        const { isTakingOff } = this
-        const { secret } = change
         // Only this record tells a player whom nobody sees which seat is theirs.
-        const isForMe = () => !secret || name === 'secretplayer' || !this.game || this.game.roles.mayHear(secret)
-        this.retelling.hear(() => void ((isTakingOff || isForMe()) && row(raw, name, change)))
+        const isForAll = this.isTakingOff || name === 'secretplayer'
+        this.retelling.hear(() => {
+          if (isForAll || this.privateParts.isOpen(change.secret ?? '')) row(raw, name, change)
+        })
       }
     return Object.fromEntries(Object.entries(table).map(([record, rows]) => [record, [rows].flat().map(hear)]))
   }
 
-  /** Takes off the table what stands in the private parts that the user has lost. */
-  closeParts(isLost: (part: string) => boolean): void {
-    for (const part of [...this.heldRecords.names.keys()]) if (part && isLost(part)) this.heldRecords.close(part)
-  }
-
-  /** Tells again, after the record under way, what means something else to the user now. */
-  retell(): void {
-    if (this.isRetellDue) return
-    this.isRetellDue = true
-    queueMicrotask(() => {
-      this.isRetellDue = false
-      // What all are told comes first: it gives way to what is told to the user.
-      const parts = [...this.heldRecords.names].sort(([one], [other]) => one.localeCompare(other))
-      for (const [part, names] of parts) {
-        for (const name of [...names].filter(each => FOR_WHOM.test(each))) this.tellAgain(part, name)
-      }
-    })
-  }
-
-  private tellAgain(part: string, minor: string): void {
-    const value = wsGate.get(`${part ? `${this.item}#${part}` : this.item}.${minor}`)
+  private tellAgain(part: string, minor: string, isGone = false): void {
+    const value = isGone ? '' : wsGate.get(`${part ? `${this.item}#${part}` : this.item}.${minor}`)
     const change: Change = { type: 'snapshot', minor, value, ...(part && { secret: part }) }
+    this.isTakingOff = isGone
     for (const table of [...this.routes.values()]) {
       for (const row of [table[minor] ?? []].flat()) row(value, minor, change)
     }
+    this.isTakingOff = false
   }
 
   /** Two large tables with the same records are most likely one module built twice. */
@@ -360,6 +352,7 @@ export class Vgame {
   private lineIsBack(): void {
     if (!this.retelling.isOn) this.before = this.told
     this.heldRecords.awaitAnew()
+    this.privateParts.forget()
     if (!this.game || Object.keys(this.before).length === 0) return
     this.retelling.begin()
     this.game.moments.doubt()
@@ -394,7 +387,7 @@ export class Vgame {
     wsGate.setLocal(part ? `${this.item}#${part}` : this.item, Object.fromEntries(records.map(name => [name, ''])))
     this.isTakingOff = false
     // What is the user's by another part, or everybody's, may have stood under the same name.
-    if (part) this.retell()
+    if (part) this.privateParts.retell()
   }
 
   private noteMissed(record: string, value: unknown): void {

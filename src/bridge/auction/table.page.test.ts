@@ -78,7 +78,7 @@ test("an operator's claim leaves no button behind", async () => {
   ;(await find(table, '.doclaim')).click()
   await closed
   await table.settle()
-  expect([sentOf(table), claim.holder.matches('.visible')]).toEqual([['type=claim data="10"'], false])
+  expect([sentOf(table).at(-1), claim.holder.matches('.visible')]).toEqual(['type=claim data="10"', false])
 })
 
 test('a previewed auction outlasts the next card, and goes after its time', async () => {

@@ -26,7 +26,7 @@ async function press(table: CardsTable, code: string): Promise<void> {
 }
 
 async function offer(table: CardsTable, on: object): Promise<void> {
-  await table.feed({ move: { on } }, 2)
+  await table.feed({ move: { on } }, table.game.seats.myPlace)
   await expect.poll(() => table.game.input.dragInfo?.active).toBe(true)
 }
 

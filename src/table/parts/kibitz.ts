@@ -4,6 +4,7 @@ import { isMe } from '../../gate/session'
 import { construct, makeVisible } from '../../runtime/kit/elements'
 import type { Game } from '../game'
 import type { Routes } from '../routes'
+import type { Rights } from './roles'
 
 /** Watching with all hands open, where the table allows it. */
 export class Kibitz implements Routes {
@@ -48,9 +49,8 @@ export class Kibitz implements Routes {
   route_state = this.route_game
   watch_checkplayers = this.route_game
 
-  /** A player sees no hands but their own. */
-  onrightschanged(): void {
-    if (this.game.seats.isRealPlayer) this.checkKibiAll(false)
+  onrightschanged({ watches }: Rights): void {
+    if (this.game.seats.isRealPlayer || (watches && !this.canKibi)) this.checkKibiAll(false)
   }
 
   checkKibiAll(watching = this.watchKibi): void {

@@ -43,23 +43,27 @@ export class Roles {
     }
     if (JSON.stringify(rights) === JSON.stringify(former)) return
     this.rights = rights
-    if (!game.isSolo) game.vgame.closeParts(part => this.hasLost(part, former))
+    if (!game.isSolo) game.vgame.privateParts.close(part => this.hasLost(part, former))
     for (const owner of game.owners) owner.onrightschanged?.(former)
-    if (!game.isSolo) game.vgame.retell()
+    if (!game.isSolo) game.vgame.privateParts.retell()
   }
 
   /** Whether the user may hear a private part of the table's topic: who plays sees no hands but their own. */
   mayHear(part: string): boolean {
     const { seats, isSolo } = this.game
     if (isSolo || !seats.isRealPlayer) return true
-    return isSeat(part) ? this.canPlayfor(Number(part)) : part !== 'kibi'
+    return isSeat(part) ? this.isOwn(part) : part !== 'kibi'
+  }
+
+  isOwn(part: string): boolean {
+    return isSeat(part) && this.canPlayfor(Number(part))
   }
 
   /** What a watcher is told is the service's choice, but what they were told as somebody else ends with that. */
   private hasLost(part: string, { seat, operates, watches }: Rights): boolean {
     if (!this.mayHear(part)) return true
-    if (part === 'kibi') return seat >= 0 || (watches && !this.rights.watches)
-    return isSeat(part) && !this.canPlayfor(Number(part)) && (operates || part === String(seat))
+    if (part === 'kibi') return watches && !this.rights.watches
+    return isSeat(part) && !this.isOwn(part) && (operates || part === String(seat))
   }
 
   get isAdmin(): boolean {

@@ -70,15 +70,6 @@ export class Hands implements CardRoutes {
     this.holds.release(seat)
   }
 
-  /** Who has left a seat no longer sees its cards. */
-  onplacechanged(oldSeat = -1): void {
-    const { game, holders } = this.view
-    const hand = holders.hand(oldSeat)
-    if (!hand || oldSeat === game.seats.myPlace || game.roles.canOperate) return
-    const open = this.memory.leave(oldSeat)
-    if (open !== undefined && !hand.isEqual(open)) this.setHand(oldSeat, hand, open)
-  }
-
   /** Hides cards that claim a hand which does not hold them. */
   checkStrayCards(code?: string, report = false): void {
     const { holders } = this.view

@@ -28,12 +28,6 @@ export class HandMemory {
     return open && (!cards || !open.cond) ? open.cards : cards
   }
 
-  /** The user left the seat: what everybody sees of its hand. */
-  leave(seat: number): string | undefined {
-    this.seenHands.delete(seat)
-    return this.openHand.get(seat)?.cards
-  }
-
   newDeal(): void {
     this.seenHands.clear()
     // The private hand may come first, and what everybody saw of the last deal says nothing of it.
