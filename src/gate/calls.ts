@@ -19,6 +19,7 @@ interface PendingCall {
   readonly owner: string | undefined
   isParked: boolean
   readonly within: Scope | undefined
+  readonly isTooLate: () => boolean
   /** Lets go of the moment that the call belongs to. */
   leaveMoment: End
 }
@@ -26,6 +27,8 @@ interface PendingCall {
 const NEEDS_USER = 'call needs a logged-in connection (pass { allowAnonymous: true } if the gate allows anon_call)'
 export const NEEDS_SAME_USER = 'the user who made this call is no longer signed in'
 const WITHDRAWN = 'withdrawn: what the call was for is over'
+const TOO_LATE = 'not connected: the computer slept'
+const PATIENCE = 15_000
 const plural = (count: number, word: string) => `${count} ${word}${count === 1 ? '' : 's'}`
 
 /** Calls to the service and their replies, matched by tag. */
@@ -76,7 +79,8 @@ export class Calls {
       const { uid } = this.signIn
       // What was written once may have been done: its answer is lost, whoever is here now.
       const refuse = (why: string) => this.fail(tag, `gate: ${call.sentAt ? 'connection lost' : why}`)
-      if (!uid && !call.allowAnonymous) refuse(NEEDS_USER)
+      if (call.isTooLate()) refuse(TOO_LATE)
+      else if (!uid && !call.allowAnonymous) refuse(NEEDS_USER)
       else if (call.owner !== undefined && call.owner !== uid) refuse(NEEDS_SAME_USER)
       else {
         this.send(tag, call)
@@ -118,21 +122,29 @@ export class Calls {
   }
 
   /** Why the call cannot go out now; calls that outlive a connection may wait for the next one. */
-  private refusal({ retry, noReply, allowAnonymous, within }: CallOptions): string | undefined {
+  private refusal(options: CallOptions): string | undefined {
+    const { retry, noReply, allowAnonymous, within } = options
     if (within?.ended) return WITHDRAWN
+    if (this.isTooLate(options)) return TOO_LATE
     if (this.isReady) return this.signIn.uid || allowAnonymous ? undefined : NEEDS_USER
     if (retry && !noReply) return undefined
     return this.tools.wire.connected ? 'connected but not authenticated yet' : 'not connected'
   }
 
+  /** By the date: while the computer sleeps, timers stand still. */
+  private isTooLate({ timeoutMs = PATIENCE, madeAt = Number.POSITIVE_INFINITY }: CallOptions): boolean {
+    return timeoutMs > 0 && this.tools.clock.now() - madeAt >= timeoutMs
+  }
+
   private start(
     method: string,
     args: unknown,
-    { timeoutMs = 15_000, retry = false, allowAnonymous = false, owner = this.signIn.lastUid, within }: CallOptions,
+    options: CallOptions,
     resolve: (value: unknown) => void,
     reject: (failure: Error) => void,
   ): void {
     const { clock, journal, wire } = this.tools
+    const { timeoutMs = PATIENCE, retry = false, allowAnonymous = false, owner = this.signIn.lastUid, within } = options
     const tag = ++this.lastTag
     const idemp = retry ? this.idempBase + ++this.retryCount : undefined
     const isParked = !this.isReady || this.isInDoubt(within)
@@ -150,6 +162,7 @@ export class Calls {
       owner,
       isParked,
       within,
+      isTooLate: () => this.isTooLate(options),
       leaveMoment,
     }
     this.pending.set(tag, call)

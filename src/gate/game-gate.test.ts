@@ -194,6 +194,39 @@ test('a page that wakes up on a dead line sends commands on the next one; what w
   expect(await invite).toEqual({ ok: true })
 })
 
+test('a command is given up when the line does not come in time, and the user told', async () => {
+  gate.subscribe('server', () => {})
+  await signIn()
+  page.socket.drop()
+  const registers = gate.sendPlay('type=reg', { patienceMs: 200 })
+  const moment = new Scope()
+  const former = gate.sendPlay('type=friendgame', { patienceMs: 200, within: moment })
+  moment.end()
+  await page.clock.advance(200)
+  expect([await registers, (await former).ok, shown]).toEqual([FAILED, false, [NO_ANSWER, expect.anything()]])
+  await signIn()
+  expect(commands()).toEqual([])
+})
+
+test('a command that waited while the computer slept is too late, also if it was written before', async () => {
+  gate.subscribe('server', () => {})
+  await signIn()
+  const written = gate.sendPlay('type=move')
+  page.socket.news()
+  page.socket.drop()
+  const waiting = gate.sendPlay('type=sit')
+  await page.clock.advance(12_000)
+  const { now } = page.clock
+  page.clock.now = () => now.call(page.clock) + 9 * 3_600_000
+  const waitsForLine = gate.sendPlay('type=reg')
+  page.wake()
+  await signIn()
+  expect(commands()).toEqual([expect.stringContaining('type=reg')])
+  expect([await written, await waiting]).toEqual([FAILED, FAILED])
+  page.socket.receive('REPLY 3 {"ok":true}')
+  expect(await waitsForLine).toEqual({ ok: true })
+})
+
 test("a remembered user's command waits for the sign-in, and one that is given up is told", async () => {
   fillSlot('gateConnect', () => {})
   gate.connect(URL_A)

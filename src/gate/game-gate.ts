@@ -42,6 +42,7 @@ export class GameGate extends Gate {
 
   override async call(method: string, args?: unknown, options: CallOptions = {}): Promise<unknown> {
     slot('gateConnect')?.()
+    const madeAt = options.madeAt ?? this.clock.now()
     const owner = options.owner ?? (options.allowAnonymous ? undefined : session.uid)
     // The page may know its user before the gate does: a call in that name waits for the sign-in. Until then the gate
     // would do it for nobody, or for the guest who was here before.
@@ -49,10 +50,12 @@ export class GameGate extends Gate {
     const mayGo = () => this.isOnline && (owner === undefined || !isTooEarly())
     const isOrphan = () => owner !== undefined && owner !== session.uid
     const mustWait = !mayGo()
-    if (mustWait) await this.until(() => mayGo() || isOrphan() || Boolean(options.within?.ended))
+    if (mustWait) await this.until(() => mayGo() || isOrphan() || Boolean(options.within?.ended), options.patienceMs)
     const isOther = mustWait && owner !== undefined && (this.uid ?? owner) !== owner
     if (isOrphan() || isOther) throw new Error(`gate: ${NEEDS_SAME_USER}`)
-    return super.call(method, args, { ...options, owner })
+    const isGivenUp = options.patienceMs !== undefined && !mayGo() && !options.within?.ended
+    if (isGivenUp) throw new Error('gate: not connected')
+    return super.call(method, args, { ...options, owner, madeAt })
   }
 
   /** Resolves when the gate is online, or after `limitMs` in any case. */
@@ -137,8 +140,8 @@ export class GameGate extends Gate {
     void this.sendPlay(commandLine('void'), { automatic: true, shows: 'nothing' })
   }
 
-  private async ask(method: string, { shows, within }: SendOptions, options?: CallOptions): Promise<Reply> {
-    const reply = await this.call(method, null, { ...options, within }).then(readReply, failure => {
+  private async ask(method: string, { shows, ...moment }: SendOptions, options?: CallOptions): Promise<Reply> {
+    const reply = await this.call(method, null, { ...options, ...moment }).then(readReply, failure => {
       log(`gate: ${method} failed — ${messageOf(failure)}`)
       return failedReply(messageOf(failure))
     })

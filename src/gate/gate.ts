@@ -37,7 +37,8 @@ export class Gate {
    * it: "chat.send", "ludrano.PLAY type=sit".
    */
   call(method: string, args?: unknown, options: CallOptions = {}): Promise<unknown> {
-    return this.engine.calls.call(method, args, options, () => this.call(method, args, options))
+    const made = { madeAt: this.clock.now(), ...options }
+    return this.engine.calls.call(method, args, made, () => this.call(method, args, made))
   }
 
   /** A call without a reply; whether it was written. */

@@ -52,8 +52,12 @@ export interface CallOptions {
   noReply?: boolean
   /** The call survives a lost connection; the service does it once however often it is written. */
   retry?: boolean
+  /** How long it may wait for the line before it is written at all; as long as for the reply unless given. */
+  patienceMs?: number | undefined
   /** Whose call it is, when it was made earlier than it is handed in. */
   owner?: string | undefined
+  /** When it was made, ms, if earlier than it is handed in. */
+  madeAt?: number | undefined
   /** The moment that the call belongs to: one that was not written before its end never is. */
   within?: Scope | undefined
 }
@@ -79,6 +83,8 @@ export interface SendOptions {
   shows?: 'reply' | 'effects' | 'nothing' | undefined
   /** The moment that the command belongs to: one that was not written before its end never is. */
   within?: Scope | undefined
+  /** How long the command may wait for the line. Then it is given up, and the user told. */
+  patienceMs?: number | undefined
 }
 
 export type Phase =

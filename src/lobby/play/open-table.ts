@@ -1,4 +1,5 @@
 import { env } from '../../base/env'
+import { Scope } from '../../base/scope'
 import { textOf } from '../../gate/read'
 import { isRefusal, showReply } from '../../gate/reply'
 import type { Reply } from '../../gate/types'
@@ -7,9 +8,17 @@ import { serviceContent } from '../../lang/clean'
 import { goLocation } from '../../runtime/history'
 import { toast } from '../../runtime/kit/windows'
 
-/** Sends a command that makes a table, and goes there; what the service says instead is shown once. */
+const PATIENCE_MS = 10_000
+let wish = new Scope()
+
+/**
+ * Sends a command that makes a table, and goes there; what the service says instead is shown once. The last wish counts:
+ * a former one that still waits for the line is over.
+ */
 export async function openTable(command: string): Promise<Reply> {
-  const reply = await wsGate.sendPlay(command, { shows: 'nothing' })
+  wish.end()
+  wish = new Scope()
+  const reply = await wsGate.sendPlay(command, { shows: 'nothing', within: wish, patienceMs: PATIENCE_MS })
   const { toast: words = reply.word, jump, ...rest } = reply
   const to = textOf(jump)
   showReply({ ...rest, jump: env.ROUTING ? undefined : to })

@@ -84,7 +84,7 @@ export class Queue extends Reger {
     }
     if (this.isreged || !isToggle) void slot('askPushPermission')?.(creategame ? 'create table' : 'auto-match')
     const command = commandLine('reg', { reger: this.id, on: isToggle ? this.isreged : undefined })
-    const reply = await Promise.race([wsGate.sendPlay(command), sleep(PATIENCE_MS)])
+    const reply = await Promise.race([wsGate.sendPlay(command, { patienceMs: PATIENCE_MS }), sleep(PATIENCE_MS)])
     if (reply && !isRefusal(reply)) return
     this.reg(session.isReged(this.id))
     this.setCount(textOf(recordOf(reply).count) ?? before)

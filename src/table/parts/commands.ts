@@ -15,6 +15,9 @@ const QUIET = new Set([
   ...['livekit_gettoken', 'getopsecret', 'livekit_publish', 'convchange'],
 ])
 
+/** These outlive the table: they are how one leaves it. */
+const FAREWELLS = new Set(['leave', 'escape', 'stopandsitout'])
+
 /** The number 0 is no data: a seat goes as text. */
 function dataText(data: CommandData): string {
   if (typeof data !== 'object') return data ? String(data) : ''
@@ -24,13 +27,13 @@ function dataText(data: CommandData): string {
 export interface TableOptions {
   /** A solo table keeps its commands to itself; this one is the service's all the same. */
   toService?: boolean
-  /** The moment that the command belongs to. A move belongs to the turn unless told otherwise. */
+  /** The moment that the command belongs to. Unless told otherwise a move belongs to the turn, all else to the table. */
   within?: Scope
 }
 
 /** What the user does at the table, on its way to the service. */
 export class Commands {
-  constructor(private readonly table: Pick<Game, 'item' | 'solo' | 'isSolo' | 'DONE' | 'turn' | 'moments'>) {}
+  constructor(private readonly table: Pick<Game, 'item' | 'solo' | 'isSolo' | 'DONE' | 'turn' | 'moments' | 'scope'>) {}
 
   /** 'type=move item=31 data="12-28"' */
   mkserver(command: string, data?: CommandData): string {
@@ -44,7 +47,7 @@ export class Commands {
     data?: CommandData,
     { toService, within }: TableOptions = {},
   ): Promise<Reply | undefined> {
-    const { turn, isSolo, DONE, moments } = this.table
+    const { turn, isSolo, DONE, moments, scope } = this.table
     const name = command || 'move'
     const takeBack = name === 'move' && !toService ? turn.moveSent() : undefined
     if (isSolo && !toService) return void this.soloMove(name, data)
@@ -53,7 +56,7 @@ export class Commands {
       ? { ok: false, errcode: 'gamenotfound' }
       : await wsGate.sendPlay(this.mkserver(name, data), {
           shows,
-          within: within ?? (name === 'move' ? moments.turn : undefined),
+          within: within ?? (name === 'move' ? moments.turn : FAREWELLS.has(name) ? undefined : scope),
         })
     if (isRefusal(reply)) takeBack?.()
     return reply.word === '' ? undefined : reply

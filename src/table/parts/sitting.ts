@@ -8,8 +8,10 @@ import { innerFields } from '../../gate/protocol/command-line'
 import { recordOf, textOf } from '../../gate/read'
 import { isRefusal } from '../../gate/reply'
 import { session } from '../../gate/session'
+import { wsGate } from '../../gate/ws-gate'
 import { bigInfo, makeBigWindow, toast } from '../../runtime/kit/windows'
 import { loadModule } from '../../runtime/modules/loader'
+import { swiper } from '../../runtime/shell/swiper'
 import { withSpinner } from '../../runtime/waiting'
 import type { Game } from '../game'
 import { markHandled } from '../handled'
@@ -89,10 +91,17 @@ export class Sitting {
     if (!session.uid) return
     if (this.isCameraRequired && !(await hasCamera())) return toast('{Camera_required}')
     const data = this.isCameraRequired ? `${seat} video=granted` : String(seat)
-    const { commands, seats } = this.game
-    await withSpinner(seats.checkPlayer(seat).elsitin, () =>
+    const { commands, seats, scope } = this.game
+    const reply = await withSpinner(seats.checkPlayer(seat).elsitin, () =>
       commands.send(mode === 'random' ? 'sitrandom' : 'sit', data),
     )
+    if (scope.ended && reply?.ok) this.giveBack()
+  }
+
+  /** The seat came when the user had gone: others would wait for nobody. */
+  private giveBack(): void {
+    const { commands, item } = this.game
+    if (!swiper().find(item)) void wsGate.sendPlay(commands.mkserver('leave'), { shows: 'nothing' })
   }
 
   /** Asks for the user's reserved seat, else for the first that is offered; whether there was one. */
