@@ -7,13 +7,17 @@ const house = houseOfTests()
 
 const front = (page: Page) => page.locator('.playarea[data-swipetop]')
 
-test('a player of two tables is led from one to the other, and leaving one keeps the other', async () => {
-  const { id, page } = await openTable(house, { game: 'chess', seats: ['visitor', 'robot'], title: 'First' })
+test('a player of two tables is led to the other when this one needs them no more; leaving one keeps the other', async () => {
+  const { id, page, set } = await openTable(house, { game: 'chess', seats: ['visitor', 'robot'], title: 'First' })
   await page.locator('.fig[draggable_old]').first().waitFor()
   const uid = (await page.locator('.play_avatar.mine').getAttribute('data-uin'))!
   await house.service({ table: { id: id + 500, game: 'draughts', seats: [uid, 'robot'], title: 'Next', hurry: true } })
+  await front(page).locator('.movenotifier', { hasText: '1' }).waitFor()
+  await front(page).getByRole('heading', { name: 'First' }).waitFor()
+  await set({ waiting: '1' })
   await front(page).getByRole('heading', { name: 'Next' }).waitFor()
   await front(page).locator('.fig[draggable_old]').first().waitFor()
+  await set({ waiting: '0' })
 
   await front(page).locator('.movenotifier', { hasText: '1' }).click()
   await front(page).getByRole('heading', { name: 'First' }).waitFor()

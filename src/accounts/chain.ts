@@ -1,6 +1,7 @@
 import { Bus } from '../base/bus'
 import { env } from '../base/env'
 import { log } from '../base/log'
+import { place } from '../base/place'
 import type { End } from '../base/scope'
 import { core, type SignInReply } from '../core/state'
 import { flagOf, numberOf, textOf } from '../gate/read'
@@ -385,8 +386,9 @@ export class SignInChain {
     const { tab } = this.world
     if (tab.get('startplacedone')) return
     tab.set('startplacedone', '1')
-    const place = textOf((await this.world.command('getstartplace')).go)
-    if (place && core.myGames.size === 0) Bus.fire('goroom', place)
+    const from = place()
+    const target = textOf((await this.world.command('getstartplace')).go)
+    if (target && !from.ended && core.myGames.size === 0) Bus.fire('goroom', target)
   }
 }
 

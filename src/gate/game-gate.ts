@@ -3,6 +3,7 @@ import { messageOf } from '../base/failure'
 import { log } from '../base/log'
 import { bridge } from '../base/phone-app'
 import type { Scope } from '../base/scope'
+import { place } from '../base/place'
 import { slot } from '../base/slots'
 import { NEEDS_SAME_USER } from './calls'
 import { Gate } from './gate'
@@ -141,10 +142,13 @@ export class GameGate extends Gate {
   }
 
   private async ask(method: string, { shows, ...moment }: SendOptions, options?: CallOptions): Promise<Reply> {
-    const reply = await this.call(method, null, { ...options, ...moment }).then(readReply, failure => {
+    const from = place()
+    const answer = await this.call(method, null, { ...options, ...moment }).then(readReply, failure => {
       log(`gate: ${method} failed — ${messageOf(failure)}`)
       return failedReply(messageOf(failure))
     })
+    // Whoever has gone elsewhere is not taken from there.
+    const reply = answer.jump && from.ended ? { ...answer, jump: undefined } : answer
     if (tellsOutage(reply)) this.lastOutageTime = this.clock.now()
     if (!shows) showReply(reply)
     else if (shows !== 'nothing') slot('showResponse')?.(reply, shows === 'effects')

@@ -229,7 +229,7 @@ export class Rightpanel implements PanelFrame {
   private leavePhonePage(): boolean {
     if (!this.isPhonePage(this.page)) return false
     if (!this.lastPlace?.isConnected) return this.shell.goto('room')
-    this.stack.act(this.lastPlace)
+    this.stack.replace(this.lastPlace)
     return true
   }
 

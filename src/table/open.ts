@@ -1,9 +1,9 @@
-import { systemClock } from '../base/clock'
 import { log } from '../base/log'
 import { tabStored } from '../base/storage'
 import { flagOf, recordOf, textOf } from '../gate/read'
 import { wsGate } from '../gate/ws-gate'
 import { closeBigWindows } from '../runtime/kit/windows'
+import { front } from '../runtime/shell/front'
 import { wakeLock } from '../runtime/wake-lock'
 import { isValidType, Vgame } from './vgame'
 
@@ -40,16 +40,14 @@ function kindOfPlay(game: string): string {
 }
 
 let knownPlays: readonly string[] = []
-/** Whoever has just come by a link to a table is not led to their own. */
-const ARRIVAL_MS = 10_000
-let arrivedAt = /^\/g\/./.test(location.pathname) ? systemClock.now() : 0
+let isFirst = true
 
 /** Opens the tables that the user plays at, and drops those that the service no longer lists. */
 function followPlays(value: unknown): void {
   const plays = recordOf(value)
   // Only at the first telling, even if nothing is played yet: a game that begins later calls.
-  const isArriving = systemClock.now() - arrivedAt < ARRIVAL_MS
-  arrivedAt = 0
+  const isArriving = isFirst && front().isArriving
+  isFirst = false
   // After a reload all games come at once, and the table that was in front stays there.
   const viewed = knownPlays.length === 0 ? tabStored.get('view') : undefined
   for (const item of knownPlays) if (!Object.hasOwn(plays, item)) drop(item)
@@ -68,7 +66,15 @@ function followPlays(value: unknown): void {
   if (opened.length === 0 || isArriving) return
   // People wait, robots do not.
   const urgent = (opened.findLast(({ withRobots }) => !withRobots) ?? opened[0])?.vgame
-  void (viewed && knownPlays.includes(viewed) ? Vgame.find(viewed) : urgent)?.show()
+  const chosen = viewed && knownPlays.includes(viewed) ? Vgame.find(viewed) : urgent
+  void chosen?.whenReady.then(game => {
+    if (game)
+      front().expect(
+        game,
+        () => void chosen.show(),
+        () => !game.DONE,
+      )
+  })
 }
 
 function drop(item: string): void {

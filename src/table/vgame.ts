@@ -162,10 +162,10 @@ export class Vgame {
   static all = (): Vgame[] => [...registry.values()]
   static findWithRobots = (): Vgame | undefined => Vgame.all().find(({ game }) => game?.info.gameInfo.withrobots)
 
-  /** The page in front is another table that is alive. */
-  static otherGameShown(vgame: Vgame): boolean {
-    const shown = swiper().current?.classGame
-    return shown !== undefined && shown !== vgame.game && !shown.obsolete
+  /** The user looks at something else, which stays in front. */
+  static otherPageShown({ game }: Vgame): boolean {
+    const shown = swiper().current
+    return shown !== undefined && shown !== game?.holder && !shown.classGame?.obsolete
   }
 
   get solo(): SoloDriver | undefined {
@@ -208,7 +208,7 @@ export class Vgame {
 
   private endedWhileLoading(): void {
     if (this.game) return
-    if (!Vgame.otherGameShown(this)) Bus.fire('bobup', { p: '', reason: 'gamenotfound' })
+    if (!Vgame.otherPageShown(this)) Bus.fire('bobup', { p: '', reason: 'gamenotfound' })
     toast('{Gamenotfound}')
   }
 
@@ -441,9 +441,9 @@ export class Vgame {
     for (const table of this.routes.values()) wsGate.removeParser(this.item, forGate(table))
     this.routes.clear()
     if (this.isFedHere) wsGate.dropLocal(this.item)
-    const staysElsewhere = this.options.bigwindow || Vgame.otherGameShown(this)
+    const staysElsewhere = this.options.bigwindow || Vgame.otherPageShown(this)
     this.game?.done()
-    if (staysElsewhere) log(`vgame: release ${this.item} — another table is on screen, staying there`)
+    if (staysElsewhere) log(`vgame: release ${this.item} — another page is in front, staying there`)
     else Bus.fire('bobup', { p: '', reason: 'vgame release' })
   }
 }

@@ -3,6 +3,7 @@ import { session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
 import { goLocation } from '../../runtime/history'
 import { toast } from '../../runtime/kit/windows'
+import { front } from '../../runtime/shell/front'
 import { core } from '../state'
 import { AutoJump } from './auto-jump'
 
@@ -14,8 +15,9 @@ export const autoJump = new AutoJump({
   isReged: event => session.isReged(event),
   isPlaced: event => Boolean(core.tourPlacing.get(event)),
   currentPlace: () => core.location,
-  go: place => {
-    if (!/^\d+$/.test(place)) toast('{Jump}!')
-    goLocation(place)
-  },
+  go: place =>
+    front().expect('jump', () => {
+      if (!/^\d+$/.test(place)) toast('{Jump}!')
+      goLocation(place)
+    }),
 })

@@ -1,6 +1,7 @@
 import type { Clock } from '../../base/clock'
 import { env } from '../../base/env'
 import { log } from '../../base/log'
+import { place } from '../../base/place'
 import type { End } from '../../base/scope'
 import { checkMS } from '../../base/time'
 import { flagOf, numberOf, textOf } from '../../gate/read'
@@ -44,6 +45,7 @@ export class AutoJump {
     this.repeats = 0
     if (!jump) return
     log(`Preparing auto jump to ${jump.request}`)
+    place().add(() => this.jump === jump && this.set())
     this.plan(FIRST_MS)
   }
 

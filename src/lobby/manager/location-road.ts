@@ -1,6 +1,7 @@
 import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
 import { log } from '../../base/log'
+import { leavePlace } from '../../base/place'
 import { autoJump } from '../../core/places/auto-jump-live'
 import { homeRoom } from '../../core/places/routes'
 import { core } from '../../core/state'
@@ -37,7 +38,13 @@ export class LocationRoad {
     Bus.on('golocation', place => this.go(place))
   }
 
+  /** The user goes there. */
   go(given: unknown): void {
+    leavePlace()
+    this.show(given)
+  }
+
+  show(given: unknown): void {
     log(`Manager golocation ${given}`)
     if (env.EXTERNALDOMAIN && !env.domainData) {
       log(`Waiting for domain data for ${location.hostname}`)

@@ -4,6 +4,7 @@ import { sleep } from '../../base/clock'
 import { fillSlot } from '../../base/slots'
 import type { GameItem, GameItems, OpenGame } from '../../core/game-items'
 import { session } from '../../gate/session'
+import type { Reply } from '../../gate/types'
 import { wsGate } from '../../gate/ws-gate'
 import { construct } from '../../runtime/kit/elements'
 import { defineModules } from '../../runtime/modules/loader'
@@ -92,6 +93,19 @@ test('a table opens when the service allows it, and only once', async () => {
   stack.act(lobby)
   expect(await click('game_2')).toBe('game_2')
   expect(stack.allPages().map(page => page.dataset.swipeid)).toEqual([undefined, 'game_2'])
+})
+
+test('of two tables that were asked for the last one is shown, whichever answer comes first', async () => {
+  session.uid = '17'
+  const answers: ((reply: Reply) => void)[] = []
+  asked.mockImplementation(() => new Promise(resolve => answers.push(resolve)))
+  await click('game_30')
+  await click('game_31')
+  answers[1]!({ ok: true, allow: 1 })
+  await turn()
+  answers[0]!({ ok: true, allow: 1 })
+  await turn()
+  expect([stack.current?.dataset.swipeid, Item.find('game_30')]).toEqual(['game_31', undefined])
 })
 
 test('whoever has no name may watch bridge where watching is free, and is asked for one elsewhere', async () => {

@@ -2,6 +2,7 @@ import { Bus } from '../../base/bus'
 import type { OpenGame } from '../../core/game-items'
 import { setContent, setLabel } from '../../lang/phrases'
 import { construct, hide, makeVisible } from '../../runtime/kit/elements'
+import { front } from '../../runtime/shell/front'
 import type { Page, TableOnPage } from '../../runtime/shell/page'
 import type { Sheets } from '../../runtime/shell/sheets'
 import { allItems, countWaiting, loadItems, nextWaiting } from './open-tables'
@@ -54,11 +55,9 @@ export class MoveNotifier {
 
   private async tableWaits(game: TableOnPage): Promise<void> {
     const holder = (game as OpenGame).holder as Page | undefined
-    if (game.waitAction !== false && holder && holder !== this.stack.current) Bus.fire('swipeto', holder)
-    else {
-      await loadItems()
-      this.check()
-    }
+    if (holder && holder !== this.stack.current) front().wantsMove(game, () => this.stack.act(holder))
+    await loadItems()
+    this.check()
   }
 
   private jump(): void {

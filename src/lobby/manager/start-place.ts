@@ -35,14 +35,14 @@ export function startLocate(stack: Sheets, lobby: Page, road: LocationRoad): voi
   if (!isGame && SHARED_LINK.test(code)) {
     stack.addPage(lobby, true)
     // A link that opens nothing must not leave the page empty.
-    void openLink(code).finally(() => stack.current || road.go(''))
+    void openLink(code).finally(() => stack.current || road.show(''))
     return
   }
   const table = isGame ? undefined : startTable()
   if (table) {
     Bus.fire('setroomnow', code)
     stack.addPage(lobby, true)
-    const showRooms = () => stack.current?.isConnected || road.go(code)
+    const showRooms = () => stack.current?.isConnected || road.show(code)
     // It may have been closed already, before there was a lobby to go to.
     systemClock.after(stack.current ? 0 : TABLE_PATIENCE, showRooms)
     void table.then(game => game || showRooms())
@@ -50,7 +50,7 @@ export function startLocate(stack: Sheets, lobby: Page, road: LocationRoad): voi
   }
   if (!isGame) {
     Bus.fire('setroomnow', code)
-    road.go(code)
+    road.show(code)
   }
   stack.addPage(lobby, isGame)
   if (env.STRAYED) toast('{Placenotfound}', 'long')

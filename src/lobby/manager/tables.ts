@@ -1,6 +1,7 @@
 import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
 import { log } from '../../base/log'
+import { leavePlace, place } from '../../base/place'
 import type { OpenGame } from '../../core/game-items'
 import { checkAuth } from '../../core/me/sign-in'
 import { commandLine } from '../../gate/protocol/command-line'
@@ -23,13 +24,16 @@ declare module '../../base/bus' {
 
 /** Opens tables, and brings them or the lobby to the front. */
 export class Tables {
+  /** The table that the user asked for last. */
+  private wanted: string | undefined
+
   constructor(
     private readonly stack: Sheets,
     private readonly lobby: Page,
     private readonly moves: MoveNotifier,
   ) {
     Bus.on('userasktable', tile => void this.ask(tile))
-    Bus.on('bobup', ({ p, reason }) => this.bobUp(p as OpenGame | undefined, reason))
+    Bus.on('bobup', ({ p, reason }) => (p ? this.bobUp(p as OpenGame, reason) : this.fallBack(reason)))
   }
 
   bobUp(game: OpenGame | 'room' | '' | undefined, reason = ''): void {
@@ -38,17 +42,29 @@ export class Tables {
     this.moves.check()
   }
 
+  /** The table in front has gone by itself. */
+  private fallBack(reason = ''): void {
+    log(`bobUP ${reason}`)
+    this.stack.replace(this.lobby)
+    this.moves.check()
+  }
+
   /** Opens the game item, or shows the table that is open already. */
   async open(given: string, module = 'game', toFront = true): Promise<void> {
     const known = findItem(given)?.game
     if (known) return this.bobUp(known, 'subscribeGame')
+    const from = place()
     const item = given.split('#')[0]!
+    this.wanted = item
     log(`Subscribe ${item} (${module}) ${toFront ? 'with float' : ''}`)
     const vgame = (await loadItems())?.set(item, module)
     if (!vgame) return log('Vgame not created')
     const game = await vgame.whenReady
     log(`Subscribe completed: ${item}`)
-    if (toFront && game) {
+    if (from.ended) {
+      // Nobody watches it.
+      if (game && !game.isPlayer && this.wanted !== item) game.holder.onRelocate?.()
+    } else if (toFront && game) {
       log('Float subscribed game')
       this.stack.act(game.holder)
       closeBigWindows()
@@ -64,12 +80,15 @@ export class Tables {
     if (known?.game) return this.bobUp(known.game, 'userasktable')
     if (known) return log('Waiting for module for game...')
     if (!module) return
+    leavePlace()
+    const from = place()
     if (isbridge && !freeKibi) await checkAuth()
     if (askCome && (session.uid || !freeKibi)) {
       const { failure, word, allow } = await wsGate.sendCommand(commandLine('askcome', { item }))
       // Without an answer the table itself tells whether one may come.
       if (failure === undefined && word !== '' && !flagOf(allow) && !env.LOCALTEST) return
     }
+    if (from.ended) return
     void this.open(item, module)
     this.leaveWatched()
   }

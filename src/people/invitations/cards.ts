@@ -1,5 +1,6 @@
 import { Bus } from '../../base/bus'
 import { asWritten, type Markup, markup } from '../../base/markup'
+import { place } from '../../base/place'
 import { core } from '../../core/state'
 import { User } from '../../core/users/user'
 import { commandLine } from '../../gate/protocol/command-line'
@@ -7,9 +8,9 @@ import { wsGate } from '../../gate/ws-gate'
 import { crells } from '../../runtime/badges/amounts'
 import { expertBadge } from '../../runtime/badges/colors'
 import { fillPlayerHTML, type PlayerOptions } from '../../runtime/badges/player'
-import { goLocation } from '../../runtime/history'
 import { icon } from '../../runtime/icons'
 import { html } from '../../runtime/kit/elements'
+import { goLater } from '../../runtime/shell/front'
 import { cssInject } from '../../runtime/styles'
 import type { Invitation } from './invitation'
 import { type InvitationRecord, type Peer, placeOf } from './record'
@@ -49,13 +50,14 @@ export function makeCard(invitation: Invitation): HTMLElement | undefined {
 
 async function answer(invitation: Invitation, button: HTMLButtonElement): Promise<void> {
   const { action } = button.dataset
-  const place = placeOf(invitation.full)
+  const from = place()
+  const target = placeOf(invitation.full)
   button.disabled = true
   const reply = await wsGate.sendCommand(commandLine('invite', { id: invitation.id, action }))
   button.disabled = false
   if (!reply.ok) return
   if (action === 'cancel') invitation.remove()
-  else if (place && core.location !== place) goLocation(place)
+  else if (target && core.location !== target) goLater(from, target)
 }
 
 export function makeSnippet(invitation: Invitation): HTMLElement {

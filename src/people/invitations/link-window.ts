@@ -1,5 +1,6 @@
 import { env } from '../../base/env'
 import { asWritten, type Markup, markup } from '../../base/markup'
+import { place } from '../../base/place'
 import { API } from '../../core/commands/api'
 import { payByCommand } from '../../core/commands/pay-once'
 import { followRecord } from '../../core/follow-record'
@@ -12,8 +13,8 @@ import type { Subscription } from '../../gate/types'
 import { wsGate } from '../../gate/ws-gate'
 import { setContent } from '../../lang/phrases'
 import { fillPlayerHTML } from '../../runtime/badges/player'
-import { goLocation } from '../../runtime/history'
 import { makeBigWindow } from '../../runtime/kit/windows'
+import { goLater } from '../../runtime/shell/front'
 import { cssInject } from '../../runtime/styles'
 import type { LinkInvitation } from './codes'
 
@@ -61,7 +62,8 @@ async function accept({ origin, code }: LinkInvitation): Promise<boolean> {
     const line = commandLine('register', { invitationcode: code, tour: id })
     return Boolean((await payByCommand(`entry ${id}`, () => wsGate.sendCommand(line, { shows: 'reply' }))).ok)
   }
+  const from = place()
   if (!(await API('/invitationcode_accept', { origin, code }))?.ok) return false
-  goLocation(kind === 'team' ? (env.STATIC ? `/team/${id}` : origin) : origin.replace('_', '.'))
+  goLater(from, kind === 'team' ? (env.STATIC ? `/team/${id}` : origin) : origin.replace('_', '.'))
   return true
 }

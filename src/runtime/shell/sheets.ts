@@ -1,6 +1,7 @@
 import { Bus } from '../../base/bus'
 import { sleep } from '../../base/clock'
 import { log } from '../../base/log'
+import { leavePlace } from '../../base/place'
 import { wakeLock } from '../wake-lock'
 import type { Page, SwipeChange, TableOnPage } from './page'
 import { Shell } from './shell'
@@ -66,11 +67,18 @@ export class Sheets {
     this.act(pages[pages.indexOf(this.current) + 1] ?? pages[0])
   }
 
+  /** Brings a page to the front, where the user has gone. */
   act(wanted: Page | string | undefined): void {
-    if (!wanted) return
-    this.freezed = false
     const page = typeof wanted === 'string' ? this.find(wanted) : wanted
-    if (!page || page === this.current) return
+    if (page && this.current && page !== this.current) leavePlace()
+    this.replace(page)
+  }
+
+  /** The same when what stood in front has gone: the user did not leave it, and what they have asked for still counts. */
+  replace(page: Page | undefined): void {
+    if (!page) return
+    this.freezed = false
+    if (page === this.current) return
     log(`sheet: activate page: ${idOf(page)}`)
     if (page.parentElement !== this.holder) this.addSheet(page)
     const prev = this.current
@@ -95,7 +103,7 @@ export class Sheets {
   /** The page in front makes room for its neighbour. */
   close(page: Page | undefined): void {
     if (!page) return
-    if (page === this.current) this.act(this.neighbour())
+    if (page === this.current) this.replace(this.neighbour())
     else log(`sheet: close(${idOf(page)}) ignored — not current (current=${idOf(this.current)})`)
   }
 
@@ -109,7 +117,7 @@ export class Sheets {
   /** Adds a page; the first one comes to the front unless it shall stay in the background. */
   addPage(page: Page, background = false): void {
     this.addSheet(page)
-    if (!this.current && !background) this.act(page)
+    if (!this.current && !background) this.replace(page)
     this.detectSidePages()
   }
 
@@ -117,7 +125,7 @@ export class Sheets {
     if (page.parentElement !== this.holder) return
     page.remove()
     if (this.freezed) await sleep(REMOVAL_PAUSE)
-    if (page === this.current) this.act(this.neighbour())
+    if (page === this.current) this.replace(this.neighbour())
     this.detectSidePages()
   }
 

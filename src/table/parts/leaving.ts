@@ -1,14 +1,15 @@
 import { sleep } from '../../base/clock'
 import { log } from '../../base/log'
+import { place } from '../../base/place'
 import type { Scope } from '../../base/scope'
 import { commandLine } from '../../gate/protocol/command-line'
 import { showReply } from '../../gate/reply'
 import { session } from '../../gate/session'
 import type { Reply } from '../../gate/types'
 import { wsGate } from '../../gate/ws-gate'
-import { goLocation } from '../../runtime/history'
 import { hide } from '../../runtime/kit/elements'
 import { askConfirm } from '../../runtime/kit/windows'
+import { goLater } from '../../runtime/shell/front'
 import { swiper } from '../../runtime/shell/swiper'
 import { withSpinner } from '../../runtime/waiting'
 import type { Game } from '../game'
@@ -118,8 +119,9 @@ export class Leaving implements Routes, Watches {
     const reply = () => Promise.race([replied, sleep(LEAVE_PATIENCE, clock)])
     const early = mustWait ? await withSpinner(areas.find('.game_navigation'), reply) : undefined
     if (showsError(early ?? undefined)) return false
-    void replied.then(late => showsError(late) && goLocation(vgame.item))
     this.closePage()
+    const from = place()
+    void replied.then(late => showsError(late) && goLater(from, vgame.item))
     return true
   }
 

@@ -1,6 +1,8 @@
 import { systemClock } from '../../base/clock'
 import { env } from '../../base/env'
 import { markup } from '../../base/markup'
+import { place } from '../../base/place'
+import type { Scope } from '../../base/scope'
 import { API, type ApiReply } from '../../core/commands/api'
 import { askForName } from '../../core/me/sign-in'
 import { core } from '../../core/state'
@@ -12,6 +14,7 @@ import { fillPlayerHTML } from '../../runtime/badges/player'
 import { goLocation } from '../../runtime/history'
 import { hide } from '../../runtime/kit/elements'
 import { makeBigWindow, toast } from '../../runtime/kit/windows'
+import { goLater } from '../../runtime/shell/front'
 import { askOnce, showRefusal } from '../asking'
 import { fieldOf } from './amount-field'
 import { actionButton, onActions, styled } from './club'
@@ -65,6 +68,7 @@ async function askName(): Promise<void> {
   const field = fieldOf(window, 'clubname')
   const create = async (button: HTMLButtonElement) => {
     if (!field.reportValidity()) return
+    const from = place()
     button.disabled = true
     const outcome = await askOnce(
       '/club_create',
@@ -80,20 +84,23 @@ async function askName(): Promise<void> {
     void hide(window)
     if (outcome.is !== 'done') return
     field.value = ''
-    enter(String(outcome.reply.tid), textOf(outcome.reply.alias))
+    enter(String(outcome.reply.tid), textOf(outcome.reply.alias), from)
   }
   onActions(window, { create })
   await window.show()
 }
 
-function enter(tid: string, alias: string | undefined): void {
+function enter(tid: string, alias: string | undefined, from: Scope): void {
   User.setTeam(tid)
-  const go = () => goLocation(alias || `C${tid}`)
+  const go = () => goLater(from, alias || `C${tid}`)
   if (core.myTeamsMap.has(tid)) return void go()
+  const forget = () => {
+    if (core.waitJumpMyClub === tid) core.waitJumpMyClub = undefined
+  }
   core.waitJumpMyClub = tid
+  from.add(forget)
   systemClock.after(JUMP_TIME, () => {
-    if (core.waitJumpMyClub !== tid) return
-    core.waitJumpMyClub = undefined
-    go()
+    if (core.waitJumpMyClub === tid) go()
+    forget()
   })
 }

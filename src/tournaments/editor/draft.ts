@@ -1,6 +1,8 @@
 import { systemClock } from '../../base/clock'
 import { env } from '../../base/env'
 import { type Markup, markup } from '../../base/markup'
+import { place } from '../../base/place'
+import type { Scope } from '../../base/scope'
 import { stored } from '../../base/storage'
 import { phraseToken } from '../../core/catalog'
 import { API } from '../../core/commands/api'
@@ -10,8 +12,8 @@ import { getGamePhrase } from '../../forms/games'
 import { flagOf, listOf, numberOf, readText, recordOf } from '../../gate/read'
 import { session } from '../../gate/session'
 import { serviceContent } from '../../lang/clean'
-import { goLocation } from '../../runtime/history'
 import { toast } from '../../runtime/kit/windows'
+import { goLater } from '../../runtime/shell/front'
 import { askOnce } from '../asking'
 import { put } from '../drawing'
 import { offerOwnClub } from '../neighbours'
@@ -198,6 +200,7 @@ export class Draft {
   /** True when this draft must not be sent again. */
   private async send(): Promise<boolean> {
     const { team, model, reply } = this
+    const from = place()
     const groups = this.view.groups()
     const request = this.request(withoutDeals(groups))
     // The user agrees to this request's price: no estimate on its way may change the model under it.
@@ -217,17 +220,21 @@ export class Draft {
       ...(env.ZENTOLA && team && { needcrells_title: title }),
     })
     if (outcome.is !== 'done') return outcome.is === 'unknown' && !this.tourid
-    await this.finish(outcome.reply, groups)
+    await this.finish(outcome.reply, groups, from)
     return true
   }
 
-  private async finish({ tourid, location, result }: EditStartReply, { common, source }: Groups): Promise<void> {
+  private async finish(
+    { tourid, location, result }: EditStartReply,
+    { common, source }: Groups,
+    from: Scope,
+  ): Promise<void> {
     this.view.close()
     const start = numberOf(recordOf(result).startunixtime ?? common.startunixtime)
     const attached = source?.file ? await API('tournament_setboards', { tourid, data: source.file }, 'internal') : {}
     const error = attached ? readText(attached.error) : '{Dealsnotattached}'
     toast(error ? serviceContent(error) : successText(start && Math.round((start * 1000 - Date.now()) / 60_000)))
-    systemClock.after(LISTING_TIME, () => goLocation(readText(location) || `T${readText(tourid)}`))
+    systemClock.after(LISTING_TIME, () => goLater(from, readText(location) || `T${readText(tourid)}`))
   }
 }
 

@@ -1,4 +1,5 @@
 import { env } from '../../base/env'
+import { place } from '../../base/place'
 import { stored } from '../../base/storage'
 import { phraseWith } from '../../base/text'
 import { API } from '../../core/commands/api'
@@ -7,8 +8,8 @@ import { cancelEdit, type Editform, prepareEdit, selectgame } from '../../forms/
 import { listOf, readText, recordOf } from '../../gate/read'
 import { isGuest } from '../../gate/session'
 import { localBrowser } from '../../runtime/client-pages'
-import { goLocation } from '../../runtime/history'
 import { toast } from '../../runtime/kit/windows'
+import { goLater } from '../../runtime/shell/front'
 import { cssInject } from '../../runtime/styles'
 import { showRefusal } from '../asking'
 import { wireId } from '../topic/records'
@@ -43,6 +44,7 @@ async function startNew(params: CreateParams, open: Opener): Promise<void> {
     await askForName()
     if (isGuest()) return
   }
+  const from = place()
   const waiting = prepareEdit()
   const passed = Object.fromEntries(PASSED_ON.filter(name => params[name]).map(name => [name, params[name]]))
   const [reply] = await Promise.all([
@@ -53,8 +55,8 @@ async function startNew(params: CreateParams, open: Opener): Promise<void> {
     cancelEdit(waiting)
     showRefusal(reply)
     const club = params.target ? '' : readText(params.tid)
-    if (reply?.tourid) goLocation(`T${readText(reply.tourid)}`)
-    else if (club) goLocation(/^\d+$/.test(club) ? `team_${club}` : club)
+    if (reply?.tourid) goLater(from, `T${readText(reply.tourid)}`)
+    else if (club) goLater(from, /^\d+$/.test(club) ? `team_${club}` : club)
     return
   }
   const model = reply.game ? await choosePayModel(reply) : undefined

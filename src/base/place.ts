@@ -1,0 +1,15 @@
+import { Scope } from './scope'
+
+let current = new Scope()
+
+/**
+ * The user's stay where they are. It ends when they go elsewhere, by a press or a link: whatever they had asked for
+ * before takes them nowhere any more.
+ */
+export const place = (): Scope => current
+
+export function leavePlace(): void {
+  const left = current
+  current = new Scope()
+  left.end()
+}
