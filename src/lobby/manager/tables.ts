@@ -2,6 +2,7 @@ import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
 import { log } from '../../base/log'
 import { leavePlace, place } from '../../base/place'
+import type { Scope } from '../../base/scope'
 import type { OpenGame } from '../../core/game-items'
 import { checkAuth } from '../../core/me/sign-in'
 import { commandLine } from '../../gate/protocol/command-line'
@@ -24,8 +25,8 @@ declare module '../../base/bus' {
 
 /** Opens tables, and brings them or the lobby to the front. */
 export class Tables {
-  /** The table that the user asked for last. */
-  private wanted: string | undefined
+  /** The table that the user asked for last, and where they were. */
+  private wish: { item: string; from: Scope } | undefined
 
   constructor(
     private readonly stack: Sheets,
@@ -50,25 +51,21 @@ export class Tables {
   }
 
   /** Opens the game item, or shows the table that is open already. */
-  async open(given: string, module = 'game', toFront = true): Promise<void> {
+  async open(given: string, module = 'game'): Promise<void> {
     const known = findItem(given)?.game
     if (known) return this.bobUp(known, 'subscribeGame')
-    const from = place()
     const item = given.split('#')[0]!
-    this.wanted = item
-    log(`Subscribe ${item} (${module}) ${toFront ? 'with float' : ''}`)
+    this.wish = { item, from: place() }
+    log(`Subscribe ${item} (${module})`)
     const vgame = (await loadItems())?.set(item, module)
     if (!vgame) return log('Vgame not created')
     const game = await vgame.whenReady
     log(`Subscribe completed: ${item}`)
-    if (from.ended) {
-      // Nobody watches it.
-      if (game && !game.isPlayer && this.wanted !== item) game.holder.onRelocate?.()
-    } else if (toFront && game) {
-      log('Float subscribed game')
+    const isWanted = this.wish.item === item && !this.wish.from.ended
+    if (game && isWanted) {
       this.stack.act(game.holder)
       closeBigWindows()
-    }
+    } else if (game?.holder !== this.stack.current && !session.isPlaying(item)) game?.holder.onRelocate?.()
     this.moves.check()
   }
 
@@ -78,10 +75,10 @@ export class Tables {
     if (!item) return
     const known = findItem(item)
     if (known?.game) return this.bobUp(known.game, 'userasktable')
-    if (known) return log('Waiting for module for game...')
-    if (!module) return
+    if (!known && !module) return
     leavePlace()
     const from = place()
+    if (known) return this.open(item, module)
     if (isbridge && !freeKibi) await checkAuth()
     if (askCome && (session.uid || !freeKibi)) {
       const { failure, word, allow } = await wsGate.sendCommand(commandLine('askcome', { item }))

@@ -18,6 +18,11 @@ interface Call {
   isExpected: boolean
 }
 
+interface Waiting extends Call {
+  /** Forgets the call; so does whoever goes elsewhere. */
+  drop: End
+}
+
 const LOOK_MS = 250
 /** A user who has pressed something goes on, and one who moves the mouse is about to press. */
 const PRESSED_MS = 2000
@@ -33,7 +38,7 @@ const ARRIVAL_MS = 10_000
  * pressed something, or while the tab is hidden. Until then the notifier counts the tables that wait.
  */
 export class Front {
-  private readonly calls = new Map<unknown, Call>()
+  private readonly calls = new Map<unknown, Waiting>()
   private looking: End | undefined
   private isPressing = false
   private stillAt = 0
@@ -65,18 +70,18 @@ export class Front {
   }
 
   private call(what: unknown, call: Call): void {
-    this.calls.set(what, call)
-    place().add(() => this.calls.get(what) === call && this.calls.delete(what))
+    this.calls.get(what)?.drop()
+    this.calls.set(what, { ...call, drop: place().add(() => this.calls.delete(what)) })
     this.look()
   }
 
   private look(): void {
     this.looking?.()
     this.looking = undefined
-    for (const [what, call] of this.calls) {
-      if (!call.holds()) this.calls.delete(what)
+    for (const call of this.calls.values()) {
+      if (!call.holds()) call.drop()
       else if (this.isFree(call)) {
-        this.take(what, call)
+        this.take(call)
         return
       }
     }
@@ -89,9 +94,9 @@ export class Front {
     return isExpected || this.clock.now() >= this.stillAt
   }
 
-  private take(what: unknown, call: Call): void {
+  private take(call: Waiting): void {
     log('front: the user is free and is taken there')
-    this.calls.delete(what)
+    call.drop()
     // The others still call: the user has not gone by themselves.
     const others = [...this.calls]
     const before = this.stack.current
