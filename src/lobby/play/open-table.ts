@@ -9,16 +9,23 @@ import { goLocation } from '../../runtime/history'
 import { toast } from '../../runtime/kit/windows'
 
 const PATIENCE_MS = 10_000
-let wish = new Scope()
+let wish: { command: string; moment: Scope; reply: Promise<Reply> } | undefined
 
 /**
  * Sends a command that makes a table, and goes there; what the service says instead is shown once. The last wish counts:
  * a former one that still waits for the line is over.
  */
-export async function openTable(command: string): Promise<Reply> {
-  wish.end()
-  wish = new Scope()
-  const reply = await wsGate.sendPlay(command, { shows: 'nothing', within: wish, patienceMs: PATIENCE_MS })
+export function openTable(command: string): Promise<Reply> {
+  if (wish?.command === command) return wish.reply
+  wish?.moment.end()
+  const moment = new Scope()
+  const reply = make(command, moment).finally(() => wish?.moment === moment && (wish = undefined))
+  wish = { command, moment, reply }
+  return reply
+}
+
+async function make(command: string, within: Scope): Promise<Reply> {
+  const reply = await wsGate.sendPlay(command, { shows: 'nothing', within, patienceMs: PATIENCE_MS })
   const { toast: words = reply.word, jump, ...rest } = reply
   const to = textOf(jump)
   showReply({ ...rest, jump: env.ROUTING ? undefined : to })
