@@ -48,8 +48,8 @@ test('the bridge edition goes by paths, searches people and follows a live table
   await house.service({ hostedClub: { id: 'oslo', name: 'Oslo Trumps' } })
   await house.service({ hostedClub: { id: 'riga' } })
   await expect
-    .poll(() => page.locator('[data-swipetop] .name').allTextContents())
-    .toEqual(['The Finesse', 'Vilnius Bridge Club', 'Oslo Trumps'])
+    .poll(async () => (await page.locator('[data-swipetop] .name').allTextContents()).sort())
+    .toEqual(['Oslo Trumps', 'The Finesse', 'Vilnius Bridge Club'])
   expect(pathOf(page)).toBe('/clubs')
   await ask(page, `navigate('/t/77')`)
   await page.locator('ozu-header .back').click()

@@ -148,7 +148,7 @@ export class UserBook {
       log(`User ${user.itemid} loading canceled`)
       return this.release(user)
     }
-    if (!stored) {
+    if (!stored || isGuest(stored)) {
       user.loading = 'FAILED'
       if (!this.fetch(user)) this.countLoaded(user)
       return
@@ -223,7 +223,7 @@ export class UserBook {
   /** Writes the record after the current work, once for all its changes. Guests and robots are not kept. */
   store(user: UserRecord): void {
     const { store, clock } = this.world
-    if (!store || this.applying || this.toStore.has(user) || user.isrobot || Number(user.id) < 0) return
+    if (!store || this.applying || this.toStore.has(user) || user.isrobot || isGuest(user)) return
     this.toStore.add(user)
     clock.after(0, () => {
       this.toStore.delete(user)
@@ -256,6 +256,10 @@ export class UserBook {
     this.world.page.announce(event, user)
   }
 }
+
+/** Guests go by the names of animals, until they become somebody under the same id. */
+const isGuest = ({ id, name }: { id: string; name?: unknown }): boolean =>
+  Number(id) < 0 || String(name ?? '').startsWith('@')
 
 function storedForm(user: UserRecord): StoredUser {
   const form: StoredUser = { id: user.id }

@@ -178,6 +178,15 @@ describe('loading', () => {
     expect(asked).toEqual([['9']])
   })
 
+  test('a guest who has become somebody is not remembered as the guest', async () => {
+    const id = 'a0eebc99-9c0b-4ef8-bb6d-6bb9bd380a11'
+    heads = { [id]: { name: 'Nora' } }
+    await put({ id, name: '@fox', picture: 'fox', lastfetchtime: clock.now() })
+    User.set(id)
+    await clock.advance(1000)
+    expect(User.get(id)?.name).toBe('Nora')
+  })
+
   test('the first loading is told once', async () => {
     const told: string[] = []
     const end = Bus.on('firstloaded', id => void told.push(id))

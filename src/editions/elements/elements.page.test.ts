@@ -12,23 +12,28 @@ type Listener = (change: object) => void
 class Channel {
   private readonly listeners: Listener[] = []
   private isSubscribed = false
+  /** Tells of the line's states, again after each outage. */
+  state: ((state: string) => void) | undefined
   on(_event: string, _filter: object, listener: Listener): this {
     if (this.isSubscribed) throw new Error('cannot add callbacks after subscribe()')
     this.listeners.push(listener)
     return this
   }
-  subscribe(): this {
+  subscribe(state: (state: string) => void): this {
     this.isSubscribed = true
+    this.state = state
     return this
   }
   tell(change: object): void {
     for (const listener of this.listeners) listener(change)
   }
 }
+/** What the table holds; without rows the service does not answer. */
+let rows: Row[] | undefined = []
 const channels = new Map<string, Channel>()
 const channel = (name: string) => channels.get(name) ?? channels.set(name, new Channel()).get(name)
 supabaseLoaded({
-  schema: () => ({ from: () => ({ select: async () => ({ data: [], error: null }) }) }),
+  schema: () => ({ from: () => ({ select: async () => ({ data: rows, error: rows ? null : { message: 'none' } }) }) }),
   loadRealtime: async () => {},
   channel,
   removeChannel: async (gone: Channel) => {
@@ -94,4 +99,29 @@ test('every list of the same rows hears their changes, also one that was away', 
   await expect.poll(() => channels.size).toBe(2)
   tell(3)
   expect([first, second].map(each => [...each!.items.keys()])).toEqual([['3'], ['1', '2', '3']])
+})
+
+test('a list that could not be loaded says so, and a returning line brings what was missed', async () => {
+  const names = () => [...root.querySelectorAll('.name')].map(name => name.textContent)
+  rows = undefined
+  root.innerHTML = '<ozu-livecollection data-table="clubs" data-render="club"></ozu-livecollection>'
+  await expect.poll(() => root.querySelector('.notice button')).not.toBeNull()
+  rows = [
+    { id: 1, name: 'Ace' },
+    { id: 3, name: 'Club' },
+  ]
+  root.querySelector<HTMLElement>('.notice button')!.click()
+  await expect.poll(names).toEqual(['Ace', 'Club'])
+  expect(root.querySelector('.notice')).toBeNull()
+  rows = [
+    { id: 1, name: 'Ace' },
+    { id: 2, name: 'Bid' },
+    { id: 4, name: 'Deal' },
+  ]
+  await expect.poll(() => channels.size).toBe(1)
+  for (const each of channels.values()) each.state?.('SUBSCRIBED')
+  await expect.poll(names).toEqual(['Ace', 'Bid', 'Deal'])
+  rows = undefined
+  for (const each of channels.values()) each.state?.('SUBSCRIBED')
+  await expect.poll(names).toEqual(['Ace', 'Bid', 'Deal'])
 })

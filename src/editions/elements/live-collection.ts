@@ -1,7 +1,10 @@
 import type { RealtimeChannel, RealtimePostgresChangesPayload } from '@supabase/realtime-js'
 import { log } from '../../base/log'
+import { markup } from '../../base/markup'
 import { listOf, recordOf } from '../../gate/read'
+import { setContent } from '../../lang/phrases'
 import { visibilityObserver } from '../../runtime/in-view'
+import { construct } from '../../runtime/kit/elements'
 import { cssInject } from '../../runtime/styles'
 import type { Supabase } from '../hosted/client'
 import { hostedClient } from '../hosted/ready'
@@ -18,6 +21,8 @@ declare global {
     'ozu-livecollection': LiveCollection
   }
 }
+
+type Change = RealtimePostgresChangesPayload<Row>
 
 const LOCAL_LIMIT = 30
 const CARDS = new Map([
@@ -41,20 +46,24 @@ export class LiveCollection extends HTMLElement {
   private client: Supabase | undefined
   private channel: RealtimeChannel | 'opening' | undefined
   private isVisible = false
-  /** Counts the comings and goings: an answer for an earlier stay is dropped. */
-  private stay = 0
+  /** Counts the loads and goings: only the last one's answer is taken. */
+  private turn = 0
+  /** What was told while the rows were on their way: they may be older. */
+  private told: Change[] = []
+  private notice: HTMLElement | undefined
 
   connectedCallback(): void {
     void cssInject('hosted')
     visibilityObserver().observe(this)
-    this.load(++this.stay).catch(failure => log(`livecollection: fetch error ${failure}`))
+    void this.load()
   }
 
   disconnectedCallback(): void {
-    this.stay++
+    this.turn++
     visibilityObserver().unobserve(this)
     this.toggleVisibility(false)
     this.client = undefined
+    this.showFailure(false)
     this.clear()
     this.dropCache()
   }
@@ -106,18 +115,26 @@ export class LiveCollection extends HTMLElement {
     return { schema: parts.length > 1 ? parts[0]! : 'public', table: parts.at(-1)! }
   }
 
-  private async load(stay: number): Promise<void> {
-    this.ariaBusy = 'true'
-    const client = await hostedClient()
-    const rows = this.source.table ? await this.fetchRows(client) : []
-    if (stay !== this.stay) return
-    for (const row of rows) this.showRow(row)
+  /** Fetches the rows, when the element comes and whenever changes may have been missed. */
+  private async load(): Promise<void> {
+    const turn = ++this.turn
+    this.told = []
+    if (this.items.size === 0) this.ariaBusy = 'true'
+    const client = await hostedClient().catch(failure => void log(`livecollection: no client: ${failure}`))
+    const rows = client && this.source.table ? await this.fetchRows(client) : undefined
+    if (turn !== this.turn) return
+    if (rows) {
+      this.showRows(rows)
+      for (const change of this.told) this.apply(change)
+    }
+    this.showFailure(!rows && this.source.table !== '' && this.items.size === 0)
     this.ariaBusy = null
     this.client = client
-    await this.openChannel()
+    await this.openChannel().catch(failure => log(`livecollection: no channel: ${failure}`))
   }
 
-  private async fetchRows(client: Supabase): Promise<Row[]> {
+  /** Undefined when they could not be had. */
+  private async fetchRows(client: Supabase): Promise<Row[] | undefined> {
     const { schema, table } = this.source
     const { local, limit, filter, order } = this.dataset
     if (local !== undefined) {
@@ -130,8 +147,31 @@ export class LiveCollection extends HTMLElement {
     const [column, direction] = (order ?? '').split('.')
     if (column) request.order(column, { ascending: direction === 'asc' })
     const { data, error } = await request
-    if (error) log(`livecollection: fetch error ${error.message}`)
-    return listOf(data).map(recordOf)
+    if (!error) return listOf(data).map(recordOf)
+    log(`livecollection: fetch error ${error.message}`)
+    return undefined
+  }
+
+  /** In their order; what stands in its place already is not touched. */
+  private showRows(rows: readonly Row[]): void {
+    this.keepOnly(rows)
+    let next: HTMLElement | undefined
+    for (const row of rows.toReversed()) {
+      const element = this.showRow(row)
+      if (next && element.nextElementSibling !== next) next.before(element)
+      next = element
+    }
+  }
+
+  private showFailure(on: boolean): void {
+    this.notice?.remove()
+    this.notice = on ? construct('.notice[role=status]', this) : undefined
+    if (!this.notice) return
+    setContent(this.notice, markup`{Couldnotload} <button type="button">{Tryagain}</button>`)
+    this.notice.querySelector('button')!.onclick = () => {
+      this.showFailure(false)
+      void this.load()
+    }
   }
 
   private async openChannel(): Promise<void> {
@@ -140,13 +180,18 @@ export class LiveCollection extends HTMLElement {
     this.channel = 'opening'
     await client.loadRealtime()
     if (this.channel !== 'opening') return
-    this.channel = client
+    const channel = client
       .channel(`list-${source.schema}.${source.table}-${this.dataset.filter ?? 'all'}-${++channelsMade}`)
-      .on<Row>('postgres_changes', { event: '*', ...source }, change => this.changed(change))
-      .subscribe()
+      .on<Row>('postgres_changes', { event: '*', ...source }, change => {
+        this.told.push(change)
+        this.apply(change)
+      })
+    this.channel = channel
+    // Nobody tells what has changed before, nor while the line was down.
+    channel.subscribe(state => state === 'SUBSCRIBED' && this.channel === channel && void this.load())
   }
 
-  private changed(change: RealtimePostgresChangesPayload<Row>): void {
+  private apply(change: Change): void {
     if (change.eventType === 'DELETE') {
       this.removeRow(String(change.old.id))
       this.cache.delete(String(change.old.id))
@@ -154,7 +199,7 @@ export class LiveCollection extends HTMLElement {
     else this.removeRow(String(change.new.id))
   }
 
-  private showRow(row: Row, order = 0, noupdate = false): void {
+  private showRow(row: Row, order = 0, noupdate = false): HTMLElement {
     const id = String(row.id)
     const renderer = this.renderItem ?? CARDS.get(this.dataset.render ?? '') ?? CARDS.get(String(row.type))
     let element = this.items.get(id) ?? this.cache.get(id)?.element
@@ -166,6 +211,7 @@ export class LiveCollection extends HTMLElement {
     if (!this.items.has(id)) this.append(element)
     this.items.set(id, element)
     element.style.order = String(order)
+    return element
   }
 
   private fromTemplate(row: Row): HTMLElement {

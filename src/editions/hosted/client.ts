@@ -3,6 +3,7 @@ import type { RealtimeChannel, RealtimeChannelOptions, RealtimeClient } from '@s
 import { systemClock } from '../../base/clock'
 import { log } from '../../base/log'
 import { stored, tabStored } from '../../base/storage'
+import { recordOf, textOf } from '../../gate/read'
 import { isAnon } from '../../gate/session'
 import { toast } from '../../runtime/kit/toast'
 import { importTry } from '../../runtime/modules/loader'
@@ -18,6 +19,9 @@ declare module '../../base/storage' {
     apiPass: string
   }
 }
+
+/** A line that went dead may keep a request for many minutes. Uploads take the time that they need. */
+const ANSWER_LIMIT = 20_000
 
 const importRealtime = () => import('@supabase/realtime-js')
 
@@ -124,8 +128,15 @@ export class Supabase {
     return routeCall(this.calls, name, args)
   }
 
-  forgetSession(): void {
+  /** The device forgets who was signed in at once; the service hears of it, also from a page that is left. */
+  forgetSession(scope: 'global' | 'local'): void {
+    const token = textOf(recordOf(stored.json(this.sessionKey)).access_token)
     stored.remove(this.sessionKey)
+    if (!token) return
+    const headers = { apikey: this.key, Authorization: `Bearer ${token}` }
+    fetch(`${this.base}/auth/v1/logout?scope=${scope}`, { method: 'POST', headers, keepalive: true }).catch(failure =>
+      log(`supa: sign-out not told: ${failure}`),
+    )
   }
 
   dropPass(): void {
@@ -145,7 +156,8 @@ export class Supabase {
   private readonly fetchWithPass: typeof fetch = async (address, init) => {
     const headers = new Headers(init?.headers)
     if (this.pass && String(address).includes('/api-gateway')) headers.set('x-api-pass', this.pass)
-    const response = await fetch(address, { ...init, headers })
+    const signal = init?.body instanceof Blob ? null : AbortSignal.timeout(ANSWER_LIMIT)
+    const response = await fetch(address, { signal, ...init, headers })
     const pass = response.headers.get('x-api-pass')
     if (pass && pass !== this.pass) tabStored.set('apiPass', (this.pass = pass))
     return response

@@ -2,8 +2,9 @@ import type { AuthChangeEvent, Session } from '@supabase/auth-js'
 import { Bus } from '../../base/bus'
 import { log } from '../../base/log'
 import { stored, tabStored } from '../../base/storage'
+import { User } from '../../core/users/user'
 import { recordOf, textOf } from '../../gate/read'
-import { isGuest, login, logout, type SignInRecord, session } from '../../gate/session'
+import { isAnon, isGuest, login, logout, type SignInRecord, session } from '../../gate/session'
 import type { Supabase } from './client'
 
 declare module '../../base/storage' {
@@ -47,12 +48,15 @@ function enter(hosted: Session): void {
   const personId = textOf(app_metadata.person_id) || undefined
   const uid = personId ?? id
   current = { uid: id, profileId: id, personId, session: hosted, email, info }
+  const wasAnonymous = uid === session.uid && isAnon()
   login({ uid, profileId: id, personId, info, provider: 'supa', raw: hosted as SignInRecord })
   document.body.classList.toggle('loggedin', !isGuest())
   if (is_anonymous) log('supa: session is ANONYMOUS')
   else {
     stored.set('supa_hadaccount', '1')
     tabStored.remove('supa_relogin')
+    // What this page knows of the account is still the guest's.
+    if (wasAnonymous) User.set(uid)?.fetch()
   }
 }
 

@@ -5,6 +5,8 @@ declare module '../../base/storage' {
   interface TabKeys {
     /** Written before the page leaves for a provider, taken when it is back. */
     supa_oauth: string
+    /** What a provider has sent, until the service has made a session of it. */
+    supa_arrival: string
   }
 }
 

@@ -1,5 +1,6 @@
+import { isAuthRetryableFetchError, type SignInWithOAuthCredentials } from '@supabase/auth-js'
 import { Bus } from '../../base/bus'
-import { sleep } from '../../base/clock'
+import { sleep, systemClock } from '../../base/clock'
 import { env } from '../../base/env'
 import { messageOf } from '../../base/failure'
 import { log } from '../../base/log'
@@ -7,11 +8,14 @@ import { coreParams } from '../../base/params'
 import { bridge } from '../../base/phone-app'
 import { fillSlot, slot } from '../../base/slots'
 import { stored, tabStored } from '../../base/storage'
+import { recordOf, textOf } from '../../gate/read'
 import { isAnon, session } from '../../gate/session'
+import { localizePlain } from '../../lang/phrases'
 import { toast } from '../../runtime/kit/toast'
+import { _bigSpinner, dropWaitingSpinners } from '../../runtime/waiting'
 import type { Supabase } from './client'
 import { hadAccount, leave, loadRecent, mirrorSession, supaAuth } from './mirror'
-import { cleanRedirectUrl, keepTrace, type Provider, readRedirectError, takeTrace } from './return'
+import { cleanRedirectUrl, keepTrace, type Provider, readRedirectError, type Trace, takeTrace } from './return'
 import { SignInWindow } from './sign-in-window'
 
 interface Credentials {
@@ -21,13 +25,39 @@ interface Credentials {
 
 const TIME_TO_READ = 2000
 const NEARLY_ENDED = 60_000
+/** A service that answers sooner needs no sign of waiting. */
+const QUICK = 300
+/** Other tabs hear of a sign-out within it, unless the client itself waits for the service. */
+const TIME_TO_TELL = 1000
+/** A provider's page comes by then, or not at all. */
+const PROVIDER_PATIENCE = 30_000
 
 const report = (text: string) => slot('bugReport')?.(text)
 const isPerson = () => supaAuth() !== undefined && !isAnon()
 
-/** The error of a request to the sign-in service, whether it was answered or thrown. */
-const errorOf = (request: Promise<{ error: Error | null }>): Promise<string | undefined> =>
-  request.then(({ error }) => error?.message, messageOf)
+type Request = Promise<{ error: Error | null }>
+
+/** The failure of a request to the sign-in service, whether it was answered or thrown. */
+const failureOf = (request: Request): Promise<Error | undefined> =>
+  request.then(
+    ({ error }) => error ?? undefined,
+    failure => new Error(messageOf(failure)),
+  )
+const errorOf = async (request: Request): Promise<string | undefined> => (await failureOf(request))?.message
+
+/** Shows that something is on its way, for as long as the work takes. */
+async function whileWaiting<T>(work: Promise<T>): Promise<T> {
+  const stop = systemClock.after(QUICK, _bigSpinner)
+  try {
+    return await work
+  } finally {
+    stop()
+    dropWaitingSpinners('signin')
+  }
+}
+
+const wasReloaded = () =>
+  performance.getEntriesByType('navigation').some(entry => (entry as PerformanceNavigationTiming).type === 'reload')
 
 /** Signing in through the hosted service: by a provider, anonymously, or with a reviewer's password. */
 export class HostedSignIn {
@@ -48,8 +78,8 @@ export class HostedSignIn {
     })
     fillSlot('supaAuth', supaAuth)
     fillSlot('supaHadAccount', hadAccount)
-    fillSlot('clearAuthorization', () => this.signOut())
-    Bus.on('signout', () => void this.signOut())
+    fillSlot('clearAuthorization', () => this.endSession('global'))
+    Bus.on('signout', () => void this.endSession('global'))
     Bus.on('checkauth', () => void this.authorize())
     Bus.on('loggedin', () => void loadRecent(this.client))
     Bus.on('loggedout', () => delete session.recent)
@@ -61,7 +91,7 @@ export class HostedSignIn {
 
   /** True when a person is signed in; with a provider the page leaves, and comes back signed in. */
   async authorize(force = false): Promise<true | undefined> {
-    if (!force && (isPerson() || ((await this.initAuth()) && isPerson()))) return true
+    if (!force && (isPerson() || ((await whileWaiting(this.initAuth())) && isPerson()))) return true
     this.window ??= new SignInWindow(credentials => this.signInWithPassword(credentials))
     const choice = await this.window.ask()
     if (choice === 'review') return true
@@ -104,14 +134,21 @@ export class HostedSignIn {
     void this.checkRedirectError(trace && (trace.provider === 'apple' ? 'apple' : 'google'))
     const access_token = hash.get('access_token')
     if (access_token && !trace) log('supa: tokens in the address ignored, this tab began no sign-in')
-    else if (access_token) {
-      const error = await errorOf(
-        this.auth.setSession({ access_token, refresh_token: hash.get('refresh_token') ?? '' }),
-      )
-      log(error ? `supa: session not set: ${error}` : `supa: signed in as ${supaAuth()?.email}`)
-      if (error) toast('{Signinunavailable}')
-    }
+    else if (access_token)
+      tabStored.setJson('supa_arrival', { access_token, refresh_token: hash.get('refresh_token') ?? '' })
+    const arrived = tabStored.json('supa_arrival')
+    if (arrived) await this.takeIn(recordOf(arrived))
+    else if (trace?.provider && wasReloaded()) void this.signInWithProvider(trace.provider)
     if (testAccount) await this.enterTestAccount(testAccount)
+  }
+
+  /** The tokens stay with the tab until the service has answered: a reload meanwhile goes on with them. */
+  private async takeIn({ access_token, refresh_token }: Readonly<Record<string, unknown>>): Promise<void> {
+    const tokens = { access_token: textOf(access_token) ?? '', refresh_token: textOf(refresh_token) ?? '' }
+    const error = await whileWaiting(errorOf(this.auth.setSession(tokens)))
+    tabStored.remove('supa_arrival')
+    log(error ? `supa: session not set: ${error}` : `supa: signed in as ${supaAuth()?.email}`)
+    if (error) toast('{Signinunavailable}')
   }
 
   private async enterTestAccount(account: Credentials): Promise<void> {
@@ -153,13 +190,7 @@ export class HostedSignIn {
     const mode = anon && !hadAccount() ? 'link' : 'plain'
     log(`supa: ${mode} sign-in with ${provider}`)
     keepTrace({ mode, provider, anon, hadAccount: hadAccount(), build: env.HALVEXVERSION ?? 'raw', at: Date.now() })
-    if (mode === 'link') {
-      const refusal = await errorOf(this.auth.linkIdentity(request))
-      if (!refusal) return
-      log(`supa: linking refused: ${refusal}`)
-    }
-    await this.dropAnonymous()
-    const error = await errorOf(this.auth.signInWithOAuth(request))
+    const error = await whileWaiting(this.leaveFor(request, mode))
     if (!error) return
     takeTrace()
     log(`supa: ${provider} refused: ${error}`)
@@ -167,28 +198,39 @@ export class HostedSignIn {
     report(`auth ${provider}: sign-in failed: ${error}`)
   }
 
+  /** The page goes to the provider; whoever is still here in the end is told why. */
+  private async leaveFor(request: SignInWithOAuthCredentials, mode: Trace['mode']): Promise<string | undefined> {
+    const refusal = mode === 'link' ? await failureOf(this.auth.linkIdentity(request)) : undefined
+    // Without an answer the anonymous player keeps what they have.
+    if (isAuthRetryableFetchError(refusal)) return refusal.message
+    if (refusal) log(`supa: linking refused: ${refusal.message}`)
+    if (refusal || mode === 'plain') {
+      await this.dropAnonymous()
+      const error = await errorOf(this.auth.signInWithOAuth(request))
+      if (error) return error
+    }
+    await sleep(PROVIDER_PATIENCE)
+    return 'no answer'
+  }
+
   /** Gives the service's refusal, if any. */
   private async signInWithPassword(credentials: Credentials): Promise<string | undefined> {
     await this.dropAnonymous()
-    const error = await errorOf(this.auth.signInWithPassword(credentials))
-    log(`supa: review sign-in ${error ? `failed: ${error}` : 'done'}`)
-    return error
+    const failure = await failureOf(this.auth.signInWithPassword(credentials))
+    log(`supa: review sign-in ${failure ? `failed: ${failure.message}` : 'done'}`)
+    return isAuthRetryableFetchError(failure) ? localizePlain('{Noanswertryagain}') : failure?.message
   }
 
   private async dropAnonymous(): Promise<void> {
     if (!supaAuth() || !isAnon()) return
     log('supa: dropping anonymous session before plain sign-in')
-    const error = await errorOf(this.auth.signOut({ scope: 'local' }))
-    if (error) log(`supa: the anonymous session was not dropped: ${error}`)
+    await this.endSession('local')
   }
 
-  private async signOut(): Promise<void> {
-    const error = await errorOf(this.auth.signOut())
-    if (error) {
-      log(`supa: sign-out failed: ${error}`)
-      // The service was not reached, and its client would keep the session for the next page.
-      this.client.forgetSession()
-    }
+  /** Whoever leaves a shared computer is signed out at once, whatever the service says. */
+  private async endSession(scope: 'global' | 'local'): Promise<void> {
+    this.client.forgetSession(scope)
     leave()
+    await Promise.race([errorOf(this.auth.signOut({ scope })), sleep(TIME_TO_TELL)])
   }
 }
