@@ -8,7 +8,7 @@ import { wsGate } from '../gate/ws-gate'
 import { phrases } from '../lang/active'
 import { fill } from '../lang/dictionary'
 import { kobrLang } from '../lang/start'
-import { closeBigWindows } from '../runtime/kit/windows'
+import { closeBigWindows, toast } from '../runtime/kit/windows'
 import { defineModules } from '../runtime/modules/loader'
 import { API } from './commands/api'
 import { kobrCore } from './core'
@@ -69,9 +69,11 @@ describe('the HTTP API', () => {
     ['a lost network', () => Response.error()],
     ['a failing status', () => new Response('{}', { status: 500 })],
     ['no JSON', () => new Response('<html>')],
-  ])('%s gives nothing', async (_name, broken) => {
+  ])('%s gives nothing, which is told to whoever pressed something', async (_name, broken) => {
     answer = broken
-    expect(await API('/team')).toBeUndefined()
+    toast('before')
+    expect([await API('/team', {}, 'internal'), toasted()]).toEqual([undefined, 'before'])
+    expect([await API('/team'), toasted()]).toEqual([undefined, '{Noanswertryagain}'])
   })
 
   test('a reply changes the page, but brings no script into it', async () => {

@@ -123,22 +123,24 @@ export function selectUser(options: SelectUserOptions): Promise<string[] | undef
   view.clear()
   view.onEmpty('')
   view.showLoading(true)
-  void listMembers(view, options).then(() => {
+  void listMembers(view, options).then(isListed => {
     view.showLoading(false)
-    view.onEmpty(options.onemptylist)
+    view.onEmpty(isListed ? options.onemptylist : '{Noanswertryagain}')
     view.filterElements()
   })
   return chosenIds(window, view)
 }
 
-async function listMembers(view: Usersview, options: SelectUserOptions): Promise<void> {
+/** Whether the list came. */
+async function listMembers(view: Usersview, options: SelectUserOptions): Promise<boolean> {
   const { api, api_request = api, exclude, team_id } = options
   const ids = Object.fromEntries(Object.entries(options).filter(([name]) => name.endsWith('_id')))
-  const result = api_request && (await API(api_request, { ...options.apiOptions, ...ids }, 'internal'))?.result
-  const { users, popular } = recordOf(
-    result || (team_id && (await wsGate.sendCommand(commandLine('getteammembers', { team: team_id })))),
+  const reply = api_request ? await API(api_request, { ...options.apiOptions, ...ids }, 'internal') : undefined
+  const { users, popular, ok } = recordOf(
+    reply?.result || (team_id && (await wsGate.sendCommand(commandLine('getteammembers', { team: team_id })))),
   )
   view.setUsers(listOf(users) as Item[], { exclude, popular: textOf(popular) ?? listOf(popular) })
+  return Boolean(reply?.ok || ok)
 }
 
 let chats: [BigWindow, Usersview] | undefined

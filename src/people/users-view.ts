@@ -401,7 +401,8 @@ export class Usersview extends Userlist {
 
   private drawEmpty(): void {
     const isEmpty = this.shown.length === 0 && !this.remote.isBusy
-    setContent(this.empty, isEmpty ? (this.filterText ? '{Nothingfound}' : this.emptyText) : '')
+    const text = this.remote.isLost ? '{Noanswertryagain}' : this.filterText ? '{Nothingfound}' : this.emptyText
+    setContent(this.empty, isEmpty ? text : '')
   }
 
   private layOutMore(): void {

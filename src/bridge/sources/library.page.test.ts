@@ -1,7 +1,11 @@
 import { expect, test } from 'vitest'
 import { fillSlot } from '../../base/slots'
+import { selectBoards } from '../../cards/tricks/bridge/deal-choice'
+import type { Reply } from '../../gate/types'
+import { defineModules } from '../../runtime/modules/loader'
 import { makeTable } from '../../table/table.fixture'
 import { loadLibrarySet, selectTeaching } from './library'
+import * as sources from './select-boards'
 
 const SETS = [
   { dealset_id: 1, title: '<b>Finesses', boards: 4, owner_name: '<i>Ann', tags: ['finesse'] },
@@ -37,4 +41,18 @@ test('a set counts as loaded only when the table took its boards', async () => {
   )
   table.reply = { ok: false }
   expect(await loadLibrarySet(table.game, 5)).toBe(false)
+})
+
+test('deals chosen later stop the earlier ones, which are still on their way', async () => {
+  const table = await makeTable({ uid: '17', records: { game: { type: 'bridge', founder: '17' } } })
+  const boards = (d: string) => ['A', 'K', 'Q'].map(n => ({ n: `${n}...`, dealer: d }))
+  const choices = [{ boards: boards('N') }, { boards: boards('E') }]
+  defineModules({ 'mods/selectboards': async () => ({ ...sources, selectBoards: async () => choices.shift() }) })
+  const answers = Promise.withResolvers<Reply>()
+  table.reply = answers.promise
+  const chosen = [selectBoards(table.game), selectBoards(table.game)]
+  await expect.poll(() => table.sent.length).toBe(2)
+  answers.resolve({ ok: true })
+  expect(await Promise.all(chosen)).toEqual([undefined, { boards: boards('E') }])
+  expect(table.sent.map(line => /d=(\w)/.exec(decodeURIComponent(line))?.[1]).join('')).toBe('NEEE')
 })

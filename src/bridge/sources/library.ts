@@ -1,8 +1,8 @@
 import { log } from '../../base/log'
 import { markup } from '../../base/markup'
-import type { DealChoice } from '../../cards/tricks/bridge/deal-commands'
+import { giveDeals } from '../../cards/tricks/bridge/deal-choice'
+import type { DealChoice, DealCommand } from '../../cards/tricks/bridge/deal-commands'
 import { listOf, textOf } from '../../gate/read'
-import { isRefusal } from '../../gate/reply'
 import { setContent } from '../../lang/phrases'
 import { SHORTEST_SEARCH } from '../../people/users/text-index'
 import type { Usersview } from '../../people/users-view'
@@ -142,14 +142,11 @@ async function dealToConditions(): Promise<DealChoice | undefined> {
 }
 
 /** Adds the deals of a library set to the table; false unless the service took them all. */
-export async function loadLibrarySet(game: Game, setId: string | number): Promise<boolean> {
+export async function loadLibrarySet(game: Game, setId: string | number, within = game.scope): Promise<boolean> {
   const rows = await hostedRows('library_get', { dealset_id: setId })
-  const commands = rows.map(({ deal, dealer, vul, dealno }) => {
+  const commands = rows.map(({ deal, dealer, vul, dealno }): DealCommand => {
     const board = mktoserver({ ...handsOfDeal(textOf(deal) ?? ''), dealer, vulnerable: vul })
-    return board && `${board} src=lib:${setId} no=${Number(dealno)}`
+    return ['addboard', board && `${board} src=lib:${setId} no=${Number(dealno)}`]
   })
-  let isLoaded = commands.length > 0 && commands.every(Boolean)
-  for (const data of commands) isLoaded &&= !isRefusal(await game.commands.send('addboard', data))
-  if (!isLoaded) toast('{Dealsloadingfailed}')
-  return isLoaded
+  return giveDeals(game, commands, within)
 }

@@ -1,4 +1,5 @@
 import { asWritten, markup } from '../../base/markup'
+import { hasHostedSignIn } from '../../base/params'
 import { phraseWith } from '../../base/text'
 import { API } from '../../core/commands/api'
 import { isFriend, mute } from '../../core/core'
@@ -6,6 +7,7 @@ import { fillMine } from '../../core/me/owner'
 import { core } from '../../core/state'
 import { User } from '../../core/users/user'
 import { commandLine } from '../../gate/protocol/command-line'
+import { isRefusal } from '../../gate/reply'
 import { wsGate } from '../../gate/ws-gate'
 import { setContent, setLabel } from '../../lang/phrases'
 import { fillPlayerHTML } from '../../runtime/badges/player'
@@ -60,10 +62,10 @@ export class HeadBar {
     this.chat.holder.classList.toggle('blocked', isBlocked)
   }
 
-  unmute(): void {
+  async unmute(): Promise<void> {
     const { id, isMuted, isBlocked } = this.chat
     if (!isMuted) return
-    if (isBlocked) void wsGate.sendCommand(commandLine('unmute', { data: id }))
+    if (isBlocked && isRefusal(await wsGate.sendCommand(commandLine('unmute', { data: id })))) return
     fillMine('myMutes', new Map([...core.myMutes].filter(([person]) => person !== id)))
     this.setMute(false)
   }
@@ -91,21 +93,28 @@ export class HeadBar {
     )
     const name = User.get(chat.id)?.getShowName ?? chat.id
     if (choice === 'mute') this.setMute(true)
-    else if (choice === 'unmute') this.unmute()
+    else if (choice === 'unmute') await this.unmute()
     else if (choice === 'clear' && (await askConfirm('{Clearhistory}?'))) {
-      void API('/chat_clear', { chatid: chat.id, lastno: -1 })
-      chat.removeMessages()
+      if (await this.order('/chat_clear', { lastno: -1 })) chat.removeMessages()
     } else if (choice === 'delete' && (await askConfirm(markup`${asWritten(name)}. {Delete}?`))) chat.delete()
-    else if (choice === 'block!' && (await askConfirm(`🚫 ${phraseWith('Clearchatandblockuser', name)}`))) this.block()
+    else if (choice === 'block!' && (await askConfirm(`🚫 ${phraseWith('Clearchatandblockuser', name)}`)))
+      await this.block()
   }
 
-  private block(): void {
+  private async block(): Promise<void> {
     const { chat } = this
-    void wsGate.sendCommand(commandLine('mute', { data: chat.id }))
-    void API('/chat_block', { chatid: chat.id })
-    chat.removeMessages()
-    chat.delete()
+    if (isRefusal(await wsGate.sendCommand(commandLine('mute', { data: chat.id })))) return
     mute(chat.id)
     this.check()
+    if (!(await this.order('/chat_block'))) return
+    chat.removeMessages()
+    chat.delete()
+  }
+
+  /** Whether it was done; otherwise the user has been told. Where there is no such API, chats are kept here only. */
+  private async order(path: string, fields?: object): Promise<boolean> {
+    if (hasHostedSignIn()) return true
+    const reply = await API(path, { chatid: this.chat.id, ...fields })
+    return reply !== undefined && !reply.error
   }
 }

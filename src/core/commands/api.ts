@@ -6,6 +6,7 @@ import { slot } from '../../base/slots'
 import { recordOf } from '../../gate/read'
 import { phrases } from '../../lang/active'
 import { updateOrigin } from '../../runtime/badges/bindings'
+import { toast } from '../../runtime/kit/windows'
 import { dropWaitingSpinners } from '../../runtime/waiting'
 import { planApiReply, readPageActions } from './api-reply'
 import { carryOut } from './effects'
@@ -63,6 +64,8 @@ export async function API(
   const request = { ...fields, ...commonFields() }
   log(`API: ${endpoint}/${JSON.stringify(request, endpoint === '/signup' ? withoutCode : withoutCard)}`)
   const reply = await post(endpoint, request, mode instanceof FormData ? mode : undefined)
+  // Whoever pressed something is told; what the client asks by itself is its own matter.
+  if (reply === undefined && !internal && !env.UNLOAD) toast('{Noanswertryagain}')
   if (!reply) return undefined
 
   if (reply.error === 'notauthorized') void apiAuthorizationFailed()
@@ -120,7 +123,8 @@ function browserPlatform(): string | undefined {
 /** A line that went dead may keep a request for many minutes. Uploads take the time that they need. */
 const ANSWER_LIMIT = 60_000
 
-async function post(endpoint: string, request: object, form?: FormData): Promise<ApiReply | undefined> {
+/** Undefined when no answer came, null for one that says nothing. */
+async function post(endpoint: string, request: object, form?: FormData): Promise<ApiReply | null | undefined> {
   const json = JSON.stringify(request)
   form?.set('json', json)
   const content = form
@@ -133,7 +137,7 @@ async function post(endpoint: string, request: object, form?: FormData): Promise
   if (!answer?.ok) return undefined
   try {
     const reply: unknown = await answer.json()
-    return reply !== null && typeof reply === 'object' ? (reply as ApiReply) : undefined
+    return reply !== null && typeof reply === 'object' ? (reply as ApiReply) : null
   } catch {
     log(`Failed fetch ${endpoint}/ { ${JSON.stringify(request, withoutCard)} }`)
     return undefined

@@ -68,7 +68,7 @@ export function authCompleted(value: unknown): void {
 export async function signout(): Promise<void> {
   if (hasHostedSignIn()) await slot('clearAuthorization')?.('/signout')
   else {
-    await API('/signout')
+    await API('/signout', {}, 'internal')
     await slot('clearAuthorization')?.('/signout')
   }
   // The gate keeps a token for the tab, with which the new page would sign in again.

@@ -1,3 +1,4 @@
+import { sleep } from '../../base/clock'
 import { env } from '../../base/env'
 import { log } from '../../base/log'
 import { stored } from '../../base/storage'
@@ -115,6 +116,9 @@ export async function askSettings(
   return { ...chosen, captions }
 }
 
+/** The form does not wait longer for the stakes that a club has of its own. */
+const PATIENCE = 3000
+
 /** The game's own fields with those that the place, the edition and the service add. */
 async function completeSchema(entry: EntryRecord, gamedef: readonly string[], club: User | undefined) {
   const schema: EditSchema = { ...entry.custom?.fields }
@@ -136,8 +140,9 @@ async function stakesOf(club: User, gamedef: readonly string[]): Promise<readonl
   if (!session.uid) return [10, 20, 50, 100]
   const [game = '', family = ''] = [gamedef.at(-1), gamedef[1]]
   const question = encoded(fieldLine({ team: club.numericid, game }))
-  const reply = await wsGate.sendPlay(commandLine('getbetlist', { data: question }), { shows: 'nothing' })
-  const own = (textOf(reply.bets) ?? '').split(';').filter(Boolean)
+  const answer = wsGate.sendPlay(commandLine('getbetlist', { data: question }), { shows: 'nothing' })
+  const reply = await Promise.race([answer, sleep(PATIENCE)])
+  const own = (textOf(reply?.bets) ?? '').split(';').filter(Boolean)
   if (own.length > 0) return own
   return USUAL_STAKES.get(game.toLowerCase()) ?? USUAL_STAKES.get(family.toLowerCase()) ?? []
 }

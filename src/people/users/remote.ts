@@ -23,6 +23,8 @@ export class Remote {
   private requests = 0
   private running = 0
   private isFetched = false
+  /** The list that was asked for last has not come. */
+  isLost = false
   private timer: ReturnType<typeof setTimeout> | undefined
   private readonly searched = new Map<string, number>()
   readonly lookedUp = new Set<string>()
@@ -41,7 +43,8 @@ export class Remote {
     if (number !== this.requests || (this.timer && this.isFetched)) return
     // After a failure the next letter asks again.
     this.isFetched = true
-    if (!reply?.ok) return
+    this.isLost = !reply
+    if (!reply?.ok) return view.showLoading(this.isBusy)
     const result = recordOf(reply.result)
     this.callbackdata = reply.callbackdata ?? result.callbackdata
     if (!Array.isArray(result.users)) return

@@ -44,7 +44,7 @@ export async function askBuy({ what, title = '', descr, picture, reason }: BuyQu
     premium: () => Promise.all([hide(window), shopping('premium')]),
     async crells() {
       void hide(window)
-      const reply = await API('/buy_getshowcase', { ids: 'crells', needcrells: price })
+      const reply = await API('/buy_getshowcase', { ids: 'crells', needcrells: price }, 'internal')
       if (reply) log(`Start buying ${JSON.stringify({ ...reply, client_token: undefined })}`)
       await shopping({ ids: 'crells', reason: title, needcrells: price })
     },

@@ -139,8 +139,7 @@ class Upload {
     const form = new FormData()
     form.set('image', file, file.name)
     const reply = await API('/upload', { type: this.type, origin: this.origin }, form)
-    // The API has shown a refusal itself.
-    if (!reply) toast('{Networkerror}')
+    // The API has told of a failure itself.
     if (!reply?.ok) return
     toast('{Success}')
     this.close()

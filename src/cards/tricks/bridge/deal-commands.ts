@@ -15,9 +15,9 @@ export interface DealChoice {
   boards?: readonly object[]
 }
 
-type Command = [name: string, data: string | undefined]
+export type DealCommand = [name: string, data: string | undefined]
 
-export function commandsFor(choice: DealChoice, mktoserver: (board: object) => string | undefined): Command[] {
+export function commandsFor(choice: DealChoice, mktoserver: (board: object) => string | undefined): DealCommand[] {
   const { id, kind, progress } = choice
   if (kind === 'pool') return [['dealset', innerFields({ pool: choice.pool ?? id })]]
   if (choice.tour) return [['setconv', innerFields({ tourid: choice.tour })]]

@@ -55,6 +55,8 @@ const MANAGING = ['mute', 'unmute', 'upgrade_helper', 'downgrade_player', 'upgra
 
 /** The last opening of each window. */
 const openings = new Map<string, AccountWindow>()
+/** By club and member, what was typed into the manage panel and not taken: the next opening shows it again. */
+const unstored = new Map<string, Map<string, string>>()
 
 /** Opens a person's account (the user's own by default) in a club, or with the site where there is no club. */
 export async function teamMember(given?: User | null, who?: User | null, options: MemberOptions = {}): Promise<void> {
@@ -82,13 +84,20 @@ class AccountWindow {
   private isManaging = false
   private reads = 0
   /** What was typed into the manage panel: it outlives every redrawing, and is stored at the end. */
-  private readonly edits = new Map<string, string>()
+  private readonly edits: Map<string, string>
 
   constructor(
     private readonly id: string,
     private readonly viewing: Viewing,
     private readonly hasMyPages: boolean,
-  ) {}
+  ) {
+    this.edits = new Map(unstored.get(this.member))
+    this.isManaging = this.edits.size > 0
+  }
+
+  private get member(): string {
+    return `${this.viewing.club?.id} ${this.viewing.person.id}`
+  }
 
   /** False when there is no account to show. */
   async open(): Promise<boolean> {
@@ -272,9 +281,11 @@ class AccountWindow {
       ...(comment !== undefined && comment !== account?.comment && { comment }),
       ...(limit?.value !== undefined && limit.value !== account?.maxlimit && { maxlimit: limit.value }),
     }
+    unstored.delete(this.member)
     if (!club || Object.keys(data).length === 0) return
     const outcome = await askOnce('/teamadmin_updateuser', { team_id: club.numericid, user_id: person.numericid, data })
     if (outcome.is === 'done') Bus.fire('clubmemberchanged', club)
+    else unstored.set(this.member, this.edits)
   }
 }
 
