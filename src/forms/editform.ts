@@ -8,9 +8,10 @@ import { hide, makeVisible } from '../runtime/kit/elements'
 import { collectParams } from '../runtime/kit/fields'
 import { type BigWindow, makeBigWindow } from '../runtime/kit/windows'
 import { cssInject } from '../runtime/styles'
-import { setSpinner } from '../runtime/waiting'
+import { pressOnce, setSpinner, withSpinner } from '../runtime/waiting'
 import { showFieldErrors } from './errors'
-import { type Field, isEditable, prepareData, readOptions, readSchema, type Sheet } from './model'
+import { keepUntouched } from './kept'
+import { type Field, isEditable, prepareData, readOptions, readSchema, type Sheet, valueText } from './model'
 import type { EditField, EditOptions, EditResult, EditSchema, LiveValues } from './schema'
 import { SUB_FORMS } from './sub-forms'
 import { editElement } from './value-lines'
@@ -38,6 +39,8 @@ export class Editform {
   /** Since when the window waits for its schema. */
   waiting: number | undefined
   private sheets: readonly Sheet[] = []
+  /** What the fields held before anybody touched them. */
+  private opened: Record<string, unknown> = {}
   private editing = false
   private blocked = false
   private opening: Promise<void> | undefined
@@ -145,13 +148,15 @@ export class Editform {
     this.createparams = schema
     this.options = options
     this.localid = options.id ?? textOf(schema.localid)
-    this.stored = prepareData(options.values ?? (this.localid && stored.json(`editform_${this.localid}`)))
+    const remembered = () => options.remembered ?? (this.localid && stored.json(`editform_${this.localid}`))
+    this.stored = prepareData(options.values ?? remembered())
     this.sheets = readSchema(schema, options, this.stored, SUB_FORMS)
     this.blocked = false
     setContent(big, formMarkup(this.sheets, options))
     big.ariaLabel = big.querySelector('h2')?.textContent ?? null
     this.preview = big.querySelector<HTMLElement>('.formscreen > .preview') ?? undefined
     this.onchange()
+    this.opened = collectResult(big)
     this.turnTo(options.startsheet ?? 0)
     options.onvalidate?.(big)
     this.keepFocus()
@@ -203,14 +208,38 @@ export class Editform {
     }
     if (fileButton) useFileButton(fileButton)
     if (target.closest('[data-gosheet]')) setTimeout(() => this.keepFocus())
-    if (target.closest('button[default]')) await this.options.ondefault?.(this.liveValues(), this)
+    const ok = target.closest<HTMLElement>('button[default]')
+    if (ok) await this.options.ondefault?.(this.liveValues(), this)
+    if (ok) await this.send(ok, this.options)
     this.options.onclick?.(event)
+  }
+
+  private async send(button: HTMLElement, { send }: EditOptions): Promise<void> {
+    const { showing } = this.big
+    const isTaken = send && (await pressOnce(button, () => withSpinner(button, () => send(this.complete('ok')))))
+    // By the time of the answer the window may be closed, or serve another form.
+    if (isTaken && !showing?.ended) void hide(this.big, 'ok')
+  }
+
+  /** The given values that can come back: not those of locked fields, nor what a field has taken over. */
+  private givenTexts(): Record<string, string | number> {
+    const boxes = this.fields().filter(({ kind }) => kind === 'checkbox')
+    const taken = this.fields().filter(({ kind }) => kind !== 'group')
+    const given = Object.entries(this.options.values ? this.stored : {}).filter(
+      ([name]) =>
+        this.isEditable(name) &&
+        !boxes.some(box => box.name === name) &&
+        !taken.some(field => name.startsWith(`${field.name}.`)),
+    )
+    return Object.fromEntries(
+      given.map(([name, value]) => [name, typeof value === 'boolean' ? Number(value) : valueText(value)]),
+    )
   }
 
   private complete(submit: string): EditResult {
     // Enter completes the form before the field has told of its change.
     this.liveValues()
-    const values = collectResult(this.big)
+    const values = keepUntouched(collectResult(this.big), this.opened, this.givenTexts())
     const { resultNames } = this.options
     for (const { key, name, options } of this.fields()) {
       const chosen = name === key && options.find(option => option.value === values[name])

@@ -7,7 +7,7 @@ export function showFieldErrors(form: HTMLElement): boolean {
   for (const sheet of [...form.querySelectorAll<HTMLElement>('[data-sheet]')].reverse()) {
     for (const line of sheet.querySelectorAll<HTMLElement>('.formline')) {
       const input = line.querySelector('input')
-      const isWrong = input ? !input.validity.valid : wrongSheets.has(line.dataset.gosheet ?? '')
+      const isWrong = input ? isWrongInput(input) : wrongSheets.has(line.dataset.gosheet ?? '')
       const counts = isWrong && line.classList.contains('visible')
       line.classList.toggle('invalid', counts)
       if (input) input.ariaInvalid = String(counts)
@@ -17,6 +17,10 @@ export function showFieldErrors(form: HTMLElement): boolean {
   }
   return wrongSheets.has('0')
 }
+
+/** What the form was opened with is in force already; only what somebody enters can be wrong. */
+export const isWrongInput = ({ validity, value, defaultValue }: HTMLInputElement): boolean =>
+  !validity.valid && !(value && value === defaultValue)
 
 function errorOf(input: HTMLInputElement | null): string {
   if (input?.validity.rangeUnderflow) return `{Form_atleast,${input.min}}`

@@ -127,7 +127,10 @@ export function selectgameset({
   void ask(window).then(action => {
     if (action !== 'ok') return
     const checked = [...window.querySelectorAll<HTMLInputElement>('label:not([hidden]) > :checked')]
-    const games = checked.map(box => box.value).join(' ')
+    const boxes = [...window.querySelectorAll<HTMLInputElement>('.checklist input')]
+    // A game that the list does not know is not up for change.
+    const others = chosen?.filter(id => /^[a-z]/i.test(id) && !boxes.some(box => box.value === id.toLowerCase()))
+    const games = [...checked.map(box => box.value), ...(others ?? [])].join(' ')
     target.dataset.value = games
     if (target instanceof HTMLInputElement) target.value = games
     else setContent(target, datatypeSetContent('gameset', games) || '{All}')

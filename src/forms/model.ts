@@ -72,6 +72,9 @@ const lastPart = (name: string) => name.slice(name.lastIndexOf('.') + 1)
 const isRecord = (value: unknown) => recordOf(value) === value && !(value instanceof Markup)
 const contentOf = (value: unknown): Content => (value instanceof Markup ? value : textOf(value))
 
+export const valueText = (value: unknown): string =>
+  Array.isArray(value) ? value.join(' ') : (textOf(value) ?? (value ? JSON.stringify(value) : ''))
+
 /** Nested records as one record of dotted names. */
 export function prepareData(values: unknown, prefix = ''): Record<string, unknown> {
   const flat: Record<string, unknown> = {}
@@ -155,10 +158,13 @@ export function readSchema(schema: object, options: EditOptions, values: Record<
     // What an earlier form kept must not replace what this caller hides in the schema.
     const isFixed = description.type === 'hidden' && !options.values
     const known = (name: string) => (!isFixed && Object.hasOwn(values, name) ? values[name] : undefined)
-    const value = known(name) ?? (known(textOf(__alias) ?? '') || undefined) ?? description.default
+    const record = description.__datatype && recordAt(options.values, name)
+    const given = known(name) ?? record ?? (known(textOf(__alias) ?? '') || undefined)
+    const value = given ?? description.default
     const subForm = Object.hasOwn(subForms, __type) ? subForms[__type]?.(value, description) : undefined
     const kind = subForm ? 'group' : kindOf(key, description, place.embedded || isEditable(name, options))
     const named = ownLabel(description) ?? LABELS.get(key) ?? options.fieldNames?.[lastPart(key)]
+    const offered = kind === 'number' ? [] : readOptions(description.options, key, options.nodemo)
     const field: Field = {
       kind,
       key,
@@ -166,7 +172,7 @@ export function readSchema(schema: object, options: EditOptions, values: Record<
       value,
       label: named ?? subForm?.__title ?? (kind in UNLABELLED ? '' : `{${capitalize(lastPart(key))}}`),
       placeholder: textOf(description.__placeholder ?? description.placeholder),
-      options: kind === 'number' ? [] : readOptions(description.options, key, options.nodemo),
+      options: kind === 'select' && options.values ? withOwn(offered, given) : offered,
       description: subForm ? { ...description, ...subForm } : description,
     }
     place.sheet.fields.push(field)
@@ -179,6 +185,26 @@ export function readSchema(schema: object, options: EditOptions, values: Record<
   const prefix = options.prefix ?? options.__prefix ?? ''
   addSheet(schema, { prefix, previous: undefined, title: options.title, info: textOf(top.__info) }, false)
   return sheets
+}
+
+/** What is in force and not on offer stays, as it is written, until somebody chooses another. */
+export function withOwn<O extends ShownOption>(
+  offered: readonly O[],
+  given: unknown,
+): readonly (ShownOption & Partial<O>)[] {
+  const own = valueText(given)
+  return !own || offered.some(({ value }) => value === own)
+    ? offered
+    : [{ value: own, text: own } as ShownOption & Partial<O>, ...offered]
+}
+
+/** The value of a datatype may itself be a record, which has no dotted names. */
+function recordAt(values: unknown, name: string): object | undefined {
+  const around = recordOf(values)
+  const record = recordOf(around[name])
+  if (Object.keys(record).length > 0) return record
+  const dot = name.indexOf('.')
+  return dot < 0 ? undefined : recordAt(around[name.slice(0, dot)], name.slice(dot + 1))
 }
 
 const UNLABELLED = { comment: true, info: true, bigselect: true }

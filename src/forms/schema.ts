@@ -66,8 +66,13 @@ export interface EditSchema {
 }
 
 export interface EditOptions {
-  /** Starting values; nested records count by their dotted names. */
+  /**
+   * Settings that are in force; nested records count by their dotted names. What nobody touches comes back as it was
+   * given, also where the form offers nothing like it.
+   */
   values?: object | undefined
+  /** What was chosen another time: only what the form still offers counts. */
+  remembered?: object | undefined
   /** The completed values are kept under this id, and start the next form that is given none. */
   id?: string | undefined
   title?: Content
@@ -78,6 +83,8 @@ export interface EditOptions {
   cancelbutton?: Content
   /** Takes over the OK button; closing the window is then its task. */
   ondefault?: ((values: LiveValues, form: Editform) => unknown) | undefined
+  /** Sends the completed values. The form stays open, with all that was typed, until this says that they were taken. */
+  send?: ((result: EditResult) => Promise<boolean>) | undefined
   onchange?: FormHandler | undefined
   onclick?: ((event: MouseEvent) => unknown) | undefined
   onvalidate?: ((window: BigWindow) => unknown) | undefined

@@ -1,4 +1,5 @@
-import { asWritten, markup } from '../base/markup'
+import { asWritten, type Markup, markup } from '../base/markup'
+import { numberOf, readText } from '../gate/read'
 import { setContent } from '../lang/phrases'
 import { toast } from '../runtime/kit/toast'
 import { loadModule } from '../runtime/modules/loader'
@@ -16,7 +17,7 @@ declare module '../runtime/modules/loader' {
 /** A time control as the service takes it, and as its line shows it. */
 export interface ClockText {
   value: string
-  summary: string
+  summary: string | Markup
 }
 
 const DELAY_SIGNS: Readonly<Record<string, string>> = { simple: '♻️', bronstein: '🤓' }
@@ -38,23 +39,33 @@ function reservTimerText(deal: unknown, reserv: unknown): ClockText {
   return { value: `${deal} addon ${reserv}`, summary: `${deal}+${reserv}` }
 }
 
-/** The group's line carries the one value that is made of its fields. */
-const composing =
-  (compose: (part: (key: string) => unknown) => ClockText): FieldHandler =>
-  (values, line, name) => {
-    const { value, summary } = compose(key => values[`${name}.${key}`])
+/**
+ * The group's line carries the one value that is made of its fields. One that was given and says more than the fields
+ * can stays as it was written, until somebody changes them.
+ */
+function composing(given: string, compose: (part: (key: string) => unknown) => ClockText): FieldHandler {
+  let opened: string | undefined
+  return (values, line, name) => {
+    const made = compose(key => values[`${name}.${key}`])
+    opened ??= made.value
+    const isForeign = given && made.value === opened && made.value !== given
+    const { value, summary } = isForeign ? { value: given, summary: asWritten(given) } : made
     Object.assign(line.dataset, { name, value })
     setContent(line.querySelector('[data-sheetdata]') ?? line, summary)
   }
+}
 
 /** A chess clock: "3+2 bronstein hourglass". */
 export function fillSmartTimer(value: unknown): EditField {
-  const [times = '', ...words] = (typeof value === 'string' ? value : '2').split(' ')
+  const given = readText(value)
+  const [times = '', ...words] = (given || '2').split(' ')
   const [main, add] = times.split('+')
   return {
     __title: '{Time}',
-    __onchange: composing(part => smartTimerText(part('main') || 2, part('add'), part('delay'), part('hourglass'))),
-    main: { title: '{Minutes}', min: 1, max: 30, default: Number(main) || 2 },
+    __onchange: composing(given, part =>
+      smartTimerText(part('main') || 2, part('add'), part('delay'), part('hourglass')),
+    ),
+    main: { title: '{Minutes}', min: 1, max: 30, default: numberOf(main) ?? 2 },
     add: { title: '{Secondspermove}', min: 0, max: 30, default: Number(add) || 0 },
     delay: {
       title: '{Type}',
@@ -70,13 +81,15 @@ export function fillSmartTimer(value: unknown): EditField {
 }
 
 /** Time for each deal, and a reserve for the game: "2 addon 3". */
-export function fillReservTimer(): EditField {
+export function fillReservTimer(value: unknown): EditField {
+  const given = readText(value)
+  const [deal, reserv] = given.split(' addon ')
   const minutes = (count: number) => [String(count), `${count}{min}`]
   return {
     __title: '{Time}',
-    __onchange: composing(part => reservTimerText(part('deal'), part('reserv'))),
-    deal: [minutes(1), ['1m30s', '1½{min}'], minutes(2), minutes(3)],
-    reserv: { title: '{Reserve}', options: [3, 4, 5].map(minutes) },
+    __onchange: composing(given, part => reservTimerText(part('deal'), part('reserv'))),
+    deal: { options: [minutes(1), ['1m30s', '1½{min}'], minutes(2), minutes(3)], default: deal },
+    reserv: { title: '{Reserve}', options: [3, 4, 5].map(minutes), default: reserv },
   }
 }
 

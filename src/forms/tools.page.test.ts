@@ -1,6 +1,6 @@
 import { afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { startActions } from '../runtime/actions/start'
-import { closeBigWindows } from '../runtime/kit/windows'
+import { closeBigWindows, stepBack } from '../runtime/kit/windows'
 import { askMenu, cancelEdit, edit, prepareEdit, select, selectgame, selectItem } from './tools'
 
 beforeAll(() => startActions())
@@ -67,6 +67,25 @@ test('with its own handler OK leaves the form open; cancelling gives nothing', a
   expect(ondefault.mock.calls[0]?.[0]).toEqual({ on: true })
   await press('[data-closeselect=cancel]')
   expect(await result).toBeUndefined()
+})
+
+test('what was typed stays through a refusal, a press beside the window and a step back', async () => {
+  const answers = [false, true]
+  const send = vi.fn(async () => answers.shift()!)
+  const schema = { text: { type: 'text' }, more: { type: 'tab', __title: 'More', note: 'x' } }
+  const result = edit(schema, { okbutton: 'Go', send })
+  await type('text', 'Typed for an hour')
+  const window = document.querySelector<HTMLDialogElement>('dialog[open]')!
+  await press('[data-labelfor=more]')
+  stepBack()
+  expect((await find('.sheet.visible')).dataset.sheet).toBe('0')
+  window.click()
+  await press('[default]')
+  await vi.waitUntil(() => answers.length === 1 && !window.querySelector('.spinner'))
+  expect([window.open, (await find('textarea')).value]).toEqual([true, 'Typed for an hour'])
+  await press('[default]')
+  expect(await result).toMatchObject({ text: 'Typed for an hour', submit: 'ok' })
+  expect(send).toHaveBeenCalledTimes(2)
 })
 
 test('a prepared form that is cancelled at once does not stay', async () => {

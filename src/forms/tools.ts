@@ -3,7 +3,9 @@ import { log } from '../base/log'
 import { addModule } from '../base/registry'
 import { API } from '../core/commands/api'
 import { recordOf, textOf } from '../gate/read'
+import { isRefusal } from '../gate/reply'
 import type { SelectUserOptions } from '../people/select-window'
+import { toast } from '../runtime/kit/toast'
 import { loadModule } from '../runtime/modules/loader'
 import { askMenu, selectItem } from './dialogs'
 import { Editform } from './editform'
@@ -62,11 +64,23 @@ export async function editapi(given: HTMLElement | string | { target: HTMLElemen
   const sample = { ok: true, title: 'TEST!', editparams: { words: '' } }
   const reply = recordOf(origin === 'TEST' ? sample : await API('/edit_start', { origin }, 'internal'))
   if (!reply.ok) return
-  const params = await edit(recordOf(reply.editparams) as EditSchema, {
+  await edit(recordOf(reply.editparams) as EditSchema, {
     title: element?.dataset.title || textOf(reply.title) || '{Editing}',
     okbutton: textOf(reply.okbutton) || '{Edit}',
+    send: params => submitTo('/edit_done', { origin, params }),
   })
-  if (params) await API('/edit_done', { origin, params })
+}
+
+/** Sends what a form holds to the HTTP API. False when it was not taken, which the user is told. */
+export async function submitTo(path: string, fields: object): Promise<boolean> {
+  let end = 'unanswered' as 'unanswered' | 'diverted' | 'left'
+  const reply = await API(path, fields, undefined, {
+    diverted: () => (end = 'diverted'),
+    left: () => (end = 'left'),
+  })
+  if (reply) return !isRefusal(reply)
+  if (end === 'unanswered') toast('{Noanswertryagain}')
+  return end === 'left'
 }
 
 /** Picks members of a club; gives their ids. */

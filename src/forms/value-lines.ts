@@ -63,7 +63,9 @@ export async function selectMultiple(given: Line): Promise<string | undefined> {
   const window = inputWindow('win_selectmultiple', title, markup`<div class="checklist">${boxes}</div>`)
   if ((await ask(window)) !== 'ok') return undefined
   const chosen = [...window.querySelectorAll<HTMLInputElement>(':checked')].map(box => box.value)
-  return write(line, chosen.join(' '), multipleText(chosen, all.length))
+  // What the list does not offer is not up for change.
+  const kept = [...chosen, ...before.filter(choice => !all.includes(choice))]
+  return write(line, kept.join(' '), multipleText(kept, all.length))
 }
 
 export async function selectRange(given: Line): Promise<string | undefined> {

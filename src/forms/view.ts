@@ -6,7 +6,7 @@ import { attributes, dataset } from '../runtime/attributes'
 import { hasIcon, icon } from '../runtime/icons'
 import { fillMagicIMG } from '../runtime/pictures/images'
 import { datatypeSetContent, multipleText, wordsOf } from './display'
-import { type Field, type FieldKind, readChoices, type Sheet } from './model'
+import { type Field, type FieldKind, readChoices, type Sheet, valueText } from './model'
 import type { ChoiceCard, EditOptions } from './schema'
 
 const CLOSE = markup`<button type="button" class="closebutton" data-closeselect="close" aria-label="{Close}">${icon('close')}</button>`
@@ -19,7 +19,7 @@ export function formMarkup(sheets: readonly Sheet[], options: EditOptions): Mark
     cancelbutton && markup`<button type="button" data-closeselect="cancel" data-closebyescape>${cancelbutton}</button>`
   const ok =
     okbutton &&
-    markup`<button type="button" class="default" default${dataset({ closeselect: !options.ondefault && 'ok' })}>${okbutton}</button>`
+    markup`<button type="button" class="default" default${dataset({ closeselect: !options.ondefault && !options.send && 'ok' })}>${okbutton}</button>`
   return markup`<div class="formcard" data-role="body" style="${width};${options.style}">${preview && !cancel && CLOSE}
     <div class="formscreen"><div class="slidesheets">${sheets.map(sheet => sheetMarkup(sheet, options))}</div>${
       preview && markup`<div class="preview">${preview !== true && preview}</div>`
@@ -59,9 +59,6 @@ function lineMarkup(field: Field): Markup {
     disableif: textOf(__disableif),
   })}><span class="caption hideempty">${label}${!sheet && infoMark(__info)}</span>${control}<span class="fielderror hideempty" aria-live="polite"></span></label>`
 }
-
-const valueText = (value: unknown): string =>
-  Array.isArray(value) ? value.join(' ') : (textOf(value) ?? (value ? JSON.stringify(value) : ''))
 
 /** The text of the option that has the field's value, else the value as it was written. */
 function shownValue({ options, value }: Field): Markup {
@@ -131,6 +128,12 @@ const CONTROLS: Record<FieldKind, (field: Field) => Markup> = {
   },
 }
 
+/** A platform field for numbers would show nothing of a value that is none, such as "auto". */
+export const numberInput = (value: unknown, min?: number, max?: number) =>
+  valueText(value) && numberOf(value) === undefined
+    ? { type: 'text', pattern: '\\d+' }
+    : { type: 'number', step: 'any', min, max }
+
 let suggestionLists = 0
 
 function inputMarkup(field: Field): Markup {
@@ -141,17 +144,13 @@ function inputMarkup(field: Field): Markup {
   const size = numberOf(about.size ?? about.__size) ?? (max === undefined ? undefined : String(max).length)
   const list = options.length > 0 && `suggestions-${++suggestionLists}`
   return markup`<input${attributes({
-    type: isNumber ? 'number' : 'text',
+    ...(isNumber ? numberInput(field.value, min, max) : { type: 'text', min, max, pattern: textOf(about.__pattern) }),
     inputmode: hasDigits ? 'decimal' : undefined,
-    step: isNumber && 'any',
     name,
-    min,
-    max,
     size,
     style: size ? `--size:${size}` : undefined,
     list,
     placeholder,
-    pattern: textOf(about.__pattern),
     maxlength: numberOf(about.__maxlength),
     autocomplete: textOf(about.__autocomplete) ?? 'off',
     value: shownValue(field),

@@ -2,7 +2,7 @@ import { Bus } from '../base/bus'
 import { env } from '../base/env'
 import { log } from '../base/log'
 import { slot } from '../base/slots'
-import { closeTopBigwindow, getTopBigWindow } from './kit/closing'
+import { getTopBigWindow, stepBack } from './kit/closing'
 import { closeDropDown } from './kit/dropdown'
 import { toast } from './kit/toast'
 
@@ -121,7 +121,7 @@ export function goBack(): boolean {
  * behind must not change.
  */
 const closeTopmost = (): boolean =>
-  closeDropDown() || !!closeTopBigwindow() || getTopBigWindow(true) === false || !!slot('leaveTabPage')?.()
+  closeDropDown() || !!stepBack() || getTopBigWindow(true) === false || !!slot('leaveTabPage')?.()
 
 /** Lets the browser's back step reach the client instead of leaving the page. */
 export function startHistory(): void {

@@ -1,7 +1,7 @@
 import { Bus } from '../base/bus'
 import { env } from '../base/env'
 import { isOwnUrl } from './actions/links'
-import { closeTopBigwindow } from './kit/closing'
+import { closeTopBigwindow, stepBack } from './kit/closing'
 import { shopping } from './shopping'
 
 /** Listens to the messages posted to the page: its own delayed events, and what pages in frames ask for. */
@@ -19,7 +19,7 @@ function onMessage(event: MessageEvent): void {
   const isFromClientPage = env.CLIENTHOST !== '' && origin === URL.parse(env.CLIENTHOST)?.origin
   if (!isOwn && !isFromParent && !isFromClientPage) return
   if (data === 'key_escape') {
-    if (closeTopBigwindow()) event.stopPropagation()
+    if (stepBack()) event.stopPropagation()
   } else if (data.startsWith('openurl ')) {
     if (!closeTopBigwindow()) return
     event.stopPropagation()

@@ -2,7 +2,7 @@ import { asWritten, markup } from '../../base/markup'
 import { getFlagEmoji } from '../../base/text'
 import { API } from '../../core/commands/api'
 import { User } from '../../core/users/user'
-import { edit } from '../../forms/tools'
+import { edit, submitTo } from '../../forms/tools'
 import { recordOf, textOf } from '../../gate/read'
 import { session } from '../../gate/session'
 import { makeBigWindow } from '../../runtime/kit/windows'
@@ -37,7 +37,7 @@ export async function expertOptions({ user_id = session.uid }: { user_id?: strin
   const countries = COUNTRIES.map(line => [line.slice(0, 2), `${getFlagEmoji(line.slice(0, 2))} ${line}`])
   const isListed = countries.some(([code]) => code === country)
   const user = User.get(user_id)
-  const result = await edit(
+  await edit(
     {
       // Without the empty choice the first of the list would be declared unasked.
       country: { options: isListed ? countries : [['', '—'], ...countries], default: isListed ? country : '' },
@@ -52,9 +52,9 @@ export async function expertOptions({ user_id = session.uid }: { user_id?: strin
     {
       title: isMe ? OWN_TITLE : markup`🧙{Expert} ${asWritten(user?.showname ?? user?.name ?? '')}`,
       okbutton: '{Apply}',
+      send: ({ country, level, url }) => submitTo('/expert_set', { user_id, country, level, url }),
     },
   )
-  if (result) await API('/expert_set', { user_id, country: result.country, level: result.level, url: result.url })
 }
 
 async function confirmIntroduction(): Promise<boolean> {

@@ -39,6 +39,8 @@ export interface ApiOptions {
   needcrells_title?: string
   /** The reply sent the user to the shop: for callers that must tell this from a lost reply. */
   diverted?(): void
+  /** The reply was followed, and led to another page or took an element away. */
+  left?(): void
 }
 
 let waiting = 0
@@ -73,7 +75,7 @@ export async function API(
   carryOut(plan.effects)
   if (plan.diverted) return void options.diverted?.()
   const target = typeof mode === 'object' && !(mode instanceof FormData) ? mode : undefined
-  if (changePage(readPageActions(reply.actions), target) === 'left') return undefined
+  if (changePage(readPageActions(reply.actions), target) === 'left') return void options.left?.()
   for (const [origin, record] of Object.entries(recordOf(reply.updatedata))) updateOrigin(origin, recordOf(record))
   return { ...reply, data: reply.data || reply.result || reply.payload }
 }

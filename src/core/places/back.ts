@@ -1,6 +1,6 @@
 import { Bus } from '../../base/bus'
 import { log } from '../../base/log'
-import { closeTopBigwindow } from '../../runtime/kit/windows'
+import { stepBack } from '../../runtime/kit/windows'
 import { type BackAction, core } from '../state'
 
 /** Sets the one thing that the next back step does; without an action there is none. */
@@ -11,7 +11,7 @@ export function setBack(action?: BackAction): void {
 
 /** A step back inside the client: closes the top window, or does what was set. False when there was nothing to do. */
 export function goBack(): boolean {
-  if (closeTopBigwindow()) return true
+  if (stepBack()) return true
   log(`Goback way: ${JSON.stringify(core.way)}`)
   const action = core.way.pop()
   if (!action) return false

@@ -100,16 +100,18 @@ export class Queue extends Reger {
       this.options = schema as EditSchema
     }
     const mine = textOf(recordOf((await ask('getmyregersettings')).reply)[this.id]) ?? ''
-    const result = await edit(this.options, {
+    await edit(this.options, {
       picture: this.picture,
       title: this.title,
       values: Object.fromEntries(mine.split(' ').map(pair => pair.split('='))),
       okbutton: '{Store}',
       maxWidth: '35em',
+      send: async ({ submit: _submit, ...result }) => {
+        const pairs = Object.entries(result).map(([name, value]) => ` ${name}=${value}`)
+        const data = encoded(pairs.join(''))
+        return !isRefusal(await wsGate.sendPlay(commandLine('setmyregersettings', { reger: this.id, data })))
+      },
     })
-    if (!result) return
-    const pairs = Object.entries(result).flatMap(([name, value]) => (name === 'submit' ? [] : ` ${name}=${value}`))
-    await wsGate.sendPlay(commandLine('setmyregersettings', { reger: this.id, data: encoded(pairs.join('')) }))
   }
 
   private parser(value: unknown, record: string | null): void {

@@ -88,7 +88,7 @@ export async function askSettings(
   const { preview, variant } = entry.custom ?? {}
   const inClub = club ? `_${club.id}` : ''
   const key = `lastconvreger_${entry.game}${inClub}` as const
-  const last = Object.entries(recordOf(stored.json(key))).filter(([name]) => !(`_${name}` in schema))
+  const last = recordOf(stored.json(key))
   const checkRent = schema.payforeveryone ? rentChecker(club) : undefined
   await cssInject('reger')
   const given = await edit(schema, {
@@ -97,7 +97,7 @@ export async function askSettings(
     picture: entry.icon,
     subtitle_html: club && fillPlayerHTML(club, { showbalance: true }),
     okbutton: '{Create}',
-    values: last.length > 0 ? Object.fromEntries(last) : undefined,
+    remembered: Object.keys(last).length > 0 ? last : undefined,
     disable: club && ['open'],
     nodemo: !!club,
     resultNames: captions,

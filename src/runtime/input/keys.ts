@@ -1,7 +1,7 @@
 import { env } from '../../base/env'
 import { log } from '../../base/log'
 import { tourEditor } from '../actions/features'
-import { closeTopBigwindow, getTopBigWindow } from '../kit/closing'
+import { getTopBigWindow, stepBack } from '../kit/closing'
 import { isVisible } from '../kit/shown'
 import { swallow } from '../kit/swallow'
 import { loadModule } from '../modules/loader'
@@ -34,7 +34,7 @@ function closeTopmost(event: KeyboardEvent): void {
   event.stopPropagation()
   // The platform would close every window that has opened since the user's last press.
   event.preventDefault()
-  if (!menu) closeTopBigwindow()
+  if (!menu) stepBack()
   else {
     log('Closing dropdown menu')
     menu.hidePopover()

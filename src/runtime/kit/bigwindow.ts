@@ -5,6 +5,7 @@ import { isTyping } from '../shell/mode'
 import { cssInject } from '../styles'
 import { pressOnce } from '../waiting'
 import { fillWindow, setBody, setTitle } from './card'
+import { upOneSheet } from './closing'
 import { collectParams } from './fields'
 import { watchSize } from './nearfull'
 import { sendFrom } from './sending'
@@ -78,7 +79,7 @@ function create(options: BigWindowOptions): BigWindow {
   if (options.closeonclick) window.dataset.closeonclick = options.closeonclick
   window.addEventListener('close', onWindowClosed)
   window.addEventListener('cancel', event => {
-    if (refusesEscape(window)) event.preventDefault()
+    if (refusesEscape(window) || upOneSheet(window)) event.preventDefault()
   })
   window.addEventListener('keydown', holdTyped, { capture: true })
   window.addEventListener('keydown', onKey)

@@ -9,6 +9,28 @@ export function closeTopBigwindow(element?: Element | null, value?: unknown): HT
   return window
 }
 
+/** The step back of Escape and of the browser: up one sheet of the top window, else the window closes. */
+export function stepBack(): HTMLElement | undefined {
+  const top = getTopBigWindow(true) || undefined
+  return top && upOneSheet(top) ? top : closeTopBigwindow()
+}
+
+/** Presses the arrow of a sheet that has one. */
+export function upOneSheet(window: Element): boolean {
+  const arrow = window.querySelector<HTMLElement>(
+    '.sheet.visible > .sheethead > .sheetback, .sheethead > .back.visible',
+  )
+  arrow?.click()
+  return arrow !== null
+}
+
+const TEXT = 'textarea, input:not([type=hidden], [type=checkbox], [type=radio], [type=file])'
+
+/** Whether a form holds what somebody has typed and not sent. */
+export const holdsTyped = (window: Element): boolean =>
+  window.matches('.formwindow') &&
+  [...window.querySelectorAll<HTMLInputElement>(TEXT)].some(field => field.value && field.value !== field.defaultValue)
+
 /** The top window; false when the caller asks for one that Escape closes, and it refuses. */
 export function getTopBigWindow(): HTMLElement | undefined
 export function getTopBigWindow(escaping: boolean): HTMLElement | undefined | false

@@ -9,6 +9,7 @@ import { API } from '../../core/commands/api'
 import { tellUnanswered, UNANSWERED } from '../../core/commands/pay-once'
 import { User } from '../../core/users/user'
 import { getGamePhrase } from '../../forms/games'
+import { keepUntouched } from '../../forms/kept'
 import { flagOf, listOf, numberOf, readText, recordOf } from '../../gate/read'
 import { session } from '../../gate/session'
 import { serviceContent } from '../../lang/clean'
@@ -43,6 +44,19 @@ export interface DraftView {
   close(): void
 }
 
+const SETTING_GROUPS =
+  'common conventions options access teams robot registration regular entry source team1 team2'.split(' ')
+/** One editor has the openings among the common settings, the other among the conventions. */
+const DEBUT_GROUPS = ['common', 'conventions'] as const
+
+/** The start in words is made anew of the start itself. */
+const definedIn = (group: unknown) =>
+  Object.fromEntries(
+    Object.entries(recordOf(group)).filter(
+      ([key, value]) => key !== 'starttime' && value !== undefined && value !== null,
+    ),
+  )
+
 /** The service has this long to list a new tournament before its page is opened. */
 const LISTING_TIME = 3000
 
@@ -61,6 +75,8 @@ export class Draft {
   allowedModels: readonly PayModel[]
   /** Nothing can be sent now: a request is under way, or has been done. */
   isBlocked = false
+  /** The fields before anybody touched them. */
+  private opened: Groups | undefined
   private approximateTime: number | undefined
   private unanswered: Element | undefined
   private estimates = 0
@@ -91,7 +107,8 @@ export class Draft {
   /** The value that the service holds for "<group>.<field>". */
   held(name: string): unknown {
     const [group = '', key = ''] = name.split('.')
-    const value = recordOf(this.reply[group])[key] ?? undefined
+    const groups = key === 'debut' ? DEBUT_GROUPS : [group]
+    const value = groups.map(each => recordOf(this.reply[each])[key]).find(each => each !== undefined && each !== null)
     return key === 'boardtime' && /^\d+m$/.test(readText(value)) ? readText(value).slice(0, -1) : value
   }
 
@@ -114,10 +131,24 @@ export class Draft {
 
   /** The reply with what was entered, from which the other editor goes on. */
   get asReply(): EditStartReply {
-    return { ...this.reply, ...this.view.groups(), model: this.model, allowedmodels: this.allowedModels }
+    return { ...this.reply, ...this.settings(), model: this.model, allowedmodels: this.allowedModels }
   }
 
-  request(groups: Groups = this.view.groups()) {
+  /** What the fields hold, and as the service gave it what nobody touched or the editor has no field for. */
+  private settings(): Groups {
+    const now = this.view.groups()
+    const opened = (this.opened ??= now)
+    const given = Object.fromEntries(SETTING_GROUPS.map(group => [group, definedIn(this.reply[group])]))
+    const names = SETTING_GROUPS.filter(group => now[group] || Object.keys(given[group]!).length > 0)
+    const kept = names.map(group => [group, keepUntouched(now[group] ?? {}, opened[group] ?? {}, given[group]!)])
+    const groups: Groups = { ...now, ...Object.fromEntries(kept) }
+    const chosen = DEBUT_GROUPS.find(group => now[group]?.debut !== undefined)
+    const other = DEBUT_GROUPS.find(group => group !== chosen && groups[group]?.debut !== undefined)
+    if (chosen && other) groups[other]!.debut = groups[chosen]!.debut
+    return groups
+  }
+
+  request(groups: Groups = this.settings()) {
     const { reply, tourid, team, model } = this
     const { price, gtd, fee } = calcPrice(reply, model?.id)
     return {
@@ -161,7 +192,7 @@ export class Draft {
     const turn = ++this.estimates
     const reply = await API(
       'createtournament',
-      { ...this.request(withoutDeals(this.view.groups())), checkonly: true },
+      { ...this.request(withoutDeals(this.settings())), checkonly: true },
       'internal',
     )
     if (turn !== this.estimates || !reply) return
@@ -201,7 +232,7 @@ export class Draft {
   private async send(): Promise<boolean> {
     const { team, model, reply } = this
     const from = place()
-    const groups = this.view.groups()
+    const groups = this.settings()
     const request = this.request(withoutDeals(groups))
     // The user agrees to this request's price: no estimate on its way may change the model under it.
     this.estimates++

@@ -55,7 +55,7 @@ test.each([
 test.each([
   ['bg-long', 'mtype timecontrol movement rounds time'],
   ['bridge', 'scoring movement source boards boardsperround boardtime timermode'],
-  ['durak-perevod', 'mtype timecontrol time rounds showtilescount prefplayers'],
+  ['durak-perevod', 'mtype timecontrol time rounds prefplayers showtilescount'],
   ['chess-blitz', 'time tgames movement rounds conventions'],
 ])('the declarative form of %s', (path, keys) => expect(Object.keys(gameSchema(path, {})!.schema).join(' ')).toBe(keys))
 

@@ -27,8 +27,6 @@ export interface TourField extends Omit<Description, 'options' | 'type'> {
   caption: string
   type: NonNullable<Description['type']> | 'select'
   options: readonly TourOption[]
-  /** A tick box that starts so whatever the service says. */
-  fixed?: boolean
 }
 
 export interface GameParams {
@@ -37,30 +35,47 @@ export interface GameParams {
   conventions: TourField[]
 }
 
-type Table = Readonly<Record<string, GameEntry>>
-
 /** The entry of a game path, and the one under it. */
-function findEntry(table: Table, game: string): { entry: GameEntry; base: GameEntry | undefined } | undefined {
+function findEntry(game: string): { entry: GameEntry; base: GameEntry | undefined } | undefined {
   const path = gamePath(game)
   const family = path.split('-')[0] ?? ''
-  const key = [path, path.replace('-', '_'), family].find(each => Object.hasOwn(table, each))
-  const entry = key === undefined ? undefined : table[key]
-  return entry && { entry, base: table[entry.base ?? (key !== family && path.includes('-') ? family : '')] }
+  const key = [path, path.replace('-', '_'), family].find(each => Object.hasOwn(tourParams, each))
+  const entry = key === undefined ? undefined : tourParams[key]
+  return entry && { entry, base: tourParams[entry.base ?? (key !== family && path.includes('-') ? family : '')] }
 }
 
 /** The fields of a game's tournaments; `flags` is the service's reply, which may add or take away some. */
 export function gameParams(
   path: string,
   flags: Readonly<Record<string, unknown>> = {},
-  table: Table = tourParams,
+  isDeclarative = false,
 ): GameParams | undefined {
-  const { entry, base } = findEntry(table, path) ?? {}
+  const { entry, base } = findEntry(path) ?? {}
   if (!entry) return undefined
-  return {
+  const main = fieldsOf('common', entry.common ?? { ...base?.fields, ...entry.fields }, flags)
+  const params = {
     phrase: entry.phrase ?? base?.phrase,
-    main: fieldsOf('common', entry.common ?? { ...base?.fields, ...entry.fields }, flags),
+    main: main.filter(field => isDeclarative || !field.isDeclarative),
     conventions: fieldsOf('conventions', entry.conventions ?? base?.conventions ?? {}, flags),
   }
+  return isDeclarative ? arranged(params, { ...base, ...entry }) : params
+}
+
+/** The same settings in the order and the groups of the declarative editor. */
+function arranged(
+  { phrase, main, conventions }: GameParams,
+  { first = [], hasInlineConventions }: GameEntry,
+): GameParams {
+  const place = ({ key }: TourField) => (first.includes(key) ? first.indexOf(key) : first.length)
+  const own = main.filter(field => !field.isConvention).toSorted((one, another) => place(one) - place(another))
+  const moved = main.filter(field => field.isConvention)
+  const others = [
+    ...conventions,
+    ...moved.map(field => ({ ...field, group: 'conventions', name: `conventions.${field.key}` })),
+  ]
+  return hasInlineConventions
+    ? { phrase, main: [...own, ...others], conventions: [] }
+    : { phrase, main: own, conventions: others }
 }
 
 function fieldsOf(group: string, fields: Fields, flags: Readonly<Record<string, unknown>>): TourField[] {
@@ -87,7 +102,7 @@ export function fieldOf(fullName: string, descriptor: Descriptor): TourField {
     ['boards', 'boardtime', 'nplayers'].includes(key) || given.min !== undefined || given.max !== undefined
   return {
     ...given,
-    ...(typeof descriptor === 'boolean' && { fixed: descriptor, default: descriptor }),
+    ...(typeof descriptor === 'boolean' && { default: descriptor }),
     ...(key === 'timermode' && { default: env.OZVENA ? 'round' : 'pair' }),
     group,
     key,

@@ -2,7 +2,7 @@ import { env } from '../../base/env'
 import { asWritten, markup } from '../../base/markup'
 import { HOUR_MS } from '../../base/time'
 import { User } from '../../core/users/user'
-import { showFieldErrors } from '../../forms/errors'
+import { isWrongInput, showFieldErrors } from '../../forms/errors'
 import { cancelEdit, type Editform } from '../../forms/tools'
 import { readText } from '../../gate/read'
 import { localizePlain } from '../../lang/phrases'
@@ -208,7 +208,7 @@ export class Touredit implements DraftView {
     const { draft } = this
     if (draft.isDemo && this.all<HTMLSelectElement>('select').some(isLocked))
       return draft.explainModel('{Notavailableindemo}')
-    const wrong = this.find('input:invalid')
+    const wrong = this.all<HTMLInputElement>('input').find(isWrongInput)
     if (!wrong) return draft.submit()
     this.turnTo(wrong.closest<HTMLElement>('[data-pane]')?.dataset.pane ?? 'main')
     wrong.focus()

@@ -2,6 +2,8 @@ import { deployment } from '../../base/deployment'
 import { env } from '../../base/env'
 import { asWritten, type Markup, markup } from '../../base/markup'
 import { HOUR_MS } from '../../base/time'
+import { withOwn } from '../../forms/model'
+import { numberInput } from '../../forms/view'
 import { flagOf, numberOf, readText } from '../../gate/read'
 import { session } from '../../gate/session'
 import { formatDate } from '../../lang/region'
@@ -9,7 +11,15 @@ import { attributes, dataset } from '../../runtime/attributes'
 import { type IconName, icon } from '../../runtime/icons'
 import { fillMagicIMG } from '../../runtime/pictures/images'
 import { type Draft, wordsOf } from './draft'
-import { type EditRights, fieldOf, type GameParams, isEditable, isListed, type TourField } from './fields'
+import {
+  type EditRights,
+  fieldOf,
+  type GameParams,
+  isEditable,
+  isListed,
+  type TourField,
+  type TourOption,
+} from './fields'
 import { buyinField, SHARED } from './params'
 import { modelWords } from './pay-windows'
 import { defaultStart, localTime } from './request'
@@ -199,14 +209,12 @@ export class FormSheets {
 
   private field(field: TourField, isAllowed: boolean): Markup {
     const { name, type, min, max } = field
-    const held = field.fixed ?? this.draft.held(name) ?? field.default
+    const held = this.draft.held(name) ?? field.default
     const value = asWritten(readText(held))
     const disabled = !isAllowed && !field.editable
     if (type === 'hidden') return markup`<input type="hidden"${attributes({ name, value })}>`
     const bounds = type === 'number' && {
-      type,
-      min,
-      max,
+      ...numberInput(held, min, max),
       size: String(max).length,
       required: true,
       inputmode: 'numeric',
@@ -221,11 +229,9 @@ export class FormSheets {
   }
 }
 
-/** A value that the table does not offer stays what it is until the user chooses another. */
 function optionsOf({ options }: TourField, held: unknown): Markup {
   const current = held === undefined ? undefined : readText(held)
-  const isForeign = current && !options.some(({ value }) => value === current)
-  return markup`${isForeign && markup`<option selected value="${asWritten(current)}">${asWritten(current)}</option>`}${options.map(
+  return markup`${withOwn<TourOption>(options, held).map(
     ({ value, text, isLocked }) =>
       markup`<option${attributes({ value, selected: value === current, 'data-nodemo': isLocked })}>${text}</option>`,
   )}`

@@ -5,7 +5,7 @@ export type Option = string | number | readonly [value: string | number, caption
 export interface Description {
   default?: string | number | boolean
   options?: readonly Option[]
-  /** A selection unless given. "smarttimer" and "bridgedistribution" are sub-sheets of the declarative editor. */
+  /** A selection unless given. */
   type?: 'input' | 'number' | 'hidden' | 'checkbox' | 'smarttimer' | 'bridgedistribution'
   min?: number
   max?: number
@@ -18,6 +18,12 @@ export interface Description {
   ifonlyset?: string
   /** Whatever the service's lists say. */
   editable?: true
+  /** Only the declarative editor offers it. */
+  isDeclarative?: true
+  /** The declarative editor sets clocks freely; this one starts so there. */
+  clock?: string
+  /** The declarative editor has it among the conventions. */
+  isConvention?: true
 }
 
 export type Descriptor = readonly Option[] | boolean | Description
@@ -33,6 +39,10 @@ export interface GameEntry {
   /** Main fields that stand in place of the base's. */
   common?: Fields
   conventions?: Fields
+  /** In the declarative editor the fields begin with these. */
+  first?: readonly string[]
+  /** In the declarative editor the conventions stand among the main fields. */
+  hasInlineConventions?: true
 }
 
 const upTo = (last: number) => Array.from({ length: last }, (_, index) => index + 1)
@@ -45,14 +55,18 @@ const MANY_ROUNDS: Option[] = ['!auto', ...upTo(12), 14, 15]
 const YES_NO: Option[] = [['', ''], 'yes', 'no']
 const PREF_VARIANT: Fields = { rounds: { options: [['2+f', '2 + {final}'], 3, ['3+f', '3 + {final}']], default: '3' } }
 const FIRST_MOVE: Option = ['firstmove', '{Firstmove} (7)']
-const CHECKERS_OPENINGS: Fields = { debut: ['no', ['idf', 'IDF (745)'], ['idf_w', 'IDF W (149)'], FIRST_MOVE] }
+const openings = (...options: Option[]): Fields => ({ debut: { options, isConvention: true } })
+const CHECKERS_OPENINGS = openings('no', ['idf', 'IDF (745)'], ['idf_w', 'IDF W (149)'], FIRST_MOVE)
+/** Sub-sheets that only the declarative editor has. */
+const FREE_CLOCK: Description = { type: 'smarttimer', isDeclarative: true }
+const DEAL_SOURCE: Description = { type: 'bridgedistribution', isDeclarative: true }
 
-export const PLAYERS_AT_TABLE: Option[] = [
+const PLAYERS_AT_TABLE: Option[] = [
   ['!3', '3👤/{table}'],
   [4, '4👤/{table}'],
 ]
 
-export const draughtsParams: Fields = {
+const draughtsParams: Fields = {
   time: {
     options: [
       ...'1+0 1+1 2+0 2+1 2+2 3+0 3+1 3+2 4+2 5+0 5+3 5+5 6+0 7+0 7+5 8+5 10+0 10+2 20+10'.split(' '),
@@ -65,7 +79,7 @@ export const draughtsParams: Fields = {
   rounds: MANY_ROUNDS,
 }
 
-/** The settings of each game's tournaments, by game path with its first "-" written "_". */
+/** The settings of each game's tournaments, for both editors, by game path with its first "-" written "_". */
 export const tourParams: Readonly<Record<string, GameEntry>> = {
   bridge: {
     fields: {
@@ -75,6 +89,7 @@ export const tourParams: Readonly<Record<string, GameEntry>> = {
         ['swiss2i', '{Swiss}+2D'],
         ['mitchell2w', '{Mitchell} 2w'],
       ],
+      source: DEAL_SOURCE,
       boards: { min: 2, max: 1000, default: 18 },
       boardsperround: ['auto', 1, 2, 3, 4],
       boardtime: { min: 4, max: 20, default: '7' },
@@ -88,6 +103,7 @@ export const tourParams: Readonly<Record<string, GameEntry>> = {
 
   bg: {
     phrase: 'Backgammon',
+    first: ['mtype', 'timecontrol', 'movement', 'rounds'],
     fields: {
       movement: [['!playoff', '{Playoff}'], 'auto', 'swiss', 'roundrobin16'],
       mtype: [[1, '1 {game}'], matchTo(3), matchTo(5, '?'), matchTo(7, '?'), matchTo(9, '?')],
@@ -101,7 +117,10 @@ export const tourParams: Readonly<Record<string, GameEntry>> = {
   bg_long_nard: { base: 'bg', phrase: 'Nardegammon' },
   bg_short_nack: { base: 'bg', phrase: 'Nackgammon' },
 
-  domino: { phrase: 'Domino', fields: { goal: ['101', ['8d', '8 {deal_num:8}']], rounds: FEW_ROUNDS } },
+  domino: {
+    phrase: 'Domino',
+    fields: { goal: ['101', ['8d', '8 {deal_num:8}']], time: FREE_CLOCK, rounds: FEW_ROUNDS },
+  },
   'domino-classic_pair': { base: 'domino', phrase: '{Domino} 2x2' },
 
   pref: {
@@ -141,14 +160,16 @@ export const tourParams: Readonly<Record<string, GameEntry>> = {
 
   durak: {
     phrase: 'durakgame',
-    common: {
+    fields: {
       mtype: [[1, '1 {game}'], ['?G2', '2 {games_}'], ...[2, 3, 4, 5].map(length => matchTo(length, '?'))],
       _timecontrol: hidden('game'),
-      time: { options: ['1+0', '1+1', '2+0', '2+1', '2+2', '3+0', '3+1', 5], default: '2+1' },
+      time: { options: ['1+0', '1+1', '2+0', '2+1', '2+2', '3+0', '3+1', 5], default: '2+1', clock: '2+1' },
       rounds: MANY_ROUNDS,
     },
     conventions: { showtilescount: true },
+    hasInlineConventions: true,
   },
+  durak_perevod: { fields: { prefplayers: { options: PLAYERS_AT_TABLE, isDeclarative: true } } },
 
   draughts: { fields: draughtsParams, conventions: { startpos: { type: 'input' } } },
   renfree: { fields: draughtsParams },
@@ -156,25 +177,23 @@ export const tourParams: Readonly<Record<string, GameEntry>> = {
   othello: { fields: draughtsParams },
   draughts_russian: {
     base: 'draughts',
-    fields: {
-      debut: [
-        '!no',
-        ['qv', 'QV (772)'],
-        ['idf', 'IDF (745)'],
-        ['idf_w', 'IDF W (150)'],
-        FIRST_MOVE,
-        ['EQUAL', '{Equal} (43)'],
-        ['equal_new', '{Equal}+ (101)'],
-        ['FMJD', 'FMJD (736)'],
-        ['FMJD_A', 'FMJD-A (496)'],
-        ['FMJD_B', 'FMJD-B (94)'],
-        ['FMJD_C', 'FMJD-C (144)'],
-      ],
-    },
+    fields: openings(
+      '!no',
+      ['qv', 'QV (772)'],
+      ['idf', 'IDF (745)'],
+      ['idf_w', 'IDF W (150)'],
+      FIRST_MOVE,
+      ['EQUAL', '{Equal} (43)'],
+      ['equal_new', '{Equal}+ (101)'],
+      ['FMJD', 'FMJD (736)'],
+      ['FMJD_A', 'FMJD-A (496)'],
+      ['FMJD_B', 'FMJD-B (94)'],
+      ['FMJD_C', 'FMJD-C (144)'],
+    ),
   },
   draughts_checkers: { base: 'draughts', fields: CHECKERS_OPENINGS },
   draughts_pool: { base: 'draughts', fields: CHECKERS_OPENINGS },
-  draughts_brasil: { base: 'draughts', fields: { debut: ['no', ['idf-brasil', 'IDF (736)'], FIRST_MOVE] } },
+  draughts_brasil: { base: 'draughts', fields: openings('no', ['idf-brasil', 'IDF (736)'], FIRST_MOVE) },
 
   chess: {
     base: 'draughts',

@@ -9,7 +9,7 @@ import { switchEditor } from './choice'
 import { Draft, type DraftView, type EditStartReply, wordsOf } from './draft'
 import { fieldOf } from './fields'
 import { type CreateParams, entryPoints, tellNoSuchGame } from './opening'
-import { buyinField, fieldNames } from './params'
+import { buyinField, fieldNames, SHARED } from './params'
 import { defaultStart, type Groups, groupValues, roundsAreIdle } from './request'
 import { formField, gameSchema, VUGRAPH_BRIDGE, vugraphMatch } from './schema-params'
 
@@ -116,7 +116,7 @@ class ToureditNew implements DraftView {
       },
       ...ofGame,
       ...(buyin && { buyin: formField(buyin) }),
-      ...(isTeams && { 'teams.nplayers': { title: '{Players}', type: 'int', min: 2, max: 6 } }),
+      ...(isTeams && { 'teams.nplayers': formField(fieldOf('teams.nplayers', SHARED['teams.nplayers'])) }),
     }
   }
 
@@ -132,7 +132,7 @@ class ToureditNew implements DraftView {
     return {
       ...reply,
       common: { ...bare, ...common, boardtime: boardtime.replace(/m$/, '') || undefined },
-      conventions: { debut: common.debut, ...recordOf(reply.conventions) },
+      conventions: { ...recordOf(reply.conventions), debut: draft.held('conventions.debut') },
     }
   }
 

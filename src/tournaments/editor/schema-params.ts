@@ -1,54 +1,10 @@
 import { phraseWith } from '../../base/text'
 import type { EditField, EditSchema } from '../../forms/schema'
 import { gameParams, type TourField } from './fields'
-import { type Description, draughtsParams, type Fields, type GameEntry, PLAYERS_AT_TABLE, tourParams } from './params'
-
-const SMART_TIMER: Description = { type: 'smarttimer' }
-
-/** The fields of these keys, in this order. */
-const ordered = (fields: Fields, ...keys: string[]): Fields => Object.fromEntries(keys.map(key => [key, fields[key]!]))
-
-const fieldsIn = (game: string): Fields => ({ ...tourParams[game]?.common, ...tourParams[game]?.fields })
-const { chess_blitz: _blitz, chess_bullet: _bullet, ...shared } = tourParams
-const boardGame: Fields = { ...draughtsParams, time: SMART_TIMER }
-
-/** The declarative editor's table: clocks are set freely, and bridge chooses where its deals come from. */
-const SCHEMA_PARAMS: Readonly<Record<string, GameEntry>> = {
-  ...shared,
-  bridge: {
-    fields: {
-      ...ordered(fieldsIn('bridge'), 'scoring', 'movement'),
-      source: { type: 'bridgedistribution' },
-      ...fieldsIn('bridge'),
-    },
-  },
-  bg: {
-    ...shared.bg,
-    fields: { ...ordered(fieldsIn('bg'), 'mtype', '_timecontrol', 'movement', 'rounds'), time: SMART_TIMER },
-  },
-  domino: {
-    ...shared.domino,
-    fields: { ...ordered(fieldsIn('domino'), 'goal'), time: SMART_TIMER, ...fieldsIn('domino') },
-  },
-  durak: {
-    phrase: 'durakgame',
-    fields: { ...fieldsIn('durak'), time: { ...SMART_TIMER, default: '2+1' }, _showtilescount: true },
-  },
-  durak_perevod: { fields: { prefplayers: PLAYERS_AT_TABLE } },
-  draughts: { ...shared.draughts, phrase: '{Draughts}', fields: boardGame },
-  ...Object.fromEntries(['renfree', 'ugolki', 'othello'].map(game => [game, { fields: boardGame }])),
-  ...Object.fromEntries(
-    ['russian', 'checkers', 'pool', 'brasil'].map(kind => [
-      `draughts_${kind}`,
-      { base: 'draughts', conventions: { ...shared.draughts?.conventions, ...fieldsIn(`draughts_${kind}`) } },
-    ]),
-  ),
-  chess: { base: 'draughts', phrase: '{Chess}' },
-}
 
 /** A game's part of the form; undefined for a game without tournaments. */
 export function gameSchema(path: string, flags: Readonly<Record<string, unknown>>) {
-  const params = gameParams(path, flags, SCHEMA_PARAMS)
+  const params = gameParams(path, flags, true)
   if (!params) return undefined
   const { phrase, main, conventions } = params
   const schema: EditSchema = {
@@ -61,10 +17,12 @@ export function gameSchema(path: string, flags: Readonly<Record<string, unknown>
 const schemaOf = (fields: readonly TourField[]): EditSchema =>
   Object.fromEntries(fields.map(field => [field.key, formField(field)]))
 
-export function formField({ type, name, caption, options, min, max, default: start }: TourField): EditField {
+export function formField({ type, name, caption, options, min, max, clock, default: start }: TourField): EditField {
   if (type === 'bridgedistribution') return { __type: type }
+  // Times are not chosen from a list here.
+  if (type === 'smarttimer' || (type === 'select' && name === 'common.time'))
+    return { __name: name, __type: 'smarttimer', default: clock }
   const common = { __name: name, default: start }
-  if (type === 'smarttimer') return { ...common, __type: type }
   const named = { ...common, title: caption }
   if (type === 'number') return { ...named, type: 'int', min, max }
   if (type !== 'select') return { ...named, type }

@@ -31,17 +31,18 @@ export async function teamSettings(given: unknown, startsheet?: string): Promise
       ? moneySettings({ currency, isDemo: club.isDemoclub, domainData: reply.domain_data, host })
       : PLAIN_SETTINGS
     const noteditable = listOf(reply.noteditable).map(String)
-    const look = { title: nameOf(club), picture: club.getPicture, okbutton: '{Store}', startsheet, noteditable }
-    let values: object = { ...stored, 'domain.host': host }
-    // A refused form comes back as it was filled in.
-    for (;;) {
-      const result = await tools?.edit(schema, { ...look, values })
-      if (!result) return
-      const { submit: _submit, ...params } = result
-      const outcome = await askOnce('/teamadmin_edit', { team_id, params })
-      if (outcome.is === 'done') toast('{Success}')
-      if (outcome.is !== 'refused') return
-      values = { ...values, ...params }
-    }
+    await tools?.edit(schema, {
+      title: nameOf(club),
+      picture: club.getPicture,
+      okbutton: '{Store}',
+      startsheet,
+      noteditable,
+      values: { ...stored, 'domain.host': host },
+      async send({ submit: _submit, ...params }) {
+        const outcome = await askOnce('/teamadmin_edit', { team_id, params })
+        if (outcome.is === 'done') toast('{Success}')
+        return outcome.is === 'done'
+      },
+    })
   })
 }

@@ -1,0 +1,118 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { env } from '../base/env'
+import { core } from '../core/state'
+import { User } from '../core/users/user'
+import { formsModules } from '../forms/modules'
+import { startActions } from '../runtime/actions/start'
+import { closeBigWindows } from '../runtime/kit/windows'
+import { defineModules } from '../runtime/modules/loader'
+import { teamSettings } from './clubs/admin/settings'
+import type { EditStartReply } from './editor/draft'
+import { gameParams } from './editor/fields'
+import { open as openForm } from './editor/form-editor'
+import { tourParams } from './editor/params'
+import { open as openSchema } from './editor/schema-editor'
+
+startActions()
+defineModules(formsModules)
+
+type Body = Record<string, unknown>
+
+/** What the page sends to these addresses; all others get `replies`, else a plain yes. */
+function catchRequests(address: string, replies: Readonly<Record<string, object>> = {}): Body[] {
+  const sent: Body[] = []
+  Object.assign(env, { APIURL: '/api', AUTH: '17:x' })
+  vi.spyOn(globalThis, 'fetch').mockImplementation(async (to, request) => {
+    if (to === `/api/${address}`) sent.push(JSON.parse(String(request?.body)))
+    return Response.json(replies[String(to)] ?? { ok: true })
+  })
+  return sent
+}
+
+const pressOk = async () => {
+  const button = await vi.waitUntil(() =>
+    document.querySelector<HTMLButtonElement>('dialog[open] :is(button[default], [data-action=submit]):enabled'),
+  )
+  button.click()
+}
+
+afterEach(() => {
+  closeBigWindows(true)
+  vi.restoreAllMocks()
+  Object.assign(env, { ZENTOLA: false })
+})
+
+/** Settings of a game as no list offers them, with some that no editor knows. */
+function strangeSettings(game: string): Record<string, Body> {
+  const settings: Record<string, Body> = {
+    common: { title: 'Cup', startunixtime: 1_999_999_830, buyin: '25+2.5', later: { of: ['another', 1] } },
+    conventions: { unheard: 0 },
+    options: { latereg: 9, kibi: 'few' },
+    access: { gender: 'x', allowedteams: '12 14' },
+    teams: { nplayers: 40, minonline: 'most' },
+    regular: { on: false, time: '19:30' },
+  }
+  const { main, conventions } = gameParams(game, { fsbr: true })!
+  for (const { type, group, key, default: start } of [...main, ...conventions]) {
+    const strange = type === 'checkbox' ? !start : type === 'number' ? 7777 : key === 'time' ? '0+2 sand' : 'strange'
+    settings[group]![key] = strange
+  }
+  if (game === 'bridge') settings.source = { distribution: { 's.distribution': 'bal' } }
+  return settings
+}
+
+const games = Object.keys(tourParams).map(key => key.replace('_', '-'))
+const editors: [string, (reply: EditStartReply) => void][] = [
+  ['form', openForm],
+  ['declarative', openSchema],
+]
+
+test.each(editors)('the %s editor gives back all settings of any game that nobody touched', async (_, open) => {
+  Object.assign(env, { ZENTOLA: true })
+  const sent = catchRequests('createtournament')
+  for (const game of games) {
+    const settings = strangeSettings(game)
+    open({
+      game,
+      tourid: 90,
+      type: 'teams',
+      team_id: 12,
+      fsbr: true,
+      model: { id: 'max100' },
+      founder: '5',
+      ...settings,
+    })
+    await pressOk()
+    const request = await vi.waitUntil(() => sent.find(({ checkonly }) => !checkonly))
+    expect(request, game).toMatchObject(settings)
+    closeBigWindows(true)
+    sent.length = 0
+  }
+})
+
+test('the settings of a club come back as they were, but for what its manager may not change', async () => {
+  Object.assign(env, { ZENTOLA: true })
+  core.myTeamsMap.set('12', 'cCD')
+  const club = User.set('team_12', { name: 'Owls', nopicture: true })!
+  const result = {
+    games: 'pref bg go',
+    rake: { bg: { game: 6, match: 8 }, chipoker: 8, newgame: 1 },
+    stakes: { bg: '3 .. 4' },
+    accounts: { maxlimit: '1.234' },
+  }
+  const sent = catchRequests('teamadmin_edit', {
+    '/api/teamadmin_startedit': { ok: true, result, noteditable: ['newgame'] },
+  })
+  void teamSettings(club)
+  await pressOk()
+  const { params } = await vi.waitUntil(() => sent[0])
+  expect(params).toMatchObject({
+    games: 'pref bg go',
+    'rake.bg.game': '6',
+    'rake.bg.match': '8',
+    'rake.chipoker': '8',
+    'stakes.bg': '3 .. 4',
+    'accounts.maxlimit': '1.234',
+  })
+  expect(params).not.toHaveProperty(['rake.newgame'])
+})
