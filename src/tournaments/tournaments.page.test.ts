@@ -7,7 +7,6 @@ import { askOnce } from './asking'
 import { Draft } from './editor/draft'
 import { Partners } from './head/partners'
 import { Registration } from './head/registration'
-import { withInvitationCode } from './head/sharing'
 import { Tournament } from './head/tournament'
 import { TourItem } from './lists/tile'
 
@@ -124,9 +123,4 @@ test('a tile keeps its topic when it is moved, and lets go when it is removed', 
   expect([subscribe.mock.calls.length, resolved.mock.calls.length]).toEqual([1, 1])
   tile.remove()
   await expect.poll(() => tile.dataset.subscribed).toBeUndefined()
-})
-
-test('an invitation code stands before the hash', () => {
-  expect(withInvitationCode('https://a.example/t/7#x', 'c1')).toBe('https://a.example/t/7?c1#x')
-  expect(withInvitationCode('https://a.example/t/7?b=1#x', 'c1')).toBe('https://a.example/t/7?b=1&inv=c1#x')
 })

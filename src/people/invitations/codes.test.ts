@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { memoryStorage } from '../../base/storage'
-import { type CodeKeys, codeOf, LinkCodes } from './codes'
+import { type CodeKeys, codeOf, LinkCodes, withCode } from './codes'
 
 const HOUR = 3_600_000
 
@@ -15,6 +15,14 @@ test.each([
 ])('%s holds the code %s', (path, code) => {
   expect(codeOf(new URL(path, 'http://site'))).toBe(code)
 })
+
+test.each(['/t/57', '/t/57?b=1#x', '/t/57?inv=former', '/t/57?cFormerCode'])(
+  'a link made of %s is read, whatever its code is',
+  path => {
+    for (const code of ['c41c9af02b77', 'd41c9af02b77', 'AB', 'a+b=c&d'])
+      expect(codeOf(new URL(withCode(`http://site${path}`, code)))).toBe(code)
+  },
+)
 
 test('a code is asked until it is answered, for a day', () => {
   const store = memoryStorage<CodeKeys>()

@@ -28,6 +28,13 @@ export function codeOf({ search, pathname }: Pick<URL, 'search' | 'pathname'>): 
   return new URLSearchParams(search).get('inv') || (isBare ? search.slice(1) : pathname.split('-inv-')[1]) || undefined
 }
 
+/** An address with a code in its query: behind a "#" nobody would read it, and a bare one is not always known as such. */
+export function withCode(address: string, code: string): string {
+  const url = new URL(address)
+  url.searchParams.set('inv', code)
+  return url.href
+}
+
 /** The codes that this device has got with links. */
 export class LinkCodes {
   readonly invitations = new Map<string, LinkInvitation>()

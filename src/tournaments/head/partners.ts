@@ -30,8 +30,9 @@ export class Partners {
   readonly blocks = construct('.partnerblocks')
   /** By whom it was prepared for: the recent partners are the person's own. */
   private readonly prepared = new Map<string, unknown>()
-  /** Who has a window open or answered; the last of them is the one in view. */
-  private readonly inviters = new Set<string>()
+  /** Whose invitation is to be answered; the first of them is in view. */
+  private readonly inviters: string[] = []
+  private readonly answered = new Set<string>()
 
   constructor(private readonly tour: Tournament) {
     this.lookers.onclick = ({ target }) => void this.clickLooker(playerAt(target))
@@ -179,14 +180,25 @@ export class Partners {
   // ---- Invitations of the lobby service
 
   private lobbyEvent({ kind, from, reason }: Readonly<Record<string, unknown>>): void {
-    if (kind === 'invite') return void this.answerInvitation(readText(from))
+    if (kind === 'invite') return void this.answerInvitations(readText(from))
     if (kind === 'withdrawn') toast(reason === 'closed' ? '{Registrationclosed}' : '{Youarenotregistered}')
     void this.tour.refreshLobby()
   }
 
-  private async answerInvitation(from: string): Promise<void> {
-    if (!from || this.inviters.has(from)) return
-    this.inviters.add(from)
+  /** One after the other: who is about to answer one must not get another under the finger. */
+  private async answerInvitations(added: string): Promise<void> {
+    const { answered, inviters } = this
+    if (!added || answered.has(added) || inviters.includes(added) || inviters.push(added) > 1) return
+    while (inviters[0]) {
+      const answer = await this.answerInvitation(inviters[0])
+      if (answer) answered.add(inviters[0])
+      // Whoever has a partner now is free for nobody else.
+      inviters.splice(0, answer === 'accept' ? inviters.length : 1)
+    }
+  }
+
+  /** Undefined when it is still to be answered. */
+  private async answerInvitation(from: string): Promise<'accept' | 'decline' | undefined> {
     const { tour } = this
     const { title } = tour.state.full
     const window = makeBigWindow(
@@ -195,10 +207,8 @@ export class Partners {
         <div class="buttons"><button type="button" data-closeselect="decline">{Decline}</button>
         <button type="button" class="primary" data-closeselect="accept">{Accept}</button></div>`,
     )
-    const forget = tour.scope.add(() => [...this.inviters].at(-1) === from && window.open && void hide(window))
-    const answer = await window.promiseShow()
-    const isAnswer = (answer === 'accept' || answer === 'decline') && (await ensureTourSession(tour))
-    if (!isAnswer || !(await tour.lobbyCall('answer', { from, answer }))) this.inviters.delete(from)
-    if (!window.open) forget()
+    const answer = await window.promiseShow(tour.scope)
+    if ((answer !== 'accept' && answer !== 'decline') || !(await ensureTourSession(tour))) return undefined
+    return (await tour.lobbyCall('answer', { from, answer })) && answer
   }
 }

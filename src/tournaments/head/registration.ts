@@ -3,6 +3,7 @@ import { slot } from '../../base/slots'
 import { phraseWith } from '../../base/text'
 import { API } from '../../core/commands/api'
 import { payByCommand } from '../../core/commands/pay-once'
+import { planReply } from '../../core/commands/replies'
 import { showResponse } from '../../core/commands/show-response'
 import { checkAuth, ensureSession } from '../../core/me/sign-in'
 import { listOf, readText } from '../../gate/read'
@@ -41,29 +42,20 @@ export function regSend(tour: Tournament, on: 0 | 1, { robot, check }: { robot?:
 /** An entry may cost a fee, from whatever place it is made. */
 const entryTo = ({ id }: Tournament) => `entry ${id}`
 
-/** Members of a reply that make the core ask or open something, so that no word of failure is due. */
-const LEADS_ON = [
-  'confirm',
-  'errcode',
-  'crells',
-  'needcrells',
-  'needloots',
-  'paygame',
-  'money',
-  'minmoney',
-  'needfixfio',
-  'toast',
-]
-
 /** Says `done` after a success, and otherwise whatever the reply has to say. */
 export function tellResult(reply: Reply, done: string): boolean {
   if (reply.ok && !reply.confirm) {
     toast(done)
     return true
   }
-  if (LEADS_ON.some(name => reply[name])) showResponse(reply)
-  else if (!reply.told) showRefusal(reply)
+  tellRefusal(reply)
   return false
+}
+
+/** What a reply asks for or leads to comes by the core; where it does neither, a word of failure is due. */
+export function tellRefusal(reply: Reply): void {
+  if (planReply(reply, { me: session.uid, quiet: true }).length > 0) showResponse(reply)
+  else if (!reply.told) showRefusal(reply)
 }
 
 /** How long a button stays off after a success, while the entry is on its way. */
@@ -132,7 +124,7 @@ export class Registration {
     if (full.isMiniTeams) {
       const reply = await regSend(tour, 1)
       if (reply.word) toast(serviceContent(reply.word.replace(/^;\s*/, '')) || '{Error}')
-      else if (!reply.ok && !reply.told) showRefusal(reply)
+      else if (!reply.ok || reply.confirm) tellRefusal(reply)
     } else if (canRegisterTeam) await this.registerClubTeam()
     else {
       const fields = { tour_id: wireId(tour.id), team_id: myTeam && wireId(myTeam.id) }

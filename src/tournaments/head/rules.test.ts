@@ -47,6 +47,12 @@ test.each<[string, Records, Partial<TourState>, boolean]>([
     { canRegisterTeam: true },
     false,
   ],
+  [
+    'with a team that is ready and only created',
+    { canreg: '1', participant_5: { uins: '17,18', state: 'none', canreg: true } },
+    { entry: { state: 'none' } },
+    true,
+  ],
   ['with a team that is cancelled', { canreg: '1', participant_5: { uins: '17' }, cancelparticipant: '5' }, {}, true],
 ])('may register: %s', (_, records, mine, expected) => expect(canRegNow(stateOf(records, mine))).toBe(expected))
 

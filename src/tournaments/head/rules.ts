@@ -62,7 +62,9 @@ export function canRegNow(state: TourState): boolean {
   const isOpen = state.canReg ?? (state.wasInRegistration && !full.isTeams)
   const lacksCode = full.needsCode && !canAdmin(state) && !me.hasCode
   if (!isOpen || full.noreg || isFinished(state) || lacksCode || noPlaceByLimits(state)) return false
-  if (isReged(state)) return entry?.state === 'out' && (!!full.reentry || full.canRestore || state.canRestore)
+  // A team that was only created is still to be registered.
+  if (isReged(state) && entry?.state !== 'none')
+    return entry?.state === 'out' && (!!full.reentry || full.canRestore || state.canRestore)
   if (myTeam && ['', 'none'].includes(myTeam.state)) return myTeam.canreg
   if (state.canRegisterTeam !== undefined) return state.canRegisterTeam
   return !isStranger(state) || full.allowsStrangers

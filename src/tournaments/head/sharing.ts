@@ -4,6 +4,7 @@ import { keyOf } from '../../chat/api/keys'
 import { whyNotSent } from '../../chat/api/send'
 import { readText } from '../../gate/read'
 import { localizePlain } from '../../lang/phrases'
+import { withCode } from '../../people/invitations/codes'
 import type { InviteOptions } from '../../people/invitations/flows'
 import { toast } from '../../runtime/kit/windows'
 import { invitationFlows } from '../neighbours'
@@ -26,13 +27,6 @@ async function openInvitation(name: string, wish: InviteOptions & { url: string 
   if (!key) return
   const result = await chatapi.send(key, `${localizePlain('{Invitetoplay}')}: ${name} ${wish.url}`)
   toast(result.ok ? '{Invitationsent}' : whyNotSent(result))
-}
-
-/** An address with an invitation code in its query: behind a "#" nobody would read it. */
-export function withInvitationCode(address: string, code: string): string {
-  const url = new URL(address)
-  url.search = url.search ? `${url.search}&inv=${encodeURIComponent(code)}` : encodeURIComponent(code)
-  return url.href
 }
 
 /** Inviting others. Nobody finds a tournament by invitation unless its director does so, who is therefore asked to. */
@@ -66,7 +60,7 @@ export class Sharing {
     const code = readText(reply.invitationcode)
     if (!reply.ok || !code) return toast('{Invitationnotcreated}')
     tabStored.set(`admininvited_${origin}`, '1')
-    const url = withInvitationCode(location.href, code)
+    const url = withCode(location.href, code)
     return openInvitation(full.title, { title, url, text: `🛡️${full.title}`, origin, code, needcode: true })
   }
 }

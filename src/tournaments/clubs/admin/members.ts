@@ -3,6 +3,7 @@ import { asWritten, markup } from '../../../base/markup'
 import { API } from '../../../core/commands/api'
 import { User } from '../../../core/users/user'
 import { listOf, recordOf, textOf } from '../../../gate/read'
+import { withCode } from '../../../people/invitations/codes'
 import { makeSelectWindow } from '../../../people/select-window'
 import { toast } from '../../../runtime/kit/windows'
 import { loadModule } from '../../../runtime/modules/loader'
@@ -60,9 +61,7 @@ export async function teamInvite(given: unknown): Promise<void> {
     if (!reply?.ok) return showRefusal(reply)
     const chosen = await flows?.invite({
       // The window may be opened from anywhere, so the link names the club itself.
-      url:
-        textOf(reply.url) ||
-        `${location.origin}/c/${team_id}?${encodeURIComponent(textOf(reply.invitationcode) ?? '')}`,
+      url: textOf(reply.url) || withCode(`${location.origin}/c/${team_id}`, textOf(reply.invitationcode) ?? ''),
       title: markup`{Invitation}: ${nameOf(club)}`,
       multiselect: true,
       apiOptions: { type: 'clubinvite', origin: `team.${team_id}`, team_id, listhint: ['notmembers'] },
