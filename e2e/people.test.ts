@@ -70,7 +70,7 @@ test('one friend finds and invites another, who is asked at once, and after a re
   await pressControl(anna, { execute: 'inv.inviteTourPartner', tourid: '77' })
   await top(anna).getByRole('searchbox').fill('борис сок')
   await top(anna).locator('.viewelement.visible[data-vid="19"]').click()
-  await top(anna).getByLabel('Pay for taking part').check()
+  await top(anna).getByLabel('Pay the entry fee').check()
   await button(anna, /^Invite/).click()
   await anna.getByText('Invitation sent').waitFor()
 
@@ -99,7 +99,7 @@ test('a recent partner is invited from the tournament, looks at it, and the invi
   await button(boris, /Bridge/).click()
   await boris.waitForURL(/\/t\/80/)
   await anna.locator('.myinvitations .invsnippet').click()
-  await button(anna, 'Cancel invitation').click()
+  await button(anna, 'Cancel the invitation').click()
   await boris.waitForFunction('Invitation.all.length === 0')
 })
 
