@@ -100,6 +100,10 @@ describe('the HTTP API', () => {
     })
     fillSlot('clearAuthorization', reason => void renewals.push(reason))
     answer = () => Response.json({ error: 'notauthorized' })
+    const old = API('/old')
+    env.AUTH = '17:newer'
+    await old
+    expect(renewals).toEqual([])
     await Promise.all([API('/a'), API('/b')])
     await settled()
     expect(renewals).toEqual(['renew', 'api'])

@@ -167,7 +167,8 @@ export class LoginForm {
     })
   }
 
-  private finish(): void {
+  /** The form has nothing more to do: somebody has signed in, here or in another tab. */
+  finish(): void {
     this.account = undefined
     this.stopCheck?.()
     this.step = 'signin'

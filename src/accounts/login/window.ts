@@ -1,3 +1,4 @@
+import { Bus } from '../../base/bus'
 import { systemClock } from '../../base/clock'
 import { env } from '../../base/env'
 import { log } from '../../base/log'
@@ -7,6 +8,7 @@ import { bridge } from '../../base/phone-app'
 import { slot } from '../../base/slots'
 import { stored, tabStored } from '../../base/storage'
 import { recordOf, textOf } from '../../gate/read'
+import { isGuest } from '../../gate/session'
 import { setContent } from '../../lang/phrases'
 import { icon } from '../../runtime/icons'
 import { hide } from '../../runtime/kit/elements'
@@ -44,6 +46,7 @@ export class LoginWindow {
       done: () => void hide(this.window),
       tell: text => toast(text, 'long'),
     })
+    Bus.on('loggedin', () => isGuest() || this.form.finish())
     this.element.className = 'login'
     this.element.noValidate = true
     this.element.addEventListener('submit', () => void this.form.submit(readFields(this.element)))

@@ -70,7 +70,9 @@ export async function API(
   if (reply === undefined && !internal && !env.UNLOAD) toast('{Noanswertryagain}')
   if (!reply) return undefined
 
-  if (reply.error === 'notauthorized') void apiAuthorizationFailed()
+  // One that was replaced meanwhile is no longer ours to renew or forget.
+  const isCurrent = request.authorization === (env.AUTH ?? null)
+  if (reply.error === 'notauthorized' && isCurrent) void apiAuthorizationFailed()
   const plan = planApiReply(reply, { internal, title: options.needcrells_title, showCodes: env.LOCALTEST })
   carryOut(plan.effects)
   if (plan.diverted) return void options.diverted?.()

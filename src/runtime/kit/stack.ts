@@ -1,6 +1,7 @@
 import { Bus } from '../../base/bus'
 import { systemClock } from '../../base/clock'
 import { Scope } from '../../base/scope'
+import { isGuest, session } from '../../gate/session'
 import type { Content } from '../../lang/phrases'
 import { isTyping } from '../shell/mode'
 import { cssInject } from '../styles'
@@ -195,6 +196,7 @@ function openOnTop(window: BigWindow): void {
 
 function beginShowing(window: BigWindow): void {
   window.showing = new Scope()
+  if (!isGuest()) window.showing.add(closeForOthers(window, session.uid))
   const reading = window.showing.child()
   window.style.pointerEvents = 'none'
   reading.add(() => (window.style.pointerEvents = ''))
@@ -204,6 +206,12 @@ function beginShowing(window: BigWindow): void {
   reading.after(systemClock, READING_MS, () => reading.end())
   swallowSecondClick()
 }
+
+/** A window shows what is a person's own, and acts in their name. Whoever was only signed out may come back to it. */
+const closeForOthers = (window: BigWindow, owner: string | undefined) =>
+  Bus.on('sessionchanged', () => {
+    if (session.uid && session.uid !== owner) closeDialog(window)
+  })
 
 /** The platform would take the first control, which is the one that closes the window. */
 function focusInside(window: BigWindow): void {

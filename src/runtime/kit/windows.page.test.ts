@@ -5,6 +5,7 @@ import { sleep } from '../../base/clock'
 import { markup } from '../../base/markup'
 import { Scope } from '../../base/scope'
 import { fillSlot } from '../../base/slots'
+import { login, logout } from '../../gate/session'
 import { onClick } from '../actions/click'
 import { startInput } from '../input/start'
 import { hide } from './visibility'
@@ -197,6 +198,22 @@ test('questions are asked one after the other, and each ends with what it is abo
   await asks('Pay?')
   Bus.fire('loggedout')
   expect(await Promise.all(answers)).toEqual([true, false, false, false])
+})
+
+test("a person's window stays for them after a sign-out, and closes when somebody else signs in", async () => {
+  const enter = (uid?: string) => {
+    if (uid) login({ uid, provider: 'socket' })
+    else logout()
+    Bus.fire('sessionchanged')
+  }
+  enter('17')
+  const window = await open(makeBigWindow('My balance'))
+  enter()
+  enter('17')
+  expect(window.open).toBe(true)
+  enter('19')
+  expect(window.open).toBe(false)
+  enter()
 })
 
 test('one press opens a question and does not answer it', async () => {
