@@ -26,8 +26,10 @@ export async function selectBoards(game: Game): Promise<DealChoice | undefined> 
 /** Whether the service took them all. One unsound board refuses them, before a part has reached the table. */
 export async function giveDeals(game: Game, commands: readonly DealCommand[], within: Scope): Promise<boolean> {
   let isTaken = commands.length > 0 && commands.every(([, data]) => data !== undefined)
-  for (const [name, data] of commands) isTaken &&= !isRefusal(await game.commands.send(name, data, { within }))
-  if (within.ended) return false
+  for (const [name, data] of commands) {
+    isTaken &&= !isRefusal(await game.commands.send(name, data, { within }))
+    if (within.ended) return false
+  }
   if (!isTaken) toast('{Dealsloadingfailed}')
   return isTaken
 }
