@@ -69,7 +69,7 @@ export function prepareSignIn(): void {
   systemClock.after(PREPARE_AFTER, () => {
     if (!isGuest()) return
     loadWindow().catch(failure => log(`sign-in window not prepared: ${failure}`))
-    for (const sheet of ['bigwindow', 'login']) void cssInject(sheet)
+    void cssInject('login')
   })
 }
 

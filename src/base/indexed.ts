@@ -19,7 +19,7 @@ export interface DatabasePlan {
 /** Opens the database on first use and gives its stores by name. */
 export function database(plan: DatabasePlan): <T>(store: string) => ObjectStore<T> {
   let opening: Promise<IDBDatabase | undefined> | undefined
-  const open = () => (opening ??= openDatabase(plan))
+  const open = () => (opening ??= openDatabase(plan, () => (opening = undefined)))
   return <T>(store: string) => ({
     get: key => run<T | undefined>(open(), store, 'readonly', held => held.get(key)),
     put: async (value, key) => void (await run(open(), store, 'readwrite', held => held.put(value, key))),
@@ -38,7 +38,11 @@ export function memoryStore<T>(...keyFields: (keyof T & string)[]): ObjectStore<
   }
 }
 
-function openDatabase({ name, version, stores }: DatabasePlan): Promise<IDBDatabase | undefined> {
+/** `closed` is called when another tab wants the database for itself: it is opened again when it is needed. */
+function openDatabase(
+  { name, version, stores }: Omit<DatabasePlan, 'version'> & { version?: number },
+  closed: () => void,
+): Promise<IDBDatabase | undefined> {
   return new Promise(resolve => {
     try {
       const request = indexedDB.open(name, version)
@@ -50,10 +54,17 @@ function openDatabase({ name, version, stores }: DatabasePlan): Promise<IDBDatab
       }
       request.onsuccess = () => {
         // Another tab with a newer version must not wait for this one.
-        request.result.onversionchange = () => request.result.close()
+        request.result.onversionchange = () => {
+          request.result.close()
+          closed()
+        }
         resolve(request.result)
       }
-      request.onerror = () => resolve(undefined)
+      request.onerror = () => {
+        // A newer client has raised the version in another tab. Its stores hold ours.
+        const isNewer = version !== undefined && request.error?.name === 'VersionError'
+        resolve(isNewer ? openDatabase({ name, stores }, closed) : undefined)
+      }
       request.onblocked = () => resolve(undefined)
     } catch {
       resolve(undefined)

@@ -2,7 +2,6 @@ import builtInPhrases from 'virtual:phrases'
 import { prepareSignIn } from '../accounts/offer'
 import { startAccounts } from '../accounts/start'
 import { Bus } from '../base/bus'
-import { systemClock } from '../base/clock'
 import { DOMAINS, setMagicDomain } from '../base/domains'
 import { env } from '../base/env'
 import { readIdentity } from '../base/identity'
@@ -39,6 +38,7 @@ import { startLayout } from '../runtime/layout/layout'
 import { startMessages } from '../runtime/messages'
 import { startLazyElements } from '../runtime/modules/lazy-elements'
 import { loadModule } from '../runtime/modules/loader'
+import { followVersion } from '../runtime/modules/problem-bar'
 import { serveWishes } from '../runtime/page-requests'
 import { startPictures } from '../runtime/pictures/images'
 import { startErrorLog } from '../runtime/reports/error-log'
@@ -97,6 +97,7 @@ function startKit(): void {
   startLanguagePicker()
   startPictures()
   startLazyElements()
+  followVersion()
   followDays()
 }
 
@@ -147,9 +148,10 @@ function startMagicDomain(): void {
 
 function afterLoad(): void {
   startPerformanceLog()
-  startVersionCheck(systemClock)
+  startVersionCheck()
   void checkFastDomain()
-  void cssInject('spinner')
+  // What the first window needs is here before it is wanted: a newer build may have replaced it by then.
+  for (const sheet of ['spinner', 'bigwindow']) void cssInject(sheet)
   void prepareEffects()
   prepareSignIn()
   serveWishes()

@@ -2,6 +2,7 @@ import { systemClock } from '../base/clock'
 import { env } from '../base/env'
 import { slot } from '../base/slots'
 import { stored } from '../base/storage'
+import { versions } from '../runtime/version-check'
 import { pickEngine, SolverFront } from './front'
 import { type ResultsOptions, ResultsView } from './task/results-view'
 import { type Outcome, Task, type TaskOptions } from './task/task'
@@ -12,10 +13,18 @@ const LIMITS = { boards: 10_000, seconds: 60 }
 const log = (text: string) => console.warn(text)
 const report = (text: string) => slot('bugReport')?.(text)
 
+function startWorker(): Worker {
+  const address = new URL(script, import.meta.url)
+  const worker = new Worker(address, { type: 'module', name: 'dds_worker' })
+  // An error of its own has a message; without one, the file did not come.
+  worker.addEventListener('error', event => event.message || void versions.lost(address.href))
+  return worker
+}
+
 // One worker serves all single questions of the page. It is part of this build and comes from the page's own origin.
 const front = new SolverFront({
   pickEngine: () => pickEngine(env.GETparams.get('ddsengine'), stored),
-  startWorker: () => new Worker(new URL(script, import.meta.url), { type: 'module', name: 'dds_worker' }),
+  startWorker,
   log,
   report,
 })

@@ -1,6 +1,6 @@
 import { setContent } from '../lang/phrases'
 import { icon } from './icons'
-import { loadModule } from './modules/loader'
+import { loadQuietly } from './modules/loader'
 
 declare module './modules/loader' {
   interface LazyModules {
@@ -9,7 +9,7 @@ declare module './modules/loader' {
 }
 
 /** Celebrations have a module of their own. It is fetched while nobody waits for it. */
-export const prepareEffects = () => loadModule('mods/effects')
+export const prepareEffects = () => loadQuietly('mods/effects')
 
 export async function makeCool(effect: object): Promise<void> {
   await (await prepareEffects())?.makeCool(effect)

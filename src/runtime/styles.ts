@@ -1,4 +1,5 @@
 import { log } from '../base/log'
+import { versions } from './version-check'
 
 interface Sheet {
   state: 'loading' | 'loaded' | 'failed'
@@ -53,17 +54,22 @@ function load(name: string, sheet: Sheet, retryAfter: number): void {
     sheet.waiters.clear()
   }
   link.onload = () => settle('loaded')
-  link.onerror = () => {
+  link.onerror = async () => {
     log(`Style sheet ${name} failed`, 'warn')
     link.remove()
     settle('failed')
     const again = () => {
-      clearTimeout(timer)
-      removeEventListener('online', again)
+      stop()
       load(name, sheet, Math.min(retryAfter * 2, LONGEST_RETRY))
     }
     const timer = setTimeout(again, retryAfter)
+    const stop = () => {
+      clearTimeout(timer)
+      removeEventListener('online', again)
+    }
     addEventListener('online', again)
+    // One that went with its build does not come back.
+    if (await versions.lost(link.href)) stop()
   }
   document.head.append(link)
 }

@@ -5,8 +5,10 @@ import { log } from '../base/log'
 import { type End, Scope } from '../base/scope'
 import type { OpenGame } from '../core/game-items'
 import type { User } from '../core/users/user'
+import { session } from '../gate/session'
 import { wsGate } from '../gate/ws-gate'
 import { newLayout } from '../runtime/layout/switches'
+import { keepPage } from '../runtime/page-needed'
 import type { Page } from '../runtime/shell/page'
 import { swiper } from '../runtime/shell/swiper'
 import type { Around } from './around'
@@ -169,6 +171,7 @@ export class Game implements OpenGame {
     this.clock = vgame.clock
     this.solo = vgame.solo
     this.areas = new Areas(this)
+    this.scope.add(keepPage(() => session.isPlaying(this.item) || this.video.mediaRoom !== undefined))
     this.attachObject(this)
     Bus.fire('gamecreated', this)
   }

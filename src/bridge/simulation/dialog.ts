@@ -8,6 +8,7 @@ import { setHash } from '../../runtime/history'
 import { hide } from '../../runtime/kit/elements'
 import { type BigWindow, makeBigWindow } from '../../runtime/kit/windows'
 import { loadModule } from '../../runtime/modules/loader'
+import { keepPage } from '../../runtime/page-needed'
 import { shake } from '../../table/effects/motion'
 import '../elements/compass'
 import '../elements/contract-picker'
@@ -89,7 +90,9 @@ export class ConditionsDialog {
 
   /** Gives the conditions when the user confirms them. */
   async show(): Promise<Conditions | null> {
+    const leave = keepPage(() => this.results.hasChildNodes())
     const value = await this.window.promiseShow()
+    leave()
     if (this.isOpen && !this.dealsOnly) setHash()
     this.isOpen = false
     return this.dealsOnly && value === 'ok' ? this.collect(true) : null

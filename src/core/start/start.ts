@@ -10,7 +10,6 @@ import { textOf } from '../../gate/read'
 import { loadModule } from '../../runtime/modules/loader'
 import { API } from '../commands/api'
 import { showResponse } from '../commands/show-response'
-import { countPlayTables } from '../core'
 import { startKeys } from '../keys'
 import { followIdentity } from '../me/identity'
 import { followGateUser } from '../me/owner'
@@ -65,7 +64,6 @@ export function answerSlots(): void {
   fillSlot('API', API)
   fillSlot('showResponse', showResponse)
   fillSlot('coreState', () => core)
-  fillSlot('countPlayTables', countPlayTables)
   fillSlot('goBackInCore', goBack)
   fillSlot('signout', signout)
   fillSlot('paysNothing', () => paysKnown() && !isClubPayer())

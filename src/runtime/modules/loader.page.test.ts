@@ -6,10 +6,10 @@ import { importTry, type LoaderPage } from './loader'
 const ADDRESS = 'https://s.example/halvex/js/cards.js'
 const fails = () => Promise.reject(new TypeError(`Failed to fetch dynamically imported module: ${ADDRESS}`))
 
-const pageWith = (importAddress: LoaderPage['importAddress'], isGone = false) => ({
+const pageWith = (importAddress: LoaderPage['importAddress'], lost?: 'reloading' | 'replaced') => ({
   clock: new ManualClock(),
   importAddress: vi.fn(importAddress),
-  isGone: async () => isGone,
+  lost: async () => lost,
   reload: vi.fn(),
 })
 beforeEach(() => tabStored.remove('importReloadAt'))
@@ -26,14 +26,11 @@ test('a lost file is asked for again past the caches, and everybody gets the sam
   expect(page.importAddress.mock.calls).toEqual([[`${ADDRESS}?r=2`], [`${ADDRESS}?r=3`]])
 })
 
-test('a page older than the deploy reloads once; then the user hears of the trouble and can close the notice', async () => {
-  const page = pageWith(fails, true)
-  const first = vi.fn()
-  importTry(() => fails(), 'cards', 1, 0, page).then(first, first)
-  await expect.poll(() => page.reload).toHaveBeenCalledOnce()
-  await expect(importTry(() => fails(), 'cards', 1, 0, page)).rejects.toThrow('Import failed cards')
-  expect(page.reload).toHaveBeenCalledOnce()
-  expect(first).not.toHaveBeenCalled()
+test('who asks for a module that went with its build waits for the new page; else hears of the trouble', async () => {
+  const settled = vi.fn()
+  importTry(() => fails(), 'cards', 1, 0, pageWith(fails, 'reloading')).then(settled, settled)
+  await expect(importTry(() => fails(), 'cards', 1, 0, pageWith(fails))).rejects.toThrow('Import failed cards')
+  expect(settled).not.toHaveBeenCalled()
   const bar = document.querySelector<HTMLElement>('.problem-bar')!
   expect(bar.hidden).toBe(false)
   bar.querySelector<HTMLElement>('[name=close]')!.click()

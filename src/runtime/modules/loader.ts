@@ -1,6 +1,8 @@
 import { type Clock, sleep, systemClock } from '../../base/clock'
 import { log } from '../../base/log'
 import { tabStored } from '../../base/storage'
+import { isPageNeeded } from '../page-needed'
+import { type VersionCheck, versions } from '../version-check'
 import { hideProblemBar, showProblemBar } from './problem-bar'
 
 declare module '../../base/storage' {
@@ -35,19 +37,25 @@ export async function loadModule<K extends ModuleName>(name: K): Promise<LazyMod
   return importer && (importTry(importer, name) as Promise<LazyModules[K]>)
 }
 
+/** The same for what nobody waits for: when it does not come, the page stays as it is and tells nothing. */
+export async function loadQuietly<K extends ModuleName>(name: K): Promise<LazyModules[K] | undefined> {
+  const importer = modules[name]
+  return importer && (loadOnce(importer, name, 3, 1000, livePage) as Promise<LazyModules[K]>)
+}
+
 /** What loading needs of the page; handed in by tests. */
 export interface LoaderPage {
   clock: Clock
   importAddress(address: string): Promise<unknown>
-  /** Whether the file is gone from the server, the page being older than the last deploy. */
-  isGone(address: string): Promise<boolean>
+  /** A file does not come: what follows from that. */
+  lost: VersionCheck['lost']
   reload(): void
 }
 
 const livePage: LoaderPage = {
   clock: systemClock,
   importAddress: address => import(/* @vite-ignore */ address),
-  isGone: moduleGone,
+  lost: address => versions.lost(address),
   reload: () => location.reload(),
 }
 
@@ -57,15 +65,43 @@ const MEMBER = /\.then\(\(?([\w$]+)\)?\s*=>\s*\1\.([\w$]+)\)/
 const failing = new Set<() => Promise<unknown>>()
 const loaded = new WeakMap<() => Promise<unknown>, Promise<unknown>>()
 
-/** Loads a module in spite of a flaky network, and reloads the page when a new deploy has replaced the file. */
-export function importTry<T>(
+/** Why a module did not come; browsers name the file in their own words. */
+class ImportFailure extends Error {
+  constructor(
+    label: string,
+    readonly address: string | undefined,
+  ) {
+    super(`Import failed ${label}`)
+  }
+}
+
+/** Loads a module in spite of a flaky network. When a newer build has replaced the file, the page takes that. */
+export async function importTry<T>(
   importer: () => Promise<T>,
   label = 'module',
   tries = 3,
   pause = 1000,
   page: LoaderPage = livePage,
 ): Promise<T> {
-  // A retry goes to another address, which makes another instance: whoever asks later must get the same one.
+  try {
+    return await loadOnce(importer, label, tries, pause, page)
+  } catch (failure) {
+    const { address } = failure as ImportFailure
+    const lost = address && (await page.lost(address))
+    if (lost === 'reloading') return new Promise(() => {})
+    if (!lost) showProblemBar()
+    throw failure
+  }
+}
+
+/** A retry goes to another address, which makes another instance: whoever asks later must get the same one. */
+function loadOnce<T>(
+  importer: () => Promise<T>,
+  label: string,
+  tries: number,
+  pause: number,
+  page: LoaderPage,
+): Promise<T> {
   let loading = loaded.get(importer) as Promise<T> | undefined
   if (!loading) {
     loading = load(importer, label, tries, pause, page)
@@ -91,7 +127,7 @@ async function load<T>(
       const member = address && MEMBER.exec(String(importer))?.[2]
       if (member) {
         // Other files know a shared one by its first address, which the browser does not ask for again on this page.
-        if (mayReload(page) && reload(page, `${label} is in a shared file that is back`)) return new Promise(() => {})
+        if (reloadForShared(page, label)) return new Promise(() => {})
         module = (module as Record<string, unknown>)[member]
       }
       failing.delete(importer)
@@ -104,38 +140,14 @@ async function load<T>(
       if (attempt < tries) await sleep(attempt * pause, page.clock)
     }
   }
-  if (address && (await reloadIfGone(address, label, page))) return new Promise(() => {})
-  showProblemBar()
-  throw new Error(`Import failed ${label}`)
+  throw new ImportFailure(label, address)
 }
 
-async function reloadIfGone(address: string, label: string, page: LoaderPage): Promise<boolean> {
-  if (!mayReload(page) || !(await page.isGone(address))) return false
-  return reload(page, `${label} is gone from the server (${address}) — page is older than the deploy`)
-}
-
-const mayReload = ({ clock }: LoaderPage) => clock.now() - (Number(tabStored.get('importReloadAt')) || 0) > RELOAD_PAUSE
-
-function reload(page: LoaderPage, reason: string): boolean {
+function reloadForShared({ clock, reload }: LoaderPage, label: string): boolean {
+  const isRecent = clock.now() - (Number(tabStored.get('importReloadAt')) || 0) <= RELOAD_PAUSE
   // A tab that cannot remember the reload would reload for ever.
-  if (!tabStored.set('importReloadAt', String(page.clock.now()))) return false
-  log(`importTry: ${reason}, reloading`)
-  page.reload()
+  if (isRecent || isPageNeeded() || !tabStored.set('importReloadAt', String(clock.now()))) return false
+  log(`importTry: ${label} is in a shared file that is back, reloading`)
+  reload()
   return true
-}
-
-async function moduleGone(address: string): Promise<boolean> {
-  const ask = (url: string) => fetch(url, { method: 'HEAD', cache: 'no-store' })
-  try {
-    return (await ask(address.replace(/[?&]r=\d+$/, ''))).status === 404
-  } catch {
-    // A refused request may also mean a lost network: then the page's own script does not answer either.
-    const entry = document.querySelector<HTMLScriptElement>('script[type=module][src]')
-    return entry
-      ? ask(entry.src).then(
-          answer => answer.ok,
-          () => false,
-        )
-      : false
-  }
 }

@@ -3,7 +3,8 @@ import { log } from '../../base/log'
 import { bridge } from '../../base/phone-app'
 import { fillSlot } from '../../base/slots'
 import { stored, tabStored } from '../../base/storage'
-import { loadModule } from '../modules/loader'
+import { loadModule, loadQuietly } from '../modules/loader'
+import { isPageNeeded } from '../page-needed'
 import { isNoise } from './admission'
 import { judgeError } from './uncaught'
 
@@ -42,7 +43,8 @@ export function startReports(): void {
 export function bugReport(text?: unknown, failure?: unknown): void {
   const given = typeof text === 'string' ? text : undefined
   if (given !== undefined && isNoise(given)) return
-  loadModule('mods/bugreport')
+  const load = given === undefined ? loadModule : loadQuietly
+  load('mods/bugreport')
     .then(module => module?.default(given, failure))
     .catch(problem => log(`bugreport: ${problem}`))
 }
@@ -62,7 +64,7 @@ export function onUncaught(event: ErrorEvent): void {
     isPhoneApp: bridge() !== null,
     isTranslated: () => document.querySelector('font[style*="vertical-align: inherit"]') !== null,
   })
-  if (verdict.do === 'reload') location.reload()
+  if (verdict.do === 'reload') isPageNeeded() || location.reload()
   else if (verdict.do === 'skip') log(verdict.why)
   else if (!tabStored.get('bugreportforced')) {
     tabStored.set('bugreportforced', '1')

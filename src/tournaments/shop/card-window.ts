@@ -5,6 +5,7 @@ import { numberOf, textOf } from '../../gate/read'
 import { hide } from '../../runtime/kit/elements'
 import { type BigWindow, makeBigWindow, toast } from '../../runtime/kit/windows'
 import { loadModule } from '../../runtime/modules/loader'
+import { keepPage } from '../../runtime/page-needed'
 import type { Purchase } from '../../runtime/shopping'
 import { cssInject } from '../../runtime/styles'
 import { showRefusal } from '../asking'
@@ -43,7 +44,10 @@ export async function pay(request: Purchase): Promise<void> {
   let isClosed = false
   // On a busy page the closing of the former purchase is told only now, and is not this one's.
   await window.show()
+  // What is written into the card's fields is seen by nobody here.
+  const leave = keepPage(() => true)
   window.onHide = () => {
+    leave()
     isClosed = true
     payment?.end()
   }
