@@ -1,10 +1,12 @@
 import { log } from '../base/log'
 import { markup } from '../base/markup'
+import { place } from '../base/place'
+import { Scope } from '../base/scope'
 import { stored } from '../base/storage'
 import { recordOf, textOf } from '../gate/read'
 import { setContent } from '../lang/phrases'
 import { goSheet } from '../runtime/actions/sheets'
-import { hide, makeVisible } from '../runtime/kit/elements'
+import { hide, makeVisible, whenHidden } from '../runtime/kit/elements'
 import { collectParams } from '../runtime/kit/fields'
 import { type BigWindow, makeBigWindow } from '../runtime/kit/windows'
 import { cssInject } from '../runtime/styles'
@@ -38,6 +40,8 @@ export class Editform {
   preview: HTMLElement | undefined
   /** Since when the window waits for its schema. */
   waiting: number | undefined
+  /** Ends when the user closes the waiting window, or goes elsewhere: the form is to open no more. */
+  wanted = new Scope()
   private sheets: readonly Sheet[] = []
   /** What the fields held before anybody touched them. */
   private opened: Record<string, unknown> = {}
@@ -86,10 +90,14 @@ export class Editform {
 
   /** Shows the window while its schema is fetched. */
   prepareEdit(): this {
+    const wanted = (this.wanted = place().child())
     this.waiting = Date.now()
     void cssInject('edit')
     setContent(this.big, markup`<div class="formwait" data-role="body" role="status" aria-label="{Loading}"></div>`)
     this.opening = this.big.show()
+    void whenHidden(this.big).then(() => {
+      if (this.waiting && wanted === this.wanted) wanted.end()
+    })
     setSpinner(this.big.firstElementChild as HTMLElement, true)
     this.patience = setTimeout(() => this.cancelEdit(), PREPARED_MS)
     return this

@@ -1,11 +1,11 @@
 /** Forms and small dialogs in one import. */
 import { log } from '../base/log'
+import { place } from '../base/place'
 import { addModule } from '../base/registry'
 import { API } from '../core/commands/api'
 import { recordOf, textOf } from '../gate/read'
 import { isRefusal } from '../gate/reply'
 import type { SelectUserOptions } from '../people/select-window'
-import { toast } from '../runtime/kit/toast'
 import { loadModule } from '../runtime/modules/loader'
 import { askMenu, selectItem } from './dialogs'
 import { Editform } from './editform'
@@ -61,9 +61,10 @@ export function cancelEdit(form?: Editform): void {
 export async function editapi(given: HTMLElement | string | { target: HTMLElement }): Promise<void> {
   const element = typeof given === 'string' ? undefined : given instanceof HTMLElement ? given : given.target
   const origin = element ? element.dataset.edit : given
+  const from = place()
   const sample = { ok: true, title: 'TEST!', editparams: { words: '' } }
   const reply = recordOf(origin === 'TEST' ? sample : await API('/edit_start', { origin }, 'internal'))
-  if (!reply.ok) return
+  if (!reply.ok || from.ended) return
   await edit(recordOf(reply.editparams) as EditSchema, {
     title: element?.dataset.title || textOf(reply.title) || '{Editing}',
     okbutton: textOf(reply.okbutton) || '{Edit}',
@@ -73,14 +74,9 @@ export async function editapi(given: HTMLElement | string | { target: HTMLElemen
 
 /** Sends what a form holds to the HTTP API. False when it was not taken, which the user is told. */
 export async function submitTo(path: string, fields: object): Promise<boolean> {
-  let end = 'unanswered' as 'unanswered' | 'diverted' | 'left'
-  const reply = await API(path, fields, undefined, {
-    diverted: () => (end = 'diverted'),
-    left: () => (end = 'left'),
-  })
-  if (reply) return !isRefusal(reply)
-  if (end === 'unanswered') toast('{Noanswertryagain}')
-  return end === 'left'
+  let isLeft = false
+  const reply = await API(path, fields, undefined, { left: () => (isLeft = true) })
+  return reply ? !isRefusal(reply) : isLeft
 }
 
 /** Picks members of a club; gives their ids. */

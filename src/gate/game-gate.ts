@@ -150,8 +150,8 @@ export class GameGate extends Gate {
     // Whoever has gone elsewhere is not taken from there.
     const reply = answer.jump && from.ended ? { ...answer, jump: undefined } : answer
     if (tellsOutage(reply)) this.lastOutageTime = this.clock.now()
-    if (!shows) showReply(reply)
-    else if (shows !== 'nothing') slot('showResponse')?.(reply, shows === 'effects')
+    if (!shows) showReply(reply, from)
+    else if (shows !== 'nothing') slot('showResponse')?.(reply, shows === 'effects', from)
     return reply
   }
 

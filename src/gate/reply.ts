@@ -1,12 +1,16 @@
 /** What became of a command to the game service. */
+import type { Scope } from '../base/scope'
 import { slot } from '../base/slots'
 import { readText, recordOf } from './read'
 import type { Reply } from './types'
 
 declare module '../base/slots' {
   interface Slots {
-    /** Carries out what a reply of the game service asks for: notices, windows, jumps. Quietly: without its error. */
-    showResponse(reply: Reply, isQuiet?: boolean): void
+    /**
+     * Carries out what a reply of the game service asks for: notices, windows, jumps. Quietly: without its error. `from`
+     * is the place where it was asked for.
+     */
+    showResponse(reply: Reply, isQuiet?: boolean, from?: Scope): void
   }
 }
 
@@ -56,6 +60,6 @@ export const mayBeDone = ({ failure = '' }: Pick<Reply, 'failure'>): boolean =>
 export const tellsOutage = (reply: Reply): boolean => OUTAGE.test(reply.failure ?? readText(reply.error))
 
 /** Shows the user all that came of a command, also that no answer did. */
-export function showReply(reply: Reply): void {
-  slot('showResponse')?.(isUnanswered(reply) ? { error: '{Noanswertryagain}' } : reply)
+export function showReply(reply: Reply, from?: Scope): void {
+  slot('showResponse')?.(isUnanswered(reply) ? { error: '{Noanswertryagain}' } : reply, false, from)
 }

@@ -1,9 +1,10 @@
 import { type Clock, systemClock } from '../base/clock'
+import { place } from '../base/place'
 import { API, type ApiOptions, type ApiReply } from '../core/commands/api'
 import { PATIENCE, payOnce } from '../core/commands/pay-once'
 import { showResponse } from '../core/commands/show-response'
 import { readText } from '../gate/read'
-import { isUnanswered, mayBeDone } from '../gate/reply'
+import { isRefusal, isUnanswered, mayBeDone } from '../gate/reply'
 import { serviceContent } from '../lang/clean'
 import type { Content } from '../lang/phrases'
 import { toast } from '../runtime/kit/windows'
@@ -53,6 +54,19 @@ async function ask(path: string, fields: object, options: Omit<AskOptions, 'paym
   if (reply.errcode === 'guest' || reply.errcode === 'noname') showResponse(reply)
   else showRefusal(reply)
   return { is: 'refused' }
+}
+
+/**
+ * Asks for what a window is to show. Undefined when there is nothing to show, which the user is told, or when the user has
+ * gone elsewhere meanwhile.
+ */
+export async function askToShow(path: string, fields: object): Promise<ApiReply | undefined> {
+  const from = place()
+  const reply = await API(path, fields, 'internal')
+  if (from.ended) return undefined
+  if (reply && !isRefusal(reply)) return reply
+  showRefusal(reply)
+  return undefined
 }
 
 type Refusal = { error?: unknown; failure?: string } | null | undefined

@@ -129,8 +129,8 @@ export class Actions {
   }
 
   private async setAuction(): Promise<void> {
-    const { deal, play, editor } = this.solo
-    if (!deal.auction.isEmpty && !(await askConfirm('{Clearauction_question}'))) return
+    const { deal, play, editor, game } = this.solo
+    if (!deal.auction.isEmpty && !(await askConfirm('{Clearauction_question}', game?.moments.deal))) return
     editor.end()
     play.setAuction()
   }
@@ -140,7 +140,7 @@ export class Actions {
     const { deal, play, editor, game } = this.solo
     if (game) cardsKind(game)?.dd.ddSolution.togglePopover(false)
     const isUnderWay = deal.trick.cardsplayed > 0 || !deal.auction.isEmpty
-    if (isUnderWay && !(await askConfirm('{Changecontract_question}'))) return
+    if (isUnderWay && !(await askConfirm('{Changecontract_question}', game?.moments.deal))) return
     editor.end()
     deal.contract.parse(code)
     play.startContract()

@@ -1,4 +1,5 @@
 import { asWritten, markup } from '../../base/markup'
+import { place } from '../../base/place'
 import { getFlagEmoji } from '../../base/text'
 import { API } from '../../core/commands/api'
 import { User } from '../../core/users/user'
@@ -28,7 +29,9 @@ export const click = (): Promise<void> => expertOptions()
 /** The form in which a bridge player declares a standing, which the service then verifies. */
 export async function expertOptions({ user_id = session.uid }: { user_id?: string | undefined } = {}): Promise<void> {
   const isMe = user_id === session.uid
+  const from = place()
   const reply = await API('/expert_get', { user_id })
+  if (from.ended) return
   if (!reply?.ok && !isMe) return dropWaitingSpinners()
   const declared = recordOf(reply?.declared)
   if (isMe && Object.keys(declared).length === 0 && !(await confirmIntroduction())) return

@@ -1,6 +1,7 @@
 import { env } from '../../base/env'
 import { type Markup, markup } from '../../base/markup'
 import type { Cards } from '../../cards/tricks/cards'
+import { payByCommand } from '../../core/commands/pay-once'
 import { recordOf, textOf } from '../../gate/read'
 import { setContent } from '../../lang/phrases'
 import { construct, hide, makeVisible } from '../../runtime/kit/elements'
@@ -204,7 +205,8 @@ export class Professor implements Routes<typeof RECORDS> {
       void commands.send('professor_subscribe')
       await shopping('premium', 'professor')
     } else if (choice === 'turnon' || choice === 'turnoff') {
-      await commands.send(choice === 'turnon' ? 'professor_buy' : 'professor_turnoff')
+      if (choice === 'turnoff') await commands.send('professor_turnoff')
+      else await payByCommand('professor', async () => (await commands.send('professor_buy')) ?? {})
       if (this.isOnScreen) await this.askStatus()
     }
   }

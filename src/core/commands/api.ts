@@ -2,6 +2,7 @@ import { env } from '../../base/env'
 import { log } from '../../base/log'
 import { hasHostedSignIn } from '../../base/params'
 import { appInfo, bridge } from '../../base/phone-app'
+import { place } from '../../base/place'
 import { slot } from '../../base/slots'
 import { recordOf } from '../../gate/read'
 import { phrases } from '../../lang/active'
@@ -63,6 +64,7 @@ export async function API(
   const internal = mode === 'internal'
   if (!env.AUTH && !internal && !isOpen(endpoint)) return undefined
 
+  const from = place()
   const request = { ...fields, ...commonFields() }
   log(`API: ${endpoint}/${JSON.stringify(request, endpoint === '/signup' ? withoutCode : withoutCard)}`)
   const reply = await post(endpoint, request, mode instanceof FormData ? mode : undefined)
@@ -74,7 +76,7 @@ export async function API(
   const isCurrent = request.authorization === (env.AUTH ?? null)
   if (reply.error === 'notauthorized' && isCurrent) void apiAuthorizationFailed()
   const plan = planApiReply(reply, { internal, title: options.needcrells_title, showCodes: env.LOCALTEST })
-  carryOut(plan.effects)
+  carryOut(plan.effects, from)
   if (plan.diverted) return void options.diverted?.()
   const target = typeof mode === 'object' && !(mode instanceof FormData) ? mode : undefined
   if (changePage(readPageActions(reply.actions), target) === 'left') return void options.left?.()

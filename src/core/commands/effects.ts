@@ -1,5 +1,7 @@
 import { Bus } from '../../base/bus'
 import { reportFailure } from '../../base/log'
+import { place } from '../../base/place'
+import type { Scope } from '../../base/scope'
 import { slot } from '../../base/slots'
 import { isRefusal } from '../../gate/reply'
 import { wsGate } from '../../gate/ws-gate'
@@ -7,6 +9,7 @@ import { cleanMarkup, serviceContent } from '../../lang/clean'
 import { goLocation } from '../../runtime/history'
 import { askConfirm, makeBigWindow, toast } from '../../runtime/kit/windows'
 import { loadModule } from '../../runtime/modules/loader'
+import { front } from '../../runtime/shell/front'
 import { type Purchase, shopping } from '../../runtime/shopping'
 import { User } from '../users/user'
 import { payByCommand } from './pay-once'
@@ -62,10 +65,18 @@ export interface FullNameModule {
 
 type Question = Extract<Effect, { do: 'confirm' }>
 
-/** Carries out what a reply asks for. Features that must load first follow when they have; nobody waits for them. */
-export function carryOut(effects: readonly Effect[]): void {
+/** These open nothing. */
+const QUIET = new Set<Effect['do']>(['toast', 'jump', 'report'])
+
+/**
+ * Carries out what a reply asks for. Features that must load first follow when they have; nobody waits for them. A
+ * window for somebody who has left the place `from` where the reply was asked for waits until they are free.
+ */
+export function carryOut(effects: readonly Effect[], from: Scope = place()): void {
   for (const effect of effects) {
-    perform(effect).catch(failure => reportFailure(failure, `reply: ${effect.do}`))
+    const act = () => void perform(effect).catch(failure => reportFailure(failure, `reply: ${effect.do}`))
+    if (from.ended && !QUIET.has(effect.do)) front().expect(effect, act)
+    else act()
   }
 }
 

@@ -1,3 +1,4 @@
+import type { Scope } from '../../base/scope'
 import { session } from '../../gate/session'
 import type { Reply } from '../../gate/types'
 import { carryOut } from './effects'
@@ -6,9 +7,9 @@ import { planReply } from './replies'
 const handled = new WeakSet<object>()
 
 /** Carries out what a reply asks of the page, once for each reply record, and gives the reply back. */
-export function showResponse<T>(reply: T, isQuiet = false): T {
+export function showResponse<T>(reply: T, isQuiet = false, from?: Scope): T {
   if (reply === null || typeof reply !== 'object' || handled.has(reply)) return reply
   handled.add(reply)
-  carryOut(planReply(reply as Reply, { me: session.uid, quiet: isQuiet }))
+  carryOut(planReply(reply as Reply, { me: session.uid, quiet: isQuiet }), from)
   return reply
 }

@@ -1,4 +1,5 @@
 import { asWritten, type Markup, markup } from '../../base/markup'
+import { Scope } from '../../base/scope'
 import { numberOf, readText, recordOf, textOf } from '../../gate/read'
 import { isRefusal } from '../../gate/reply'
 import type { Change } from '../../gate/types'
@@ -72,6 +73,8 @@ export class Dialogs implements Routes<typeof RECORDS> {
   /** By whom they are put to: a seat, "operator", or "" for all who play. */
   private readonly asked = new Map<string, Dialog>()
   private cutHolder: HTMLElement | undefined
+  /** What each panel asks, and for how long: an answer is for that question only. */
+  private readonly questions = new Map<HTMLElement, { text: string; lasts: Scope }>()
   /** What writes each panel's caption. */
   private readonly captions = new Map<HTMLElement, () => void>()
 
@@ -117,8 +120,18 @@ export class Dialogs implements Routes<typeof RECORDS> {
     return roles.canOperate || (whom !== 'operator' && seats.isPlayer)
   }
 
+  /** After a lost connection the same question may be told again. */
+  private begin(panel: HTMLElement, question: unknown): void {
+    const text = JSON.stringify(question) ?? ''
+    const former = this.questions.get(panel)
+    if (former?.text === text) return
+    former?.lasts.end()
+    this.questions.set(panel, { text, lasts: new Scope() })
+  }
+
   private showInquiry(inquiry: Inquiry | undefined): void {
     const { areas, watcher } = this.game
+    this.begin(areas.inquiry, inquiry)
     this.inquiry = inquiry
     if (inquiry) this.fill(areas.inquiry, inquiry, inquiry)
     else void hide(areas.inquiry)
@@ -141,7 +154,8 @@ export class Dialogs implements Routes<typeof RECORDS> {
   }
 
   private showDialog(dialog: Dialog | undefined): void {
-    const { ext, watcher } = this.game
+    const { areas, ext, watcher } = this.game
+    this.begin(areas.dialog, dialog)
     this.currentDialog = dialog
     ext.auction_center?.checkShow?.()
     if (this.cutHolder) void hide(this.cutHolder)
@@ -218,7 +232,9 @@ export class Dialogs implements Routes<typeof RECORDS> {
     const [hadDialog, hadInquiry] = [areas.dialog, areas.inquiry].map(each => each === panel || isVisible(each))
     for (const each of [areas.dialog, areas.inquiry]) void hide(each)
     turn.dropAction()
-    const isRefused = isRefusal(await commands.send('dialog', action))
+    const within = this.game.moments.deal.child()
+    this.questions.get(panel)?.lasts.add(() => within.end())
+    const isRefused = isRefusal(await commands.send('dialog', action, { within }))
     if (this.game.DONE) return
     // The answer was to one of them. The other comes back, unless the service has taken it off meanwhile.
     const isOpen = (asked: HTMLElement) => isRefused || asked !== panel

@@ -152,8 +152,8 @@ export class Menu {
     const tourid = info.getTourid
     if (!roles.isAdmin) return
     if (!tourid) {
-      if (await askConfirm('{Deletetable_question}')) await commands.send('deletetable_confirmed')
-    } else if (await askConfirm(`🔥 ${info.isvugraph ? '{Vugraph}. ' : ''}{Removal}: ${tourid}`)) {
+      if (await askConfirm('{Deletetable_question}', this.game.scope)) await commands.send('deletetable_confirmed')
+    } else if (await askConfirm(`🔥 ${info.isvugraph ? '{Vugraph}. ' : ''}{Removal}: ${tourid}`, this.game.scope)) {
       await API('/tourdelete', { tourid })
     }
   }

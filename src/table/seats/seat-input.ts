@@ -43,7 +43,11 @@ function listenToDrags(player: Player): void {
   const { game, place, elavatar, elbox } = player
   elavatar.ondragstart = event => {
     if (!player.user && !player.reserved) return event.preventDefault()
-    game.sitting.dragged = { element: elavatar, place, uid: player.uid }
+    const dragged = { element: elavatar, place, uid: player.uid }
+    game.sitting.dragged = dragged
+    player.stay.add(() => {
+      if (game.sitting.dragged === dragged) game.sitting.dragged = undefined
+    })
     event.dataTransfer?.setData('text/plain', `place:${place}`)
     if (event.dataTransfer) event.dataTransfer.effectAllowed = 'move'
     game.around.setDragGhost?.(event, player.elPerson)

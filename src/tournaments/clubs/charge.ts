@@ -1,6 +1,5 @@
 /** Getting club money: by an order to the manager, or for crells where the club exchanges them. */
 import { markup } from '../../base/markup'
-import { API } from '../../core/commands/api'
 import { User } from '../../core/users/user'
 import { numberOf, recordOf, textOf } from '../../gate/read'
 import { inlineContent } from '../../lang/clean-inline'
@@ -9,7 +8,7 @@ import { showBalance } from '../../runtime/badges/amounts'
 import { fillPlayerHTML } from '../../runtime/badges/player'
 import { hide } from '../../runtime/kit/elements'
 import { type BigWindow, toast } from '../../runtime/kit/windows'
-import { askOnce, showRefusal } from '../asking'
+import { askOnce, askToShow } from '../asking'
 import { centsDown, centsUp, type Limits, readAmount } from './amount'
 import { amountField, checkAmount, fieldOf } from './amount-field'
 import {
@@ -44,8 +43,8 @@ export async function chargeClubAccount(club: User, { need }: { need?: unknown }
   const team_id = club.numericid
   // A reply may name a club that this page has not met yet: its name, currency and manager are still on their way.
   const known = club.name ? undefined : User.whenloaded(club.id)
-  const [reply] = await Promise.all([API('team_getchargeoptions', { team_id }, 'internal'), styled(), known])
-  if (!reply?.ok) return showRefusal(reply)
+  const [reply] = await Promise.all([askToShow('team_getchargeoptions', { team_id }), styled(), known])
+  if (!reply) return
   if (!reply.allowed) return void toast(`{Nodepositinclub,${club.getShowNameEnc}}`, 'long')
   const manager = club.captain ?? User.set(textOf(reply.capuin))
   const rate = readRate(reply.exchange)

@@ -51,6 +51,7 @@ async function startNew(params: CreateParams, open: Opener): Promise<void> {
     API('startedittour', { action: 'new', game: params.game, ...passed }, 'internal'),
     styles(),
   ])
+  if (waiting.wanted.ended) return cancelEdit(waiting)
   if (!reply || reply.error) {
     cancelEdit(waiting)
     showRefusal(reply)
@@ -93,6 +94,7 @@ async function startEdit(tourid: string, open: Opener): Promise<void> {
     API('startedittour', { action: 'edit', tourid: wireId(tourid) }, 'internal'),
     styles(),
   ])
+  if (waiting.wanted.ended) return cancelEdit(waiting)
   if (reply && !reply.error) return open(reply, waiting)
   cancelEdit(waiting)
   if (reply?.backupurl) localBrowser(readText(reply.backupurl))

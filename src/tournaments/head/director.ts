@@ -96,7 +96,7 @@ export class DirectorTools {
 
   private async remove(): Promise<void> {
     const { id, state } = this.tour
-    if (!this.offered.delete || !(await askConfirm(`🔥 {Tournament_removal}: ${id}`))) return
+    if (!this.offered.delete || !(await askConfirm(`🔥 {Tournament_removal}: ${id}`, this.tour.scope))) return
     const back = readText(state.full.given.lback)
     if ((await askOnce('/tourdelete', { tourid: wireId(id) })).is === 'done') Bus.fire('golocation', back)
   }

@@ -1,6 +1,5 @@
 /** The small editors of a club: name and picture, currency, debt limit. */
 import { asWritten, markup } from '../../../base/markup'
-import { API } from '../../../core/commands/api'
 import type { User } from '../../../core/users/user'
 import { numberOf } from '../../../gate/read'
 import { setContent } from '../../../lang/phrases'
@@ -9,7 +8,7 @@ import { hide } from '../../../runtime/kit/elements'
 import { type BigWindow, toast } from '../../../runtime/kit/windows'
 import { loadModule } from '../../../runtime/modules/loader'
 import { fillMagicIMG } from '../../../runtime/pictures/images'
-import { askOnce, showRefusal } from '../../asking'
+import { askOnce, askToShow } from '../../asking'
 import { amountField, checkAmount, fieldOf } from '../amount-field'
 import {
   actionButton,
@@ -88,8 +87,8 @@ export async function renameCurrency(given: unknown): Promise<void> {
 export async function checkMaxLimit(given: unknown): Promise<void> {
   const club = clubOf(given)
   if (!club) return
-  const [reply] = await Promise.all([API('/teamadmin_getmaxlimit', { team_id: club.numericid }, 'internal'), styled()])
-  if (!reply || reply.error) return showRefusal(reply)
+  const [reply] = await Promise.all([askToShow('/teamadmin_getmaxlimit', { team_id: club.numericid }), styled()])
+  if (!reply) return
   const loaded = numberOf(reply.maxlimit) ?? 0
   const window = clubWindow(
     'checkmaxlimit',

@@ -1,13 +1,12 @@
 import { type Markup, markup } from '../../../base/markup'
 import { capitalize } from '../../../base/text'
-import { API } from '../../../core/commands/api'
 import type { User } from '../../../core/users/user'
 import { numberOf, recordOf } from '../../../gate/read'
 import { setContent } from '../../../lang/phrases'
 import { showBalance } from '../../../runtime/badges/amounts'
 import { icon } from '../../../runtime/icons'
 import { hide } from '../../../runtime/kit/elements'
-import { askOnce, showRefusal } from '../../asking'
+import { askOnce, askToShow } from '../../asking'
 import { actionButton, buttonOf, clubMoney, clubOf, clubWindow, onActions, partOf, styled } from '../club'
 import { teamTransactions } from '../transactions'
 import { teamSettings } from './settings'
@@ -17,8 +16,8 @@ export async function teamRakeAdmin(given: unknown): Promise<void> {
   const club = clubOf(given)
   if (!club) return
   const team_id = club.numericid
-  const [reply] = await Promise.all([API('/teamadmin_rakestat', { team_id }, 'internal'), styled()])
-  if (!reply?.ok) return showRefusal(reply)
+  const [reply] = await Promise.all([askToShow('/teamadmin_rakestat', { team_id }), styled()])
+  if (!reply) return
   const stat = recordOf(reply.result ?? reply)
   const [balance = 0, total = 0] = [numberOf(stat.balance), numberOf(stat.total)]
   const headline =

@@ -7,7 +7,7 @@ import { withCode } from '../../../people/invitations/codes'
 import { makeSelectWindow } from '../../../people/select-window'
 import { toast } from '../../../runtime/kit/windows'
 import { loadModule } from '../../../runtime/modules/loader'
-import { askOnce, showRefusal } from '../../asking'
+import { askOnce, askToShow, showRefusal } from '../../asking'
 import { teamMember } from '../account/window'
 import { clubOf, nameOf, oneAtATime } from '../club'
 
@@ -55,10 +55,10 @@ export async function teamInvite(given: unknown): Promise<void> {
   const team_id = club.numericid
   await oneAtATime(`invite ${club.id}`, async () => {
     const [reply, flows] = await Promise.all([
-      API('/teamadmin_getinvitationcode', { team_id }, 'internal'),
+      askToShow('/teamadmin_getinvitationcode', { team_id }),
       loadModule('mods/inv'),
     ])
-    if (!reply?.ok) return showRefusal(reply)
+    if (!reply) return
     const chosen = await flows?.invite({
       // The window may be opened from anywhere, so the link names the club itself.
       url: textOf(reply.url) || withCode(`${location.origin}/c/${team_id}`, textOf(reply.invitationcode) ?? ''),

@@ -1,11 +1,10 @@
 import { env } from '../../../base/env'
 import { slot } from '../../../base/slots'
-import { API } from '../../../core/commands/api'
 import { prepareData } from '../../../forms/model'
 import { listOf, recordOf, textOf } from '../../../gate/read'
 import { toast } from '../../../runtime/kit/windows'
 import { loadModule } from '../../../runtime/modules/loader'
-import { askOnce, showRefusal } from '../../asking'
+import { askOnce, askToShow } from '../../asking'
 import { clubOf, isClub, nameOf, oneAtATime } from '../club'
 import { moneySettings, PLAIN_SETTINGS } from './settings-schema'
 
@@ -16,11 +15,8 @@ export async function teamSettings(given: unknown, startsheet?: string): Promise
   if (!isClub(club)) return void slot('bugReport')?.(`teamsettings check: settings for non-club ${club.id}`)
   const team_id = club.numericid
   await oneAtATime(`settings ${club.id}`, async () => {
-    const [tools, reply] = await Promise.all([
-      loadModule('mods/tools'),
-      API('/teamadmin_startedit', { team_id }, 'internal'),
-    ])
-    if (!reply?.ok) return showRefusal(reply)
+    const [tools, reply] = await Promise.all([loadModule('mods/tools'), askToShow('/teamadmin_startedit', { team_id })])
+    if (!reply) return
     const isStored = typeof reply.result === 'object' && reply.result !== null
     const { currsymbol: _, ...stored } = isStored
       ? prepareData(reply.result)
