@@ -236,8 +236,18 @@ export class Host implements MatchTable {
     const shown = match?.records() ?? { state: 'notstarted', ...game?.referee.preview?.(this.setup) }
     // At each new finer state an operator asks what there is to do.
     const finer = !!table.extra.operator && { strstate: shown.state }
+    const places = [...this.undecided].join('')
+    const isAwaited = !this.running && this.undecided.size < table.seats.filter(sitter => sitter?.isVisitor).length
+    const asked = isAwaited && places && { bigstate: { type: 'waiting', places, text: '{Waiting}' } }
     this.stage.show(
-      { ...game?.standing, ...this.agreed, ...finer, ...shown, ...(this.lastgame && { lastgame: this.lastgame }) },
+      {
+        ...game?.standing,
+        ...this.agreed,
+        ...finer,
+        ...shown,
+        ...(this.lastgame && { lastgame: this.lastgame }),
+        ...asked,
+      },
       undefined,
       manner,
     )

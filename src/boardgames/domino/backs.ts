@@ -56,7 +56,8 @@ export class Backs {
     this.bones = bones
     const isUpright = newLayout && panel.clientHeight > panel.clientWidth
     const isCrowded = isUpright && game.seats.maxPlayers > 2
-    const fitting = !newLayout && top ? this.largestThatFits(top, height) : Number(!isCrowded)
+    const isLow = panel.clientHeight < 6 * height
+    const fitting = !newLayout && top ? this.largestThatFits(top, height) : isCrowded ? 0 : isLow ? 0.5 : 1
     this.isForcedHalf ||= newLayout && chain.isShrunk && fitting > 0.5
     this.setArrowScale(newLayout && (this.isForcedHalf || chain.isOverArrow) ? SMALL_ARROW : 0)
     const wanted = this.isForcedHalf ? Math.min(0.5, fitting) : fitting

@@ -53,6 +53,8 @@ export interface CardSize {
 }
 
 const MAX_HEIGHT = 130
+/** So high, a domino tile is 40 px wide: a finger hits it. */
+const TILE_HEIGHT = 80
 /** The pictures of the atlas are narrow and have small indices: they are drawn larger. */
 const ATLAS_GROWTH = 1.3
 
@@ -78,7 +80,11 @@ export function solveCardSize(q: SizeInputs): CardSize {
   const freeHeight = q.height - centerRoom - (showsAvatars && avatars?.side ? avatar : 0)
 
   const stacked = compact ? 6.8 : heightsNeeded(q, rows)
-  const upright = Math.min(widest / q.ratio, freeHeight / stacked, sideColumn ? MAX_HEIGHT : Infinity)
+  // The others' tiles lie closed and stay small, so one's own may take more of a low table.
+  const highest = q.isdomino
+    ? Math.max(freeHeight / stacked, Math.min(TILE_HEIGHT, freeHeight / 4))
+    : freeHeight / stacked
+  const upright = Math.min(widest / q.ratio, highest, sideColumn ? MAX_HEIGHT : Infinity)
   const solved =
     hasSides && q.width > freeHeight
       ? lyingTable(q, { upright, cards, compact, avatar, centerRoom })

@@ -31,6 +31,7 @@ const frame = () => markup`<div class="playarea peektitle" data-noheader="1">
       <div class="postgamebrief sheet display_none">
         <button class="control close" data-action="hideparent" aria-label="{Close}">${icon('close')}</button>
         <div class="lastgameinfo"></div>
+        <div class="nextgame hideempty" role="status"></div>
         <div class="buttons">
           <button class="playmore primary display_none" data-action="playmore">{Playagain}</button>
           <button class="say display_none" data-action="say" data-saycode="TFG">{Thanks}</button>

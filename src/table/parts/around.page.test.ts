@@ -194,6 +194,21 @@ test('after a game the user thanks, then plays again; closing the brief gives th
   expect(isVisible(brief)).toBe(true)
 })
 
+test('who plays again sees whom the table waits for, and the others see who is ready', async () => {
+  const t = await table({ state: 'finished', dialog: 'onemore', players: '11:Ann,12:Bob' }, {}, '12')
+  const { postGameBrief: brief, elbigstate } = t.game.areas
+  await t.feed({ lastgame: { winner: 0 }, bigstate: { type: 'waiting', places: '1' } })
+  await expect.poll(() => brief.querySelector('.nextgame')?.textContent).toContain('Ann')
+  const ready = brief.querySelector('.nextgame')!.textContent
+  // A service that does not tell for whom it waits takes the question off after the answer.
+  await t.feed({ dialog: '', bigstate: '' })
+  const waits = brief.querySelector('.nextgame')!.textContent
+  expect(waits).toContain('Ann')
+  expect(waits).not.toBe(ready)
+  press(t, '.postgamebrief .close')
+  expect([isVisible(brief), isVisible(elbigstate), elbigstate.textContent]).toEqual([false, true, waits])
+})
+
 test('free watching is asked for once, and paid watching offered by a button', async () => {
   const t = await table({}, { kibi: 'nolimits' }, '99')
   t.game.setModule('cards', {})

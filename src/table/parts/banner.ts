@@ -37,6 +37,12 @@ export class Banner implements Routes {
   constructor(private readonly game: Game) {}
 
   route_bigstate(state?: BigState): void {
+    this.draw(state)
+    // After a game its sheet has the word.
+    this.game.postgame.check()
+  }
+
+  private draw(state?: BigState): void {
     const { game } = this
     const { elbigstate } = game.areas
     this.bigState = state

@@ -1,8 +1,9 @@
 import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
+import { phraseWith } from '../../base/text'
 import { session } from '../../gate/session'
 import { setContent } from '../../lang/phrases'
-import { hide, makeVisible } from '../../runtime/kit/elements'
+import { hide, makeVisible, show } from '../../runtime/kit/elements'
 import type { Game } from '../game'
 import { loadOptional } from '../optional'
 import { readFields } from '../records'
@@ -19,6 +20,8 @@ export class Postgame implements Routes<typeof RECORDS> {
   private drawn: Result
   /** The user has closed the sheet to look at the table. */
   private isDismissed = false
+  /** The user was asked after this game whether they play again. */
+  private wasAsked = false
 
   constructor(private readonly game: Game) {}
 
@@ -48,12 +51,28 @@ export class Postgame implements Routes<typeof RECORDS> {
   }
 
   watch_question(): void {
+    this.wasAsked ||= this.game.dialogs.currentDialog?.code === 'onemore'
     this.check()
   }
 
   /** The next game may end just as this one did. */
   route_state(): void {
-    if (this.game.phase.inprogress) this.isDismissed = false
+    if (this.game.phase.inprogress) this.isDismissed = this.wasAsked = false
+  }
+
+  /** Who plays again, as far as it is known while somebody has yet to say so. */
+  private nextGame(): string {
+    const { banner, dialogs, phase, seats } = this.game
+    if (!phase.isfinished || !seats.isRealPlayer) return ''
+    const people = seats.all.filter(({ user, isRobot }) => user && !isRobot)
+    const told = banner.bigState?.type === 'waiting' ? banner.bigState.places : undefined
+    const hasAgreed = this.wasAsked && !dialogs.currentDialog
+    const isAwaited = (seat: number) => (told ? told.includes(seat) : hasAgreed && seat !== seats.myPlace)
+    const amAwaited = isAwaited(seats.myPlace)
+    const others = people.filter(({ place, isme }) => !isme && isAwaited(place) !== amAwaited)
+    const names = others.flatMap(({ place }) => seats.getUserName(place) || []).join(', ')
+    if (!names || !(told || hasAgreed)) return ''
+    return phraseWith(amAwaited ? 'Readytoplayagain' : 'Waitingforanswer', names)
   }
 
   check(): void {
@@ -63,7 +82,13 @@ export class Postgame implements Routes<typeof RECORDS> {
     const isShown = phase.isfinished && this.drawn !== undefined && !isReplaced && !this.isDismissed
     const thanks = say.mySay === 'TFG'
     void makeVisible(brief, isShown)
+    const nextGame = this.nextGame()
+    setContent(brief.querySelector('.nextgame')!, nextGame)
     if (isShown || (isReplaced && phase.isfinished)) void hide(areas.elbigstate)
+    else if (nextGame) {
+      setContent(areas.elbigstate, nextGame)
+      void show(areas.elbigstate)
+    }
     this.showPlayMore(this.canPlayMore && !thanks)
     void makeVisible(brief.querySelector('.say')!, thanks)
     // The table's own buttons step back while the sheet has the same, and return when it is closed.
