@@ -69,6 +69,8 @@ export class OzuPerson extends LiveComponent {
 
   protected override build(): void {
     this.image.alt = ''
+    // The click belongs to the person's card.
+    this.image.className = 'nozoom'
     this.image.dataset.magictype = 'avatar'
     this.image.draggable = false
     this.image.loading = 'lazy'

@@ -140,24 +140,19 @@ function sourceWithout(
   return type === 'avatar' ? { src: personIcon() } : {}
 }
 
-/** A picture that cannot be had leaves its place empty, and appears when it is set anew or the network is back. */
+/** A picture that cannot be had leaves its place empty, and is asked for again when the network is back. */
 export function startPictures(): void {
-  document.addEventListener(
-    'error',
-    ({ target }) => {
-      if (!(target instanceof HTMLImageElement) || target.dataset.magicid === undefined) return
-      target.classList.add('fade')
-      target.dataset.emptyfade = '1'
-    },
-    { capture: true },
-  )
+  const show = ({ target }: Event, isHere: boolean) => {
+    if (!(target instanceof HTMLImageElement) || isHere !== 'emptyfade' in target.dataset) return
+    target.classList.toggle('fade', !isHere)
+    if (isHere) delete target.dataset.emptyfade
+    else target.dataset.emptyfade = '1'
+  }
+  document.addEventListener('error', event => show(event, false), { capture: true })
+  document.addEventListener('load', event => show(event, true), { capture: true })
   Bus.on('connected', () => {
-    for (const image of document.querySelectorAll<HTMLImageElement>('img[data-emptyfade][src]')) askAgain(image)
+    for (const image of document.querySelectorAll<HTMLImageElement>('img[data-emptyfade][src]')) {
+      image.setAttribute('src', image.src)
+    }
   })
-}
-
-function askAgain(image: HTMLImageElement): void {
-  image.classList.remove('fade')
-  delete image.dataset.emptyfade
-  image.setAttribute('src', image.src)
 }
