@@ -92,6 +92,15 @@ test('a queue that the service ends says why', async () => {
   await expect.poll(() => document.body.textContent).toContain('Rating too low')
 })
 
+test("a room's own hall comes before the one last shown, which is found again elsewhere", async () => {
+  const opened: (string | undefined)[] = []
+  for (const hall of ['chess', 'bridge', '', 'chess', '']) {
+    await playHall(hall)
+    opened.push($('.hallbar [aria-pressed=true]').dataset.hall)
+  }
+  expect(opened).toEqual(['chess', 'bridge', 'bridge', 'chess', 'chess'])
+})
+
 test('a list of games that names a variant is still a question', async () => {
   const game = selectgame('draughts chess-blitz')
   await shown('[data-closeselect=chess-blitz]')

@@ -1,8 +1,9 @@
 import { beforeEach, expect, test } from 'vitest'
+import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
 import { markup } from '../../base/markup'
 import { html } from '../kit/construct'
-import { fillMagicIMG, setMagic } from './images'
+import { fillMagicIMG, setMagic, startPictures } from './images'
 
 const STORED = 'a'.repeat(32)
 
@@ -57,4 +58,17 @@ test('a made image names its picture and keeps a title as text', () => {
     true,
     false,
   ])
+})
+
+test('a picture that cannot be had leaves its place empty, and is asked for again with the network', async () => {
+  startPictures()
+  const picture = image('src="data:image/png,none"')
+  document.body.append(picture)
+  await expect.poll(() => picture.classList.contains('fade')).toBe(true)
+  const isAskedAgain = new Promise(done => picture.addEventListener('error', done, { once: true }))
+  Bus.fire('connected')
+  await isAskedAgain
+  picture.src = 'data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAICTAEAOw=='
+  await expect.poll(() => picture.classList.contains('fade')).toBe(false)
+  picture.remove()
 })
