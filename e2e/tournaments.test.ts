@@ -118,7 +118,9 @@ test('partners: a robot, and a person who is asked first', async () => {
 
   await button(anna, 'Register').click()
   await button(anna, 'Looking for a partner').click()
+  await myBlock(anna, 'Looking for a partner')
   await boris.locator(`ozu-players [data-user="${ANNA}"]`).click()
+  await button(boris, 'Yes').click()
   await button(anna, 'Accept').click()
   await myBlock(anna, 'Борис')
   await myBlock(boris, 'Anna')

@@ -232,7 +232,7 @@ function makeCover(): HTMLElement {
   const cover = construct('.guestlogo')
   const { logo } = coreParams()
   if (logo) construct('img[alt=]', cover).src = logo.includes('/') ? embedded(logo) : getHiresIcon(logo, 128)
-  construct('p.soft.small {Signintochat}', cover)
+  construct('button[type=button] {Signintochat}', cover, () => Bus.fire('signin'))
   return cover
 }
 

@@ -135,8 +135,9 @@ function entryText(state: TourState, entry: MyTourEntry): Markup {
   return markup`${state.full.isTeams ? teamText(state, entry) : playerText(state, entry)}${placed}`
 }
 
-function playerText({ full, me }: TourState, { players = [] }: MyTourEntry): Markup {
+function playerText({ full, me }: TourState, { state, players = [] }: MyTourEntry): Markup {
   const others = full.isPairs ? players.filter(id => id !== me.uin) : []
+  if (full.isPairs && state === 'lobby' && others.length === 0) return markup`<span>{Lookingforapartner}</span>`
   return others.length > 0
     ? markup`${done()}<span>{Youand}</span>${faces(others)}`
     : markup`${done()}<span>{Youareregistered}</span>`

@@ -1,13 +1,15 @@
 import { env } from '../../base/env'
 import { asWritten, markup } from '../../base/markup'
 import { tabStored } from '../../base/storage'
+import { phraseWith } from '../../base/text'
 import { API } from '../../core/commands/api'
+import { User } from '../../core/users/user'
 import { json, quoted } from '../../gate/protocol/command-line'
 import { readText, recordOf, textOf } from '../../gate/read'
 import { session } from '../../gate/session'
 import { icon } from '../../runtime/icons'
 import { construct, hide } from '../../runtime/kit/elements'
-import { makeBigWindow, toast } from '../../runtime/kit/windows'
+import { askConfirm, makeBigWindow, toast } from '../../runtime/kit/windows'
 import { hasModule } from '../../runtime/modules/loader'
 import { person, put } from '../drawing'
 import { playerAt } from '../lists/players'
@@ -110,7 +112,7 @@ export class Partners {
     if ((!partner && answer !== 'looking') || !(await ensureTourSession(tour))) return
     if (hasLobby) {
       if (await tour.lobbyCall('register', { with: partner }))
-        toast(partner ? '{Invitationsent}' : '{Youareregistered}')
+        toast(partner ? '{Invitationsent}' : '{Lookingforapartner}')
     } else if (partner) await this.inviteByService(partner)
     else tellResult(await tour.call('lookingpartner', { on: 1 }), '{Lookingforapartner}')
   }
@@ -165,10 +167,15 @@ export class Partners {
     if (!user || !(await ensureTourSession(tour))) return
     if (user !== session.uid) {
       if (!hasLobby) await (await invitationFlows())?.confirmInvite({ tourid: tour.id, full: full.given, user })
-      else if (await tour.lobbyCall('link', { to: user })) toast('{Invitationsent}')
+      else if ((await this.asksFor(user)) && (await tour.lobbyCall('link', { to: user }))) toast('{Invitationsent}')
     } else if (hasLobby) await tour.lobbyCall('unregister')
     else if (full.service) tellResult(await tour.call('lookingpartner', { on: 0 }), '')
     else await (await invitationFlows())?.lookForPartner(tour.id)
+  }
+
+  /** A slip on somebody's face invites nobody. */
+  private asksFor(id: string): Promise<boolean> {
+    return askConfirm(phraseWith('Invitepartner_question', User.set(id)?.getShowName ?? ''), this.tour.scope)
   }
 
   private async clickExpert(user: string | undefined): Promise<void> {
