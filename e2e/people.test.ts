@@ -74,7 +74,7 @@ test('one friend finds and invites another, who is asked at once, and after a re
   await button(anna, /^Invite/).click()
   await anna.getByText('Invitation sent').waitFor()
 
-  await top(boris).locator('.terms').getByText(/pay/i).waitFor()
+  await top(boris).locator('.terms').getByText(/paid/i).waitFor()
   await button(boris, 'Close').click()
   await boris.waitForFunction(`wsGate.get('_me.invitation').viewed`)
   await boris.reload()

@@ -63,6 +63,8 @@ test('the bridge room leads to an event, whose address brings the same board and
   const shown = await score.textContent()
   await page.reload()
   await expect.poll(() => score.textContent()).toBe(shown)
+  await page.goto(page.url().replace('ludrano', 'ozvena'))
+  await expect.poll(() => score.textContent()).toBe(shown)
 })
 
 test('a problem shows one hand and a question, as a picture, until Escape', async () => {

@@ -13,3 +13,6 @@ export function leavePlace(): void {
   current = new Scope()
   left.end()
 }
+
+/** Where a club is that may be named by its bare number, which by itself would be a room's or a tournament's. */
+export const clubPlace = (tid: string): string => (/^\d+$/.test(tid) ? `team_${tid}` : tid)

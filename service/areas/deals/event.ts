@@ -15,13 +15,18 @@ const FIRST_ID = 1001
 
 /** The results of one evening of a club, for the event viewer. */
 export class EventResults implements Area {
-  private record: object | undefined
-
   readonly answers: Answers = {
-    '/event_get': ({ fields }) =>
-      fields.strid === STRID ? { ok: true, data: (this.record ??= playEvening(seededRandom(7))) } : NOT_FOUND,
+    '/event_get': ({ fields }) => {
+      const data = eventOf(fields.strid)
+      return data ? { ok: true, data } : NOT_FOUND
+    },
   }
 }
+
+let evening: object | undefined
+
+export const eventOf = (strid: unknown): object | undefined =>
+  strid === STRID ? (evening ??= playEvening(seededRandom(7))) : undefined
 
 function playEvening(random: Random): object {
   return {

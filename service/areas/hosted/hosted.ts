@@ -8,6 +8,7 @@ import { isLocalHost, readHost } from '../../hosts'
 import { readBody } from '../../http'
 import type { Service } from '../../service'
 import { ASSISTANT } from '../assistant'
+import { eventOf } from '../deals/event'
 import { libraryProcedures } from '../deals/library'
 import { answerAuth } from './auth'
 import { postProcedures } from './posts'
@@ -133,6 +134,7 @@ export class Hosted implements Area {
     }
     if (Object.hasOwn(this.library, name)) return { body: this.library[name]!(fields) }
     if (name === 'publish_post' || name === 'post_get') return this.posts[name](fields)
+    if (name === 'event_get') return { body: eventOf(fields.p_strid) ?? null }
     if (name === 'get_persons_by_ids') return { body: listOf(fields.p_ids).map(String).flatMap(rowOf) }
     if (name === 'report_missing_phrases') return { status: 204 }
     if (name !== 'search_person') return refusal(404, `Could not find the function ${name}`)

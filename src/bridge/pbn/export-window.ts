@@ -24,7 +24,7 @@ export async function showExport(text: string): Promise<void> {
   const field = exportWindow.querySelector('textarea')
   const button = exportWindow.querySelector<HTMLElement>('[data-action=store]')
   if (!field || !button) return
-  field.value = text
+  field.defaultValue = text
   button.onclick = event => {
     event.stopPropagation()
     save(field.value).catch(failure => {

@@ -28,6 +28,10 @@ test.each<[string, StartAction[]]>([
       { do: 'chat', person: '5' },
     ],
   ],
+  [
+    '/?doaction=createtournament.pref.12',
+    [{ do: 'newtournament', params: { game: 'pref', tid: '12', type: '' }, place: 'team_12' }],
+  ],
   ['/?doaction=clonetournament.77', [{ do: 'clonetournament', id: '77' }]],
   ['/?replaytour=77&mode=open', [command('type=friendgame data="tourid=77 team= mode=open"')]],
   ['/?startlesson=5', [command('type=startlesson data="tourid=5"')]],

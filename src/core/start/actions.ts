@@ -1,5 +1,6 @@
 import { checkUniq } from '../../base/link-code'
 import { log } from '../../base/log'
+import { clubPlace } from '../../base/place'
 import { commandLine, nested } from '../../gate/protocol/command-line'
 
 /** Something that a link asks the client to do at once. */
@@ -86,7 +87,7 @@ function tournamentOf(query: URLSearchParams): StartAction | undefined {
   if (action === 'clonetournament') return { do: 'clonetournament', id: first }
   if (action !== 'createtournament') return undefined
   const { doaction: _, ...others } = Object.fromEntries(query)
-  return { do: 'newtournament', params: { ...others, game: first, tid, type }, ...(tid && { place: tid }) }
+  return { do: 'newtournament', params: { ...others, game: first, tid, type }, ...(tid && { place: clubPlace(tid) }) }
 }
 
 /** These go into a command in the user's name, so a link may only bring plain words. */

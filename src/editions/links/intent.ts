@@ -2,6 +2,7 @@ import { deployment } from '../../base/deployment'
 import { env } from '../../base/env'
 import { messageOf } from '../../base/failure'
 import { log } from '../../base/log'
+import { hasHostedSignIn } from '../../base/params'
 import { bridge } from '../../base/phone-app'
 import { slot } from '../../base/slots'
 import { API } from '../../core/commands/api'
@@ -94,7 +95,8 @@ function refuse(link: string): void {
 }
 
 async function resolveIntent(link: string): Promise<ViewerParameters | undefined> {
-  if (link.startsWith('event:')) return readEvent(link.replace(/#.*/s, ''))
+  const [, strid] = /^([\w.:-]+)(?:#.*)?$/s.exec(link) ?? []
+  if (strid) return readEvent(strid)
   const hand = readHandviewerLink(link)
   if (hand || !(bridge() || env.LOCALTEST) || !isWebAddress(link)) return hand
   // A page that no reader knows is not even asked for.
@@ -103,10 +105,13 @@ async function resolveIntent(link: string): Promise<ViewerParameters | undefined
   return parse(await getText(link), link)
 }
 
-/** An event that the service itself keeps. */
+/** An event that the service itself keeps. Its address shall bring it back, so it goes on by the id that found it. */
 async function readEvent(strid: string): Promise<ViewerParameters | undefined> {
-  const record = recordOf((await API('/event_get', { strid }, 'internal'))?.data)
-  return listOf(record.boards).some(Boolean) ? { ...record, type: 'event' } : undefined
+  const reply = hasHostedSignIn()
+    ? await slot('hostedCall')?.('event_get', { strid })
+    : await API('/event_get', { strid }, 'internal')
+  const record = recordOf(recordOf(reply).data)
+  return listOf(record.boards).some(Boolean) ? { ...record, strid, type: 'event' } : undefined
 }
 
 const fetchText = async (link: string) =>

@@ -4,6 +4,8 @@ import { decoded } from '../../base/text'
 export interface ViewerParameters {
   /** "event" goes to the event viewer, all else to the deal viewer. */
   type?: string
+  /** By which the service finds the event. */
+  strid?: string
   /** The query of a hand-viewer link. */
   handviewer?: string
   protocols?: string[]

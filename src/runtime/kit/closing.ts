@@ -24,11 +24,11 @@ export function upOneSheet(window: Element): boolean {
   return arrow !== null
 }
 
-const TEXT = 'textarea, input:not([type=hidden], [type=checkbox], [type=radio], [type=file])'
+/** A line such as a search is soon typed again; a text and a form of many fields are not. */
+const TEXT = 'textarea, .formwindow input:not([type=hidden], [type=checkbox], [type=radio], [type=file])'
 
-/** Whether a form holds what somebody has typed and not sent. */
+/** Whether a window holds what somebody has typed and not sent. */
 export const holdsTyped = (window: Element): boolean =>
-  window.matches('.formwindow') &&
   [...window.querySelectorAll<HTMLInputElement>(TEXT)].some(field => field.value && field.value !== field.defaultValue)
 
 /** The top window; false when the caller asks for one that Escape closes, and it refuses. */

@@ -1,5 +1,5 @@
 import { env } from '../../base/env'
-import { place } from '../../base/place'
+import { clubPlace, place } from '../../base/place'
 import { stored } from '../../base/storage'
 import { phraseWith } from '../../base/text'
 import { API } from '../../core/commands/api'
@@ -57,7 +57,7 @@ async function startNew(params: CreateParams, open: Opener): Promise<void> {
     showRefusal(reply)
     const club = params.target ? '' : readText(params.tid)
     if (reply?.tourid) goLater(from, `T${readText(reply.tourid)}`)
-    else if (club) goLater(from, /^\d+$/.test(club) ? `team_${club}` : club)
+    else if (club) goLater(from, clubPlace(club))
     return
   }
   const model = reply.game ? await choosePayModel(reply) : undefined

@@ -85,6 +85,7 @@ test.each<[Records, number, string]>([
   [{ c: '12' }, 11, 'edit muteroom delete'],
   [{ c: '12' }, 9, '1m edit muteroom'],
   [{ phase: 'finished' }, 9, 'edit clone'],
+  [{ full: { td: '17', founder: '5', service: 'tours' }, c: '12' }, 9, 'edit'],
   [{ full: { td: '17', founder: '17', demo: true } }, -1, 'edit muteroom delete robots'],
   [{ full: { td: '117', founder: '5' } }, 9, ''],
 ])('a director of %j, %i minutes before: %s', (records, minutes, expected) => {

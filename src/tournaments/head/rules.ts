@@ -79,8 +79,7 @@ export function entryPrice(state: TourState): TourState['full']['price'] {
 }
 
 export function canLeave(state: TourState): boolean {
-  const { entry } = state
-  return isReged(state) && !isRobotsPool(state) && (entry?.state !== 'out' || Number(entry.place) > 0)
+  return isReged(state) && !isRobotsPool(state) && state.entry?.state !== 'out'
 }
 
 export const myStanding = ({ standings, entryId }: TourState): Standing | undefined =>
@@ -112,10 +111,12 @@ export function directorTools(state: TourState, left: number, isLocalTest = fals
   const { full, me, count } = state
   const isDirector = canAdmin(state)
   const isAdmin = me.isAdmin === true
+  // A service of its own knows no orders of a director.
+  const takesOrders = isDirector && !full.service
   return {
-    '1m': isDirector && !isFinished(state) && left > 0 && left < LAST_MINUTES,
+    '1m': takesOrders && !isFinished(state) && left > 0 && left < LAST_MINUTES,
     edit: isDirector,
-    muteroom: isDirector && !isFinished(state) && full.founder !== '',
+    muteroom: takesOrders && !isFinished(state) && full.founder !== '',
     delete: isDirector && isWaiting(state) && (count === 0 || left > LAST_MINUTES),
     refpage: isAdmin || isLocalTest,
     clone: isDirector && isFinished(state),
