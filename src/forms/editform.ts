@@ -224,9 +224,13 @@ export class Editform {
 
   private async send(button: HTMLElement, { send }: EditOptions): Promise<void> {
     const { showing } = this.big
-    const isTaken = send && (await pressOnce(button, () => withSpinner(button, () => send(this.complete('ok')))))
+    if (!send) return
+    const problem = this.big.querySelector('.formproblem')
+    if (problem) setContent(problem, '')
+    const answer = await pressOnce(button, () => withSpinner(button, () => send(this.complete('ok'))))
     // By the time of the answer the window may be closed, or serve another form.
-    if (isTaken && !showing?.ended) void hide(this.big, 'ok')
+    if (answer === true && !showing?.ended) void hide(this.big, 'ok')
+    else if (problem && typeof answer !== 'boolean') setContent(problem, answer)
   }
 
   /** The given values that can come back: not those of locked fields, nor what a field has taken over. */

@@ -83,8 +83,11 @@ export interface EditOptions {
   cancelbutton?: Content
   /** Takes over the OK button; closing the window is then its task. */
   ondefault?: ((values: LiveValues, form: Editform) => unknown) | undefined
-  /** Sends the completed values. The form stays open, with all that was typed, until this says that they were taken. */
-  send?: ((result: EditResult) => Promise<boolean>) | undefined
+  /**
+   * Sends the completed values. The form stays open, with all that was typed, until this says that they were taken; false
+   * when the user knows why not, else the reason.
+   */
+  send?: ((result: EditResult) => Promise<boolean | Content>) | undefined
   onchange?: FormHandler | undefined
   onclick?: ((event: MouseEvent) => unknown) | undefined
   onvalidate?: ((window: BigWindow) => unknown) | undefined

@@ -70,7 +70,7 @@ test('with its own handler OK leaves the form open; cancelling gives nothing', a
 })
 
 test('what was typed stays through a refusal, a press beside the window and a step back', async () => {
-  const answers = [false, true]
+  const answers = ['Too old', true]
   const send = vi.fn(async () => answers.shift()!)
   const schema = { text: { type: 'text' }, more: { type: 'tab', __title: 'More', note: 'x' } }
   const result = edit(schema, { okbutton: 'Go', send })
@@ -82,18 +82,27 @@ test('what was typed stays through a refusal, a press beside the window and a st
   window.click()
   await press('[default]')
   await vi.waitUntil(() => answers.length === 1 && !window.querySelector('.spinner'))
-  expect([window.open, (await find('textarea')).value]).toEqual([true, 'Typed for an hour'])
+  expect([(await find('[role=alert]')).textContent, (await find('textarea')).value]).toEqual([
+    'Too old',
+    'Typed for an hour',
+  ])
   await press('[default]')
   expect(await result).toMatchObject({ text: 'Typed for an hour', submit: 'ok' })
   expect(send).toHaveBeenCalledTimes(2)
 })
 
-test('a prepared form that is cancelled at once does not stay', async () => {
+test('a prepared form that is cancelled at once does not stay; one that the user closes is not wanted any more', async () => {
   const form = prepareEdit()
-  const hidden = new Promise(resolve => form.big.addEventListener('close', resolve))
-  cancelEdit(form)
-  await hidden
-  expect(form.big.open).toBe(false)
+  const close = async (how: () => unknown) => {
+    const hidden = new Promise(resolve => form.big.addEventListener('close', resolve, { once: true }))
+    how()
+    await hidden
+    return [form.big.open, form.wanted.ended]
+  }
+  expect(await close(() => cancelEdit(form))).toEqual([false, false])
+  form.prepareEdit()
+  await vi.waitUntil(() => form.big.open)
+  expect(await close(() => form.big.close())).toEqual([false, true])
 })
 
 test('where there is nothing to choose, nothing is asked', async () => {

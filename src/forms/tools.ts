@@ -3,8 +3,10 @@ import { log } from '../base/log'
 import { place } from '../base/place'
 import { addModule } from '../base/registry'
 import { API } from '../core/commands/api'
+import { refusalOf } from '../core/commands/refusal'
 import { recordOf, textOf } from '../gate/read'
 import { isRefusal } from '../gate/reply'
+import type { Content } from '../lang/phrases'
 import type { SelectUserOptions } from '../people/select-window'
 import { loadModule } from '../runtime/modules/loader'
 import { askMenu, selectItem } from './dialogs'
@@ -72,11 +74,11 @@ export async function editapi(given: HTMLElement | string | { target: HTMLElemen
   })
 }
 
-/** Sends what a form holds to the HTTP API. False when it was not taken, which the user is told. */
-export async function submitTo(path: string, fields: object): Promise<boolean> {
-  let isLeft = false
-  const reply = await API(path, fields, undefined, { left: () => (isLeft = true) })
-  return reply ? !isRefusal(reply) : isLeft
+/** Sends what a form holds to the HTTP API: true, or why it was not taken; false when the user was led elsewhere for it. */
+export async function submitTo(path: string, fields: object): Promise<boolean | Content> {
+  let end: boolean | undefined
+  const reply = await API(path, fields, 'internal', { diverted: () => (end = false), left: () => (end = true) })
+  return end ?? ((reply && !isRefusal(reply)) || refusalOf(reply))
 }
 
 /** Picks members of a club; gives their ids. */

@@ -24,7 +24,7 @@ export function formMarkup(sheets: readonly Sheet[], options: EditOptions): Mark
     <div class="formscreen"><div class="slidesheets">${sheets.map(sheet => sheetMarkup(sheet, options))}</div>${
       preview && markup`<div class="preview">${preview !== true && preview}</div>`
     }</div>
-    <div class="formfoot hideempty">${infoline && markup`<div class="infoline">${infoline}</div>`}${
+    <div class="formfoot hideempty">${Boolean(options.send) && markup`<p class="formproblem hideempty" role="alert"></p>`}${infoline && markup`<div class="infoline">${infoline}</div>`}${
       (ok || cancel) && markup`<div class="buttons">${cancel}${ok}</div>`
     }${statusline && markup`<div class="statusline">${statusline}</div>`}</div></div>`
 }

@@ -30,7 +30,7 @@ export class GameGate extends Gate {
   private lastCommandTime = 0
   /** When the game service was last seen to be away, ms; 0: never. */
   lastOutageTime = 0
-  /** By verb, the last command that waits for its answer. */
+  /** By verb or service, the last command that waits for its answer. */
   private readonly unanswered = new Map<
     string,
     { line: string; within: Scope | undefined; uid: string | undefined; reply: Promise<Reply> }
@@ -132,7 +132,8 @@ export class GameGate extends Gate {
 
   /** Asks a service that has its own name, as a tournament's: the caller shows the reply. */
   askService(service: string, method: string, fields: Fields): Promise<Reply> {
-    return this.ask(`${plain(service)}.${method} ${fieldLine(fields)}`, { shows: 'nothing' })
+    const line = `${plain(service)}.${method} ${fieldLine(fields)}`
+    return this.once(service, line, {}, () => this.ask(line, { shows: 'nothing' }))
   }
 
   /** Tells the service that the user is still here, unless a command did so within the last `ms`. */

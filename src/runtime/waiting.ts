@@ -56,10 +56,13 @@ export function dropWaitingSpinners(tag?: string): void {
   }
 }
 
-const pressed = new WeakSet<Element>()
+const pressed = new Set<Element | string>()
 
-/** Does what a press of the control asks for. Pressed again before that has ended, it does nothing. */
-export async function pressOnce<T>(control: Element, work: () => Promise<T>): Promise<T | undefined> {
+/**
+ * Does what a press of the control asks for. Pressed again before that has ended, it does nothing. Where the same is
+ * offered in several places, it goes by a name.
+ */
+export async function pressOnce<T>(control: Element | string, work: () => Promise<T>): Promise<T | undefined> {
   if (pressed.has(control)) return undefined
   pressed.add(control)
   try {

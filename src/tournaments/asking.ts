@@ -2,11 +2,9 @@ import { type Clock, systemClock } from '../base/clock'
 import { place } from '../base/place'
 import { API, type ApiOptions, type ApiReply } from '../core/commands/api'
 import { PATIENCE, payOnce } from '../core/commands/pay-once'
+import { type Refusal, refusalOf } from '../core/commands/refusal'
 import { showResponse } from '../core/commands/show-response'
-import { readText } from '../gate/read'
-import { isRefusal, isUnanswered, mayBeDone } from '../gate/reply'
-import { serviceContent } from '../lang/clean'
-import type { Content } from '../lang/phrases'
+import { isRefusal } from '../gate/reply'
 import { toast } from '../runtime/kit/windows'
 
 /**
@@ -69,13 +67,4 @@ export async function askToShow(path: string, fields: object): Promise<ApiReply 
   return undefined
 }
 
-type Refusal = { error?: unknown; failure?: string } | null | undefined
-
 export const showRefusal = (reply: Refusal): void => void toast(refusalOf(reply), 'long')
-
-/** Why something was not done, as far as that is known. Errors that are codes ("#nodeal") are not for people. */
-export function refusalOf(reply: Refusal): Content {
-  if (!reply || isUnanswered(reply)) return reply && mayBeDone(reply) ? '{Outcomeunknown}' : '{Noanswertryagain}'
-  const error = readText(reply.error)
-  return error && !error.startsWith('#') && error !== 'notauthorized' ? serviceContent(error) : '{Error}'
-}

@@ -8,7 +8,7 @@ import { recordOf, textOf } from '../../gate/read'
 import { session } from '../../gate/session'
 import { makeBigWindow } from '../../runtime/kit/windows'
 import { cssInject } from '../../runtime/styles'
-import { dropWaitingSpinners } from '../../runtime/waiting'
+import { dropWaitingSpinners, pressOnce } from '../../runtime/waiting'
 
 /** England and Wales have federations of their own, and codes that are ours. */
 const COUNTRIES = `AT Austria, BE Belgium, BA B & H, BG Bulgaria, HR Croatia, CY Cyprus, CZ Czech Republic, DK Denmark,
@@ -24,7 +24,7 @@ const LEVELS = [
 ]
 const OWN_TITLE = '🧙{Expert} ({bridge})'
 
-export const click = (): Promise<void> => expertOptions()
+export const click = (): Promise<unknown> => pressOnce('expert', expertOptions)
 
 /** The form in which a bridge player declares a standing, which the service then verifies. */
 export async function expertOptions({ user_id = session.uid }: { user_id?: string | undefined } = {}): Promise<void> {

@@ -16,6 +16,7 @@ import { loadModule } from '../modules/loader'
 import { previewImg } from '../pictures/preview'
 import { findUp } from '../queries'
 import { shopping } from '../shopping'
+import { pressOnce } from '../waiting'
 import { toClipboard } from './clipboard'
 import { toggleControls } from './controls'
 import { execute } from './execute'
@@ -50,7 +51,7 @@ export const WALK_STEPS: readonly Step[] = [
     if (around) hide(around, event)
   }),
   on('openlocalbrowser', address => localBrowser(address)),
-  on('edit', (_, element) => loadModule('mods/tools').then(tools => tools?.editapi(element))),
+  on('edit', (_, element) => pressOnce(element, async () => (await loadModule('mods/tools'))?.editapi(element))),
   on('share', (title, element, { event }) =>
     execute(event, element, { execute: 'inv.invite', url: location.href, title }),
   ),

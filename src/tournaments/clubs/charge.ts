@@ -8,6 +8,7 @@ import { showBalance } from '../../runtime/badges/amounts'
 import { fillPlayerHTML } from '../../runtime/badges/player'
 import { hide } from '../../runtime/kit/elements'
 import { type BigWindow, toast } from '../../runtime/kit/windows'
+import { pressOnce } from '../../runtime/waiting'
 import { askOnce, askToShow } from '../asking'
 import { centsDown, centsUp, type Limits, readAmount } from './amount'
 import { amountField, checkAmount, fieldOf } from './amount-field'
@@ -18,7 +19,6 @@ import {
   clubWindow,
   nameOf,
   onActions,
-  oneAtATime,
   openChat,
   styled,
   symbolArgument,
@@ -87,7 +87,7 @@ export async function chargeClubAccount(club: User, { need }: { need?: unknown }
   onActions(window, {
     chatwithmanager: () => Promise.all([hide(window), manager && openChat(manager.id)]),
     askcap: () =>
-      oneAtATime(`order ${club.id}`, async () => {
+      pressOnce(`order ${club.id}`, async () => {
         if ((await askOnce('/team_askdeposit', { team_id, amount: String(checkOrder()) })).is !== 'done') return
         toast('{Messagesent}')
         await hide(window)

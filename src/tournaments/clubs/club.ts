@@ -81,19 +81,6 @@ export const partOf = <T extends HTMLElement = HTMLElement>(parent: Element, sel
 export const buttonOf = (parent: Element, action: string): HTMLButtonElement =>
   partOf(parent, `[data-action="${action}"]`)
 
-const running = new Set<string>()
-
-/** Runs the task unless one of this name is still under way. */
-export async function oneAtATime(name: string, task: () => Promise<unknown>): Promise<void> {
-  if (running.has(name)) return
-  running.add(name)
-  try {
-    await task()
-  } finally {
-    running.delete(name)
-  }
-}
-
 export const loadAdmin = () => loadModule('mods/teamadmin')
 
 export const openChat = async (id: string) => (await loadModule('mods/userinfo'))?.openChat(id)

@@ -19,21 +19,12 @@ import { hide } from '../../../runtime/kit/elements'
 import { askConfirm, type BigWindow, toast } from '../../../runtime/kit/windows'
 import { loadModule } from '../../../runtime/modules/loader'
 import { shopping } from '../../../runtime/shopping'
+import { pressOnce } from '../../../runtime/waiting'
 import { askOnce, showRefusal } from '../../asking'
 import { readAmount } from '../amount'
 import { checkAmount } from '../amount-field'
 import { chargeClubAccount } from '../charge'
-import {
-  type Actions,
-  clubWindow,
-  defaultClub,
-  loadAdmin,
-  nameOf,
-  onActions,
-  oneAtATime,
-  openChat,
-  styled,
-} from '../club'
+import { type Actions, clubWindow, defaultClub, loadAdmin, nameOf, onActions, openChat, styled } from '../club'
 import { createClub } from '../create'
 import { deposit } from '../deposit'
 import { teamTransactions } from '../transactions'
@@ -255,7 +246,7 @@ class AccountWindow {
       upgrade_cap: phraseWith('Youtransferclubmanagementtoplayer', person.getShowName),
     }[action]
     const lock = (on: boolean) => this.window?.querySelector('.managepanel')?.toggleAttribute('disabled', on)
-    return oneAtATime(`manage ${club.id} ${person.id}`, async () => {
+    return pressOnce(`manage ${club.id} ${person.id}`, async () => {
       if (question && !(await askConfirm(question))) return
       lock(true)
       const outcome = await askOnce('/team_managemember', {

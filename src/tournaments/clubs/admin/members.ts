@@ -7,9 +7,10 @@ import { withCode } from '../../../people/invitations/codes'
 import { makeSelectWindow } from '../../../people/select-window'
 import { toast } from '../../../runtime/kit/windows'
 import { loadModule } from '../../../runtime/modules/loader'
+import { pressOnce } from '../../../runtime/waiting'
 import { askOnce, askToShow, showRefusal } from '../../asking'
 import { teamMember } from '../account/window'
-import { clubOf, nameOf, oneAtATime } from '../club'
+import { clubOf, nameOf } from '../club'
 
 const runs = (club: User) => club.isHelper || club.isCaptain
 
@@ -53,7 +54,7 @@ export async function teamInvite(given: unknown): Promise<void> {
   const club = clubOf(given)
   if (!club || !runs(club)) return
   const team_id = club.numericid
-  await oneAtATime(`invite ${club.id}`, async () => {
+  await pressOnce(`invite ${club.id}`, async () => {
     const [reply, flows] = await Promise.all([
       askToShow('/teamadmin_getinvitationcode', { team_id }),
       loadModule('mods/inv'),

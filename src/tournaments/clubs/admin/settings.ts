@@ -4,8 +4,9 @@ import { prepareData } from '../../../forms/model'
 import { listOf, recordOf, textOf } from '../../../gate/read'
 import { toast } from '../../../runtime/kit/windows'
 import { loadModule } from '../../../runtime/modules/loader'
+import { pressOnce } from '../../../runtime/waiting'
 import { askOnce, askToShow } from '../../asking'
-import { clubOf, isClub, nameOf, oneAtATime } from '../club'
+import { clubOf, isClub, nameOf } from '../club'
 import { moneySettings, PLAIN_SETTINGS } from './settings-schema'
 
 /** The club's settings form, opened at its first sheet or at a group's. */
@@ -14,7 +15,7 @@ export async function teamSettings(given: unknown, startsheet?: string): Promise
   if (!club) return
   if (!isClub(club)) return void slot('bugReport')?.(`teamsettings check: settings for non-club ${club.id}`)
   const team_id = club.numericid
-  await oneAtATime(`settings ${club.id}`, async () => {
+  await pressOnce(`settings ${club.id}`, async () => {
     const [tools, reply] = await Promise.all([loadModule('mods/tools'), askToShow('/teamadmin_startedit', { team_id })])
     if (!reply) return
     const isStored = typeof reply.result === 'object' && reply.result !== null

@@ -14,6 +14,7 @@ import { goLocation } from '../../../runtime/history'
 import { icon } from '../../../runtime/icons'
 import { hide } from '../../../runtime/kit/elements'
 import { askConfirm, type BigWindow, toast } from '../../../runtime/kit/windows'
+import { pressOnce } from '../../../runtime/waiting'
 import { askOnce, showRefusal } from '../../asking'
 import {
   actionButton,
@@ -24,7 +25,6 @@ import {
   menuLine,
   nameOf,
   onActions,
-  oneAtATime,
   partOf,
   styled,
 } from '../club'
@@ -54,8 +54,8 @@ export async function teamAdmin(given: unknown): Promise<void> {
     rake: closing(teamRakeAdmin),
     settings: closing(teamSettings),
     players: closing(teamMembers),
-    resetaccounts: button => oneAtATime(`reset ${club.id}`, () => resetAccounts(club, button)),
-    remove: () => oneAtATime(`remove ${club.id}`, () => (club.isDemoclub ? removeDemo(window) : remove(club, window))),
+    resetaccounts: button => pressOnce(`reset ${club.id}`, () => resetAccounts(club, button)),
+    remove: () => pressOnce(`remove ${club.id}`, () => (club.isDemoclub ? removeDemo(window) : remove(club, window))),
   })
   let requests = 0
   const refresh = async () => {
