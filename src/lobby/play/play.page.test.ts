@@ -101,6 +101,18 @@ test("a room's own hall comes before the one last shown, which is found again el
   expect(opened).toEqual(['chess', 'bridge', 'bridge', 'chess', 'chess'])
 })
 
+test('a queue for members asks whoever has no name for one', async () => {
+  const checkAuth = vi.fn()
+  fillSlot('checkAuth', checkAuth)
+  await playHall('chess')
+  wsGate.setLocal('regerdefine', { 5: { game: 'chess', title: 'Rated', active: 1, noguests: 1 } })
+  await shown('[data-reger="5"]')
+  session.uid = undefined
+  tile().click()
+  session.uid = '17'
+  expect([checkAuth.mock.calls, play.mock.calls]).toEqual([[['person']], []])
+})
+
 test('a list of games that names a variant is still a question', async () => {
   const game = selectgame('draughts chess-blitz')
   await shown('[data-closeselect=chess-blitz]')

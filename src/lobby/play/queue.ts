@@ -1,12 +1,11 @@
 import { sleep } from '../../base/clock'
 import { log } from '../../base/log'
 import { slot } from '../../base/slots'
-import { askForName } from '../../core/me/sign-in'
 import { type EditSchema, edit } from '../../forms/tools'
 import { commandLine, encoded } from '../../gate/protocol/command-line'
 import { recordOf, textOf } from '../../gate/read'
 import { isRefusal } from '../../gate/reply'
-import { isGuest, session } from '../../gate/session'
+import { session } from '../../gate/session'
 import type { Subscription } from '../../gate/types'
 import { wsGate } from '../../gate/ws-gate'
 import { type Definition, readDefinition } from './definition'
@@ -70,12 +69,11 @@ export class Queue extends Reger {
   }
 
   async click({ team }: PlayOptions = {}): Promise<void> {
-    if (this.locked) return
+    if (this.isBarred()) return
     // Whoever has spent their crells meanwhile may still leave.
     if (!this.isreged && !(await this.admits(team))) return
-    const { execute, noguests, instant, creategame } = this.params
+    const { execute, instant, creategame } = this.params
     if (execute) return this.runAction(team)
-    if (noguests && isGuest()) return void askForName()
     const before = this.count
     const isToggle = !instant && !creategame
     if (isToggle) {

@@ -2,7 +2,7 @@ import { env } from '../../base/env'
 import { fastUUID } from '../../base/identity'
 import { coreParams } from '../../base/params'
 import { isHallPayer } from '../../core/me/payments'
-import { checkAuth, mayReview } from '../../core/me/sign-in'
+import { askForName, checkAuth, mayReview } from '../../core/me/sign-in'
 import { core } from '../../core/state'
 import type { User } from '../../core/users/user'
 import type { Fields } from '../../gate/protocol/command-line'
@@ -57,7 +57,16 @@ export abstract class Reger {
   }
 
   get locked(): boolean {
-    return (this.params.accessloot && !env.DEBUG) || (this.params.noguests && isGuest())
+    return this.isClosed || this.needsName
+  }
+
+  /** A click does nothing. */
+  get isClosed(): boolean {
+    return this.params.accessloot && !env.DEBUG
+  }
+
+  private get needsName(): boolean {
+    return this.params.noguests && isGuest()
   }
 
   /** Takes a definition, and the place in a hall that it names. An edition with one hall has no place for others. */
@@ -70,6 +79,12 @@ export abstract class Reger {
     this.hall?.members.delete(this)
     hall.members.add(this)
     this.hall = hall
+  }
+
+  /** Whether a click ends here; a guest is asked for the name that opens what is for members. */
+  protected isBarred(): boolean {
+    if (!this.isClosed && this.needsName) void askForName()
+    return this.locked
   }
 
   /** Whether the user lacks the fee, and was shown how to get it. */

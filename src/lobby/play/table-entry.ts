@@ -27,7 +27,7 @@ export class TableEntry extends Reger {
   }
 
   async click({ team, room_id, _extra }: PlayOptions = {}): Promise<void> {
-    if (this.locked) return
+    if (this.isBarred()) return
     if (this.params.execute) {
       if (await this.admits(team)) await this.runAction(team)
       return

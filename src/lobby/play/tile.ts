@@ -42,7 +42,7 @@ export class RegerTile {
     const address = getHiresIcon(reger.picture, 256)
     if (address && this.image.getAttribute('src') !== address) this.image.src = address
     holder.classList.toggle('locked', reger.locked)
-    holder.ariaDisabled = String(reger.locked)
+    holder.ariaDisabled = String(reger.isClosed)
     this.put(this.title, serviceContent(reger.title))
     this.put(this.timecontrol, reger.params.timecontrol)
     this.drawFee()
