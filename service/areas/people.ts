@@ -3,7 +3,7 @@ import { type Account, FIRST_NEW_ID } from '../accounts'
 import { type Answers, type Area, type Commands, NOT_FOUND } from '../area'
 import { type Say, sendFacts } from '../facts-page'
 import type { Service } from '../service'
-import type { Person } from '../world/people'
+import { type Person, spellings } from '../world/people'
 
 const RATED_GAMES: Record<string, Parameters<Say>> = {
   bridge: ['Bridge', 'Бридж'],
@@ -38,7 +38,7 @@ export class People implements Area {
       const friends = this.service.accounts.get(uid)?.friends ?? []
       const search = String(fields.search ?? '').toLowerCase()
       const found = [...this.service.world.people.values()]
-        .filter(({ name, isRobot }) => !isRobot && name.toLowerCase().includes(search))
+        .filter(({ name, isRobot }) => !isRobot && spellings(name).includes(search))
         .sort((a, b) => Number(friends.includes(b.id)) - Number(friends.includes(a.id)))
       const users = found
         .slice(0, Number(fields.maxnumber) || LONGEST_LIST)

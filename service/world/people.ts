@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto'
+import { toLatin } from '../../src/lang/transliterate'
 import type { Account } from '../accounts'
 
 export interface Person {
@@ -131,6 +132,9 @@ function makePerson({ name, country, isMan }: Named, index: number): Person {
 function faceId(owner: string, isMan: boolean): string {
   return (isMan ? 'd' : '6') + createHash('md5').update(`face ${owner}`).digest('hex').slice(1)
 }
+
+/** What a name is found by: who reads Latin letters sees it in theirs. */
+export const spellings = (name: string): string => `${name} ${toLatin(name)}`.toLowerCase()
 
 /** A person on a seat: `17:Anna Ivanova:<face>::lt`, a robot `301:{Robot}::r`. Commas and colons part the fields. */
 export function seatString({ id, name, face, country, isRobot }: Person): string {

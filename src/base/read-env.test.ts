@@ -44,6 +44,8 @@ test.each([
   ['https://www.zentola.localhost/some/page?a=1#b', '/'],
   ['https://www.ludrano.localhost/shop/crells?a=1', undefined],
   ['https://www.ludrano.localhost/pref', undefined],
+  ['https://www.ludrano.localhost/pref/', '/pref'],
+  ['https://www.ludrano.localhost/g/101/?a=1', '/g/101?a=1'],
   ['https://www.ludrano.localhost/pref?mode=view&game=5', '/viewer?mode=view&game=5'],
   ['https://www.ludrano.localhost/pref?a=1&authorization=17:t#x', '/pref?a=1#x'],
   ['https://www.ludrano.localhost/googleauth#access_token=t&state=s', '/googleauth'],

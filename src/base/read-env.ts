@@ -48,7 +48,9 @@ export function readEnvironment(page: PageFacts): Partial<Env> {
   }
 }
 
-const KNOWN_PATHS = ['play', 'g', 't', 'c', 'p', 'my', 'tour', 'halvex', 'shop', 'messages']
+const KNOWN_PATHS = ['play', 'g', 't', 'c', 'p', 'my', 'tour', 'shop', 'messages']
+/** The "/" behind a place's name, as in "/pref/": it tells nothing. */
+const CLOSED_NAME = /(?<=.)\/$/
 const SECRET_PARAMETERS = ['authorization', 'access_token', 'id_token', 'confirmkey']
 
 /**
@@ -62,6 +64,7 @@ export function cleanAddress(url: URL, deployed: boolean): string | undefined {
     log(`Unknown address ${url.pathname}${url.search}${url.hash} — going to ${target}`)
     return target
   }
+  if (deployed && isPlaceAddress(url)) clean.pathname = clean.pathname.replace(CLOSED_NAME, '')
   const isViewer = url.searchParams.get('mode') === 'view' && url.searchParams.get('game') && !url.searchParams.has('p')
   if (isViewer && /^\/[^/.]*$/.test(url.pathname)) clean.pathname = '/viewer'
   for (const name of SECRET_PARAMETERS) clean.searchParams.delete(name)
@@ -75,10 +78,14 @@ const hasSecrets = (url: URL) => SECRET_PARAMETERS.some(name => url.searchParams
 
 /** Whether the path leads nowhere: the page then shows another, and says so. */
 export function isUnknownPath(url: URL): boolean {
-  if (!url.protocol.startsWith('http') || /^(localhost|127\.|192\.168\.)/.test(url.hostname)) return false
-  if (isOzvenaHost(url.hostname) || url.pathname.endsWith('.html')) return false
-  const pieces = url.pathname.slice(1).split('/')
-  return pieces.length > 1 && !KNOWN_PATHS.includes(pieces[0] ?? '')
+  const pieces = url.pathname.slice(1).replace(CLOSED_NAME, '').split('/')
+  return isPlaceAddress(url) && pieces.length > 1 && !KNOWN_PATHS.includes(pieces[0] ?? '')
+}
+
+/** Whether the address belongs to a site whose paths name places. */
+function isPlaceAddress({ protocol, hostname, pathname }: URL): boolean {
+  if (!protocol.startsWith('http') || /^(localhost|127\.|192\.168\.)/.test(hostname)) return false
+  return !isOzvenaHost(hostname) && !/^\/halvex\/|\.html$/.test(pathname)
 }
 
 /** Media queries that the layout follows, as live objects; made on first use, for they need the page. */

@@ -58,7 +58,7 @@ export interface PanelFrame {
   readonly chat: PanelChat
   /** The page in front. */
   readonly page: Page | undefined
-  /** Whose chat the panel's is: the page in front, or the room or table behind a phone's tab. */
+  /** Whose chat the panel's is: the page in front, what stands behind a phone's tab, or the room. */
   readonly place: Page | undefined
   /** To whom lines go where the place names nobody. */
   readonly fallbackChat: PageChat | undefined

@@ -103,6 +103,18 @@ test('the room is followed only while it is in front', () => {
   expect(asked.filter(line => line.includes('room_9'))).toEqual(['+room_9.chat', '-room_9.chat', '+room_9.chat'])
 })
 
+test('a table that has no chat leaves it to the room', () => {
+  const [room, table] = [stack.current!, makePage('')]
+  panel.register(room, { chat: { recipient: 'room_9', kind: 'room' } })
+  panel.setRoomChannel('room_9.chat', 'Home', room)
+  panel.register(table)
+  stack.act(table)
+  expect([panel.chat.dataset.recipient, asked.filter(line => line.includes('room_9'))]).toEqual([
+    'room_9',
+    ['+room_9.chat'],
+  ])
+})
+
 test('shows the people of a club, until somebody else signs in', async () => {
   User.setTeam(12)?.setShowName('<b>Club</b> {Home}')
   wsGate.feed('MSET _me.myteams - 12=C 14=C\n')

@@ -87,8 +87,11 @@ export class Rightpanel implements PanelFrame {
     this.tabs.classList.add('sheet')
 
     this.lookers = new Lookers(this, () => this.chooseList())
-    this.serving = new Serving(this, () => this.updateLookers())
     this.channels = new Channels(this)
+    this.serving = new Serving(this, () => {
+      this.updateLookers()
+      this.channels.updateRoom()
+    })
     this.groups = new Groups(
       this,
       clubs => this.channels.setClubs(clubs),
@@ -110,7 +113,7 @@ export class Rightpanel implements PanelFrame {
   }
 
   get place(): Page | undefined {
-    return this.isPhonePage(this.page) ? this.lastPlace : this.page
+    return this.serving.chatPlaceOf(this.isPhonePage(this.page) ? this.lastPlace : this.page)
   }
 
   /** On its own page the chat has no list beside it to choose from; pages of the router have no room to talk in. */
@@ -167,7 +170,6 @@ export class Rightpanel implements PanelFrame {
       if (!this.isPhonePage(page)) this.lastPlace = page
       log(`rightpanel: active page -> ${desc(page)}${this.serving.of(page) ? '' : ' (no registration)'}`)
       this.serving.serve()
-      this.channels.updateRoom()
       // The page may still be building its hall.
       setTimeout(() => this.updateLookers())
     })

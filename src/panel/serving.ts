@@ -23,6 +23,13 @@ export class Serving {
     return page && this.registrations.get(page)
   }
 
+  /** The page whose chat is shown for this one: a table that has no chat leaves it to the room. */
+  chatPlaceOf(page: Page | undefined): Page | undefined {
+    const own = this.of(page)
+    if (!own || own.chat.recipient) return page
+    return [...this.registrations.values()].find(({ chat }) => chat.kind === 'room')?.page ?? page
+  }
+
   register(page: Page | undefined, options: PageOptions): Registration | undefined {
     if (!page) return undefined
     const former = this.registrations.get(page)

@@ -7,6 +7,7 @@ import type { Area, Controls } from '../../area'
 import { isLocalHost, readHost } from '../../hosts'
 import { readBody } from '../../http'
 import type { Service } from '../../service'
+import { spellings } from '../../world/people'
 import { ASSISTANT } from '../assistant'
 import { eventOf } from '../deals/event'
 import { libraryProcedures } from '../deals/library'
@@ -130,7 +131,7 @@ export class Hosted implements Area {
       if (!display_name) return []
       const [first_name, last_name] = display_name.split(' ')
       const known = { country: person?.country.toUpperCase(), avatarid: person?.face, is_bot: person?.isRobot }
-      return { id, display_name, first_name, last_name, search_content: display_name.toLowerCase(), ...known }
+      return { id, display_name, first_name, last_name, search_content: spellings(display_name), ...known }
     }
     if (Object.hasOwn(this.library, name)) return { body: this.library[name]!(fields) }
     if (name === 'publish_post' || name === 'post_get') return this.posts[name](fields)

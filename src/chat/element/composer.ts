@@ -182,10 +182,11 @@ export class Composer {
     const { chat, line } = this
     const text = cutBytes(line.text.trim(), CHAT_MAX_BYTES)
     const to = this.badge.current
-    if (!text || (!to && !chat.onsend)) return
+    if (!text) return
     if (!session.uid && !chat.onsend) return void checkAuth()
     const isQuestion = !chat.onsend && !chat.dataset.key && assist.is(to?.recipient)
-    if (isQuestion && this.talk.isBusy) {
+    // Where nobody is in view, somebody has to be chosen first.
+    if ((!to && !chat.onsend) || (isQuestion && this.talk.isBusy)) {
       shake(line.input, [0, -4, 4, 0], 250)
       return
     }

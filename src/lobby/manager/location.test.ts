@@ -11,6 +11,8 @@ test.each<[string, Partial<Here>, string | undefined]>([
   ['pref', {}, undefined],
   ['room_20', {}, undefined],
   ['/g/31', {}, 'game_31'],
+  ['g/31/', {}, 'game_31'],
+  ['pref/', {}, undefined],
   ['play/my/teams', {}, 'my-teams'],
   ['t/77/board', {}, 'T77/board'],
 ])('location "%s" with %o', (given, more, expected) => {

@@ -17,7 +17,7 @@ export interface Here {
 /** Reads a location; undefined when it is the place shown now. "home" is still the word, not the room. */
 export function readLocation(given: string, { root, start, shown, aliases }: Here): string | undefined {
   const [place = ''] = (given || root || start || 'home').split(':')
-  const code = fromRoute(place)
+  const code = fromRoute(place.replace(/\/$/, ''))
   return shown !== null && (code === shown || aliases.get(code) === shown) ? undefined : code
 }
 

@@ -1,7 +1,7 @@
 import { type Markup, markup } from '../../base/markup'
 import { User } from '../../core/users/user'
 import { numberOf, recordOf, textOf } from '../../gate/read'
-import { setContent } from '../../lang/phrases'
+import { needTransliterate, setContent } from '../../lang/phrases'
 import { formatNumber } from '../../lang/region'
 import { showBalance } from '../../runtime/badges/amounts'
 import { fillPlayerHTML } from '../../runtime/badges/player'
@@ -95,14 +95,15 @@ export function showBalanceOn(card: HTMLElement, balance: number): void {
   if (shown) setContent(shown, showBalance(balance, undefined, 'no'))
 }
 
-/** The names and the line under them, in lower case. */
+/** The names and the line under them as written and as shown, in lower case. */
 export function searchText(entry: Entry): string {
   if (entry.text) return entry.text
   const { card, item, user } = entry
   // Reading thousands of cards would take longer than a keystroke may.
   const name = user ? [user.name, user.getShowName, user.fio] : [item.name ?? card.textContent, item.fio]
   const below = item.undername && card.querySelector('.undername, .sub')?.textContent
-  const text = [...name, below, item.search].join('\n').toLowerCase()
+  const written = [...name, below, item.search].join('\n')
+  const text = `${written}\n${needTransliterate(written)}`.toLowerCase()
   const isWhole = (!user || (user.name && user.loading !== 'LOADING')) && (below || !item.undername)
   if (isWhole) entry.text = text
   return text

@@ -259,7 +259,8 @@ export class Panels implements Routes<typeof RECORDS> {
   }
 
   private pageChat(): PageChat {
-    const { item, title, chat } = this.game
+    const { item, title, chat, isSolo } = this.game
+    if (isSolo) return {}
     const [word] = localizePlain(title.text).match(/[^\s·,.:;|/()\-–—]+/) ?? [localizePlain('{Table}')]
     return { key: chat.channel, recipient: item, kind: 'table', title: word, filter: line => chat.chatVisible(line) }
   }
