@@ -71,8 +71,9 @@ test('the address, the header and the way back follow cards, tables and the view
   await ask(page, `navigate('/c/vilnius')`)
   await expect.poll(() => page.locator('[data-swipetop] .name').allTextContents()).toEqual(['Vilnius Bridge Club'])
   await ask(page, `navigate('/')`)
-  await ask(page, `Bus.fire('intent', 'https://hands.example/handviewer.html?n=sakqjt98765432&d=n')`)
-  await expect.poll(() => pathOf(page)).toBe('/viewer')
+  const link = 'https://hands.example/handviewer.html?n=sakqjt98765432&d=n'
+  await ask(page, `Bus.fire('intent', '${link}')`)
+  await expect.poll(() => pathOf(page)).toBe(`/?${link}`)
   await ask(page, `navigate('-1')`)
   await page.locator('ozu-tableitem').first().click()
   await expect.poll(() => pathOf(page)).toMatch(/^\/g\/\d+/)
@@ -187,6 +188,29 @@ test('an anonymous player whose provider knows them already ends up in their acc
   // The address of one's own page would ask the guest to sign in again.
   expect(await ask(page, `performance.getEntriesByType('navigation')[0].name`)).toBe(addressOf('ozvena', '/play'))
   expect(await ask(page, 'ensureSession()')).toBe(false)
+})
+
+test('a member of the bridge edition is offered what works there, and is signed out whatever the service says', async () => {
+  const page = await visit('ozvena', '/t/spring')
+  const header = page.locator('ozu-header', { hasText: 'Spring Cup' })
+  await header.waitFor()
+  await ask(page, `supabase.auth.signInWithPassword({ email: 'anna@site.example', password: 'anna' })`)
+  // She directs the tournament: what the gate does is there, what only the HTTP API could do is not.
+  await page.locator('[data-action=muteroom]').waitFor()
+  expect(await page.locator('.tourtools button:visible, [data-action=addprize]:visible').count()).toBe(0)
+  await header.locator('.back').click()
+  await page.locator('ozu-touritem', { hasText: 'Spring Cup' }).click()
+  await header.waitFor()
+  await ask(page, `navigate('/t/999')`)
+  await page.getByText('There is no such tournament').locator('visible=true').waitFor()
+  await ask(page, `navigate('/p/19')`)
+  await page.locator('#userinfo').getByText('Boris').first().waitFor()
+
+  await page.goto(addressOf('ozvena', '/me'))
+  await page.route('**/auth/v1/logout*', () => {})
+  await page.getByRole('button', { name: 'Sign out' }).click()
+  await page.locator('#myself .signin').waitFor()
+  expect(await ask(page, '[UIN, supaHadAccount()]')).toEqual([undefined, true])
 })
 
 test('an anonymous account becomes a real one with a new identity', async () => {

@@ -62,3 +62,6 @@ export function installCoreParams(params: CoreParams): void {
 
 /** Whether people sign in through the hosted service. */
 export const hasHostedSignIn = (): boolean => Boolean(coreParams().supa?.auth)
+
+/** Whether the edition has the HTTP API. What only the API can do is not offered without it. */
+export const hasApi = (): boolean => !hasHostedSignIn()

@@ -3,7 +3,7 @@ import { sleep } from '../base/clock'
 import { setDomain } from '../base/domains'
 import { type DomainData, env } from '../base/env'
 import { log } from '../base/log'
-import { hasHostedSignIn } from '../base/params'
+import { hasApi } from '../base/params'
 import { stored } from '../base/storage'
 import { API } from '../core/commands/api'
 import { User } from '../core/users/user'
@@ -37,7 +37,7 @@ async function loadDomainData(host: string, search: string): Promise<void> {
   const key = `domaindata_${host.replace('.', 'A')}` as const
   const kept = readDomainData(stored.json(key))
   const code = search.length > 10 && !search.includes('=') ? search.slice(1) : undefined
-  const fresh = kept && !code ? undefined : await askDomainData(host, code)
+  const fresh = !hasApi() || (kept && !code) ? undefined : await askDomainData(host, code)
   if (fresh) stored.setJson(key, fresh)
   // A host that the service does not know shows the edition's own lobby, and asks again at the next start.
   const data = fresh ?? kept ?? { ok: false }
@@ -54,8 +54,7 @@ async function askDomainData(host: string, code: string | undefined): Promise<Do
   const fields = { domain: host, invitations: [...env.invitationsKnown], invitation_code: code ?? false }
   for (let attempt = 1; ; attempt++) {
     const reply = await API('getdomaininfo', fields, 'internal')
-    // Editions with the hosted sign-in have no such service.
-    if (reply || attempt === TRIES || hasHostedSignIn()) return readDomainData(reply)
+    if (reply || attempt === TRIES) return readDomainData(reply)
     await sleep(RETRY_MS)
   }
 }

@@ -1,4 +1,6 @@
 import { log } from '../base/log'
+import { hasApi } from '../base/params'
+import { toast } from './kit/toast'
 import { loadModule } from './modules/loader'
 
 /** What the shop is asked for. */
@@ -24,6 +26,7 @@ declare module './modules/loader' {
 
 /** Opens the shop: shopping('crells', '{Notenough}'), or with a whole request. */
 export async function shopping(items: string | Purchase, reason?: string, title?: string): Promise<void> {
+  if (!hasApi()) return toast('{Notpaidhere}', 'long')
   const given: Purchase =
     typeof items === 'string' ? { ids: items, ...(reason && { reason }), ...(title && { title }) } : items
   const request = { ...given, ids: (given.ids ?? '').toLowerCase() }

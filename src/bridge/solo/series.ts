@@ -1,5 +1,6 @@
 import { log } from '../../base/log'
 import { markup } from '../../base/markup'
+import { hasApi } from '../../base/params'
 import { stored } from '../../base/storage'
 import { API } from '../../core/commands/api'
 import { addOffer, hideOffers, showOffers } from '../../core/offers'
@@ -108,6 +109,7 @@ export class SeriesShelf {
   }
 
   async showOffers(): Promise<void> {
+    if (!hasApi()) return
     await cssInject('solo')
     const isShown = this.series.size > 0
     if (isShown) showOffers()

@@ -1,6 +1,6 @@
 import { env } from '../../base/env'
 import { log } from '../../base/log'
-import { hasHostedSignIn } from '../../base/params'
+import { hasApi } from '../../base/params'
 import { appInfo, bridge } from '../../base/phone-app'
 import { place } from '../../base/place'
 import { slot } from '../../base/slots'
@@ -90,9 +90,9 @@ const withoutCode = (name: string, value: unknown) => (name === 'code' ? '[redac
 /** A payment method's nonce pays like the card. */
 const withoutCard = (name: string, value: unknown) => (name === 'nonce' ? '[redacted]' : value)
 
-/** Editions with the hosted sign-in have no such API; a feature that still calls it is told on. */
+/** A feature that calls the API where there is none is told on. */
 function isRefusedHere(endpoint: string): boolean {
-  if (!hasHostedSignIn()) return false
+  if (hasApi()) return false
   log(`API: legacy ${endpoint} skipped — supabase project`)
   slot('bugReport')?.(`legacy api: ${endpoint.split('?')[0]} called in supabase project`)
   return true

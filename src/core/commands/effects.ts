@@ -1,5 +1,6 @@
 import { Bus } from '../../base/bus'
 import { reportFailure } from '../../base/log'
+import { hasApi } from '../../base/params'
 import { place } from '../../base/place'
 import type { Scope } from '../../base/scope'
 import { slot } from '../../base/slots'
@@ -92,11 +93,13 @@ async function perform(effect: Effect): Promise<unknown> {
       return shopping(effect.request)
     case 'deposit': {
       const { club, options } = effect
+      if (!hasApi()) return toast('{Notpaidhere}', 'long')
       const clubs = await loadModule('mods/team')
       return clubs?.deposit(User.setTeam(club) ?? User.myself, options)
     }
     case 'charge': {
-      const club = User.setTeam(effect.club)
+      const club = hasApi() && User.setTeam(effect.club)
+      if (!hasApi()) return toast('{Notpaidhere}', 'long')
       return club && (await loadModule('mods/team'))?.chargeClubAccount(club, effect.money)
     }
     case 'things': {

@@ -2,6 +2,7 @@ import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
 import { waitFor } from '../../base/latches'
 import { petitionUrls, reportFailure } from '../../base/log'
+import { hasApi } from '../../base/params'
 import { isGuest, session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
 import { openLink, tourEditor } from '../../runtime/actions/features'
@@ -19,6 +20,8 @@ let tableAsked: Promise<unknown> | undefined
 /** The table that the start address shows: nothing else needs to be drawn before it. Resolves with nothing if none opens. */
 export const startTable = (): Promise<unknown> | undefined => tableAsked
 
+const BY_API = new Set<StartAction['do']>(['newtournament', 'clonetournament', 'upload', 'uploadavatar'])
+
 /** Does what the start address asks for; a feature that fails leaves the page as it is. */
 export function checkStartActions(): void {
   const unpacked = unpackQuery(env.GETparams)
@@ -32,6 +35,7 @@ export function checkStartActions(): void {
     isSolo: env.SOLO,
   })
   for (const action of actions) {
+    if (!hasApi() && BY_API.has(action.do)) continue
     const done = run(action).catch(failure => reportFailure(failure, `start action ${action.do}`))
     if (showsTable(action)) tableAsked = done
   }

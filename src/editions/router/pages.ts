@@ -1,10 +1,15 @@
+import { Bus } from '../../base/bus'
 import { type Markup, markup } from '../../base/markup'
 import { coreParams } from '../../base/params'
 import { route } from '../../base/registry'
 import { askForName } from '../../core/me/sign-in'
+import { core } from '../../core/state'
 import { isGuest, session } from '../../gate/session'
+import { wsGate } from '../../gate/ws-gate'
 import '../../lobby/hall/hall-buttons'
 import { loadModule } from '../../runtime/modules/loader'
+import type { Page } from '../../runtime/shell/page'
+import type { Tourhead } from '../../tournaments/head/head'
 import type { Route } from './router'
 import type { PageSpec, Sheets } from './sheets'
 
@@ -87,10 +92,25 @@ const club: Route = ({ id }, sheets) => {
   sheets.open({ id: `c/${key}`, body, header: { title: '{Club}', back: '/clubs' } }, `c/${key}`)
 }
 
-const tournament: Route = ({ id }, sheets) => {
-  const number = Number(id) || 0
-  const body = markup`<div class="routepage"><ozu-tourhead data-tourid="${number}"></ozu-tourhead></div>`
-  sheets.open({ id: `t/${number}`, body, header: { title: '{Tournament}', back: '/tournaments' } }, `t/${number}`)
+/** Some tournaments are addressed by a name: "t/spring". */
+const tournament: Route = async ({ id }, sheets) => {
+  const path = `t/${id}`
+  const body = markup`<div class="routepage tourpage"><ozu-tourhead></ozu-tourhead><p class="soft">{Tournamentnotfound}</p></div>`
+  const headOf = (page: Page | undefined) => page?.querySelector<Tourhead>('ozu-tourhead')
+  const header = { title: '{Tournament}', back: '/tournaments' }
+  sheets.open({ id: path, body, header, shown: page => headOf(page)?.retitle?.() }, path)
+  const head = headOf(sheets.stack.find(path))
+  if (!head || head.dataset.tourid) return
+  const name = String(id)
+  const [, number = ''] = /^event_(\d+)$/.exec(/^\d+$/.test(name) ? `event_${name}` : await itemOf(name)) ?? []
+  head.dataset.tourid = number
+  head.toggleAttribute('data-missing', !number)
+}
+
+/** What a name stands for, once the service has told its names. */
+async function itemOf(name: string): Promise<string> {
+  if (!core.aliases.has(name) && !wsGate.get('aliases.all')) await Bus.next('aliasesreceived')
+  return core.aliases.get(name) ?? ''
 }
 
 function openMyPage(sheets: Sheets): void {

@@ -3,6 +3,7 @@ import { env } from '../../base/env'
 import { Markup } from '../../base/markup'
 import { coreParams } from '../../base/params'
 import { setBack } from '../../core/places/back'
+import { recordOf, textOf } from '../../gate/read'
 import { cleanMarkup } from '../../lang/clean'
 import { localizePlain, setContent } from '../../lang/phrases'
 import { makeHeader } from '../../lobby/header/header'
@@ -23,6 +24,8 @@ export interface PageSpec {
   bg?: string
   nobg?: boolean
   back?: string
+  /** The page has come to the front, and may say more in the header. */
+  shown?(page: Page): void
 }
 
 /**
@@ -43,6 +46,7 @@ export class Sheets {
     holder.classList.add('routing')
     holder.prepend(this.header, this.background)
     this.header.hidden = true
+    Bus.on('settitle', given => given && this.showTitle(textOf(recordOf(given).title ?? given)))
     holder.addEventListener('swipechange', ({ detail: { page } }) => {
       // A table has a top row of its own.
       this.header.hidden = !page || page.dataset.noheader !== undefined || page.classGame !== undefined
@@ -95,6 +99,7 @@ export class Sheets {
     if (page.classGame) return
     setBack()
     if (spec.header) this.showHeader(spec.header)
+    spec.shown?.(page)
   }
 
   private showHeader(data: NonNullable<PageSpec['header']>): void {

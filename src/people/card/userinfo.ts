@@ -1,7 +1,7 @@
 import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
 import { asWritten, markup } from '../../base/markup'
-import { hasHostedSignIn } from '../../base/params'
+import { hasApi } from '../../base/params'
 import { slot } from '../../base/slots'
 import type { Chat } from '../../chat/windows/chat'
 import { API } from '../../core/commands/api'
@@ -133,7 +133,7 @@ class Userinfo {
         !isFriend &&
         markup`<button type="button" data-action="add_dropdown" aria-label="{More}" aria-haspopup="menu">${icon('down')}</button>`
       }</span>${!isMuted && !isrobot && !mayReview() && button('openchat', '💬 {Chat}')}${
-        !isrobot && this.senders?.has(id) && !this.complained.has(id) && button('complain', '{Complain}')
+        hasApi() && !isrobot && this.senders?.has(id) && !this.complained.has(id) && button('complain', '{Complain}')
       }${core.ADMIN && button('forcepetition', 'Petition!')}`,
     )
     if (hadFocus) row.querySelector('button')?.focus()
@@ -153,7 +153,7 @@ class Userinfo {
       this.senders = Chat?.allSenders
       if (this.senders?.has(user.id)) this.drawButtons()
     })
-    const hasRatings = !hasHostedSignIn() && user.objectid === 'user'
+    const hasRatings = hasApi() && user.objectid === 'user'
     this.part('.userratings').hidden = !hasRatings
     if (!hasRatings) return
     // What the reply tells reaches the page through the fields that follow the person.

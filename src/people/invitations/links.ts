@@ -1,6 +1,7 @@
 /** Invitations that came as links; loading this module looks for them. */
 
 import { env } from '../../base/env'
+import { hasApi } from '../../base/params'
 import { stored } from '../../base/storage'
 import { API } from '../../core/commands/api'
 import { session } from '../../gate/session'
@@ -26,7 +27,7 @@ const codes = new LinkCodes(env.invitationsKnown, stored, codeOf(opened), Date.n
 export const getInvitationCode = (origin: string): string | undefined => codes.invitations.get(origin)?.code
 
 async function makeInvitationLinks(): Promise<void> {
-  if (codes.known.size === 0) return
+  if (codes.known.size === 0 || !hasApi()) return
   const reply = await API('/invitationcode_check', { codes: [...codes.known] }, 'internal')
   if (!reply?.ok) return
   codes.take(reply.invitations, session.uid)

@@ -29,7 +29,7 @@ const PRESSED_MS = 2000
 const MOVED_MS = 500
 /** A press that comes sooner was meant for what stood there before. */
 const READING_MS = 350
-/** Whoever has just come by a link to a table is not led to their own. */
+/** Whoever has just come by a link to a table, a person or a problem is not led to their own table. */
 const ARRIVAL_MS = 10_000
 
 /**
@@ -47,13 +47,13 @@ export class Front {
   constructor(
     private readonly stack: Pick<Sheets, 'current'>,
     private readonly clock: Clock = systemClock,
-    address = location.pathname,
+    address = openedAddress(),
   ) {
-    this.arrivedAt = /^\/g\/./.test(address) ? clock.now() : Number.NEGATIVE_INFINITY
+    this.arrivedAt = /^\/[gp]\/./.test(address) ? clock.now() : Number.NEGATIVE_INFINITY
     this.followHands()
   }
 
-  /** The page was opened a moment ago by a link to a table. */
+  /** The page was opened a moment ago by such a link. */
   get isArriving(): boolean {
     return this.clock.now() - this.arrivedAt < ARRIVAL_MS
   }
@@ -135,6 +135,9 @@ function deafen(clock: Clock): void {
     reading.listen(window, type, swallow, { capture: true, passive: false })
   reading.after(clock, READING_MS, () => reading.end())
 }
+
+/** The address bar may show another place by now. */
+const openedAddress = () => new URL(performance.getEntriesByType('navigation')[0]?.name ?? location.href).pathname
 
 let made: Front | undefined
 

@@ -1,4 +1,5 @@
 import { env } from '../../base/env'
+import { hasApi } from '../../base/params'
 import { Scope } from '../../base/scope'
 import { emoSuits, phraseWith } from '../../base/text'
 import { API } from '../../core/commands/api'
@@ -84,11 +85,9 @@ export class Director implements Routes {
     const { board, protuuid } = adjusted
     const adj = this.input.value.replaceAll('"', '').trim()
     if (!adj) return
-    const reply = await API(
-      '/adjust',
-      { tourid: info.getTourid, board, adj, check: true, ...(protuuid && { protuuid }) },
-      'internal',
-    )
+    // The API only tells beforehand what is wrong with the result.
+    const check = { tourid: info.getTourid, board, adj, check: true, ...(protuuid && { protuuid }) }
+    const reply = hasApi() ? await API('/adjust', check, 'internal') : {}
     if (!reply || reply.error) return toast(`{Adjustment_failed}: ${readText(reply?.error) || '{Internalerror}'}`)
     if (this.adjusted === adjusted) void hide(areas.adjustPanel)
     await commands.send('adjust', innerFields({ board, adj: quoted(adj), protuuid: quoted(protuuid) }))

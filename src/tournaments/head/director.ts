@@ -1,6 +1,7 @@
 import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
 import { markup } from '../../base/markup'
+import { hasApi } from '../../base/params'
 import type { End } from '../../base/scope'
 import { API } from '../../core/commands/api'
 import { listOf, numberOf, readText, recordOf } from '../../gate/read'
@@ -20,6 +21,9 @@ import type { Tournament } from './tournament'
 
 /** Clicks on the robots button that follow each other within this time make one request. */
 const GATHERING = 500
+
+/** These are done by the HTTP API, or on pages beside it. */
+const BY_API = { edit: false, delete: false, clone: false, robots: false, refpage: false }
 
 /** What directors can do: some buttons stand in the head's line, the others in the top bar. */
 export class DirectorTools {
@@ -45,7 +49,7 @@ export class DirectorTools {
   }
 
   private get offered(): Record<DirectorTool, boolean> {
-    return directorTools(this.tour.state, timeLeft(this.tour), env.LOCALTEST)
+    return { ...directorTools(this.tour.state, timeLeft(this.tour), env.LOCALTEST), ...(!hasApi() && BY_API) }
   }
 
   private draw(): void {

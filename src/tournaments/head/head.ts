@@ -57,7 +57,8 @@ export class Tourhead extends LiveComponent {
 
   retitle(): void {
     const { tour } = this
-    if (!tour) return
+    // Where each page has a header of its own, those behind must not write into it.
+    if (!tour || (env.ROUTING && !this.closest('[data-swipetop]'))) return
     const { full } = tour.state
     const day = dayTitle(full)
     const title = day ?? full.title
@@ -115,6 +116,7 @@ export class Tourhead extends LiveComponent {
     tour.watch(() => {
       this.hidden = !tour.state.phase || !isStyled
       this.dataset.phase = tour.state.phase
+      this.toggleAttribute('data-missing', tour.isMissing)
     })
     tour.on('full', () => this.described(tour))
     tour.on('toast', value => toast(inlineContent(readText(value))))

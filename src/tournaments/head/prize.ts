@@ -1,4 +1,5 @@
 import { type Markup, markup } from '../../base/markup'
+import { hasApi } from '../../base/params'
 import { phraseWith } from '../../base/text'
 import { tellUnanswered, UNANSWERED } from '../../core/commands/pay-once'
 import { askForName } from '../../core/me/sign-in'
@@ -50,6 +51,10 @@ export class PrizeLine {
     return `prize ${this.tour.id}`
   }
 
+  private get isOpen(): boolean {
+    return hasApi() && canAddToPrize(this.tour.state)
+  }
+
   private get fund(): number {
     return this.tour.state.prize?.amount ?? 0
   }
@@ -63,9 +68,8 @@ export class PrizeLine {
 
   private draw(): void {
     const { state } = this.tour
-    const { fund } = this
-    const isOpen = canAddToPrize(state)
-    this.element.hidden = !showsPrizeLine(state)
+    const { fund, isOpen } = this
+    this.element.hidden = !showsPrizeLine(state) || (!isOpen && fund === 0 && state.sponsors.length === 0)
     this.control.hidden = !state.prize || !isOpen || fund > 0 || !!state.full.price?.clubmoney || isWaiting(state)
     this.add.hidden = !isOpen
     this.add.disabled = this.control.disabled = this.isPaying
@@ -81,7 +85,7 @@ export class PrizeLine {
   }
 
   private showPrize(wantsToAdd: boolean): void {
-    if (!canAddToPrize(this.tour.state) || this.isPaying) return
+    if (!this.isOpen || this.isPaying) return
     const choices = AMOUNTS.map(
       (amount, index) => markup`<label><input type="radio" name="amount" value="${amount}"${!index && ' checked'}>
         ${inCrells(amount)} ${amount === TRUSTEE && markup`<span class="soft">{trustee}</span>`}</label>`,

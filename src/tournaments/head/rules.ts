@@ -61,7 +61,8 @@ export function canRegNow(state: TourState): boolean {
   if (isRobotsPool(state)) return !isFinished(state)
   const isOpen = state.canReg ?? (state.wasInRegistration && !full.isTeams)
   const lacksCode = full.needsCode && !canAdmin(state) && !me.hasCode
-  if (!isOpen || full.noreg || isFinished(state) || lacksCode || noPlaceByLimits(state)) return false
+  const isClosed = full.noreg || (full.isTeams && !full.isMiniTeams && me.foundsNoTeam)
+  if (!isOpen || isClosed || isFinished(state) || lacksCode || noPlaceByLimits(state)) return false
   // A team that was only created is still to be registered.
   if (isReged(state) && entry?.state !== 'none')
     return entry?.state === 'out' && (!!full.reentry || full.canRestore || state.canRestore)

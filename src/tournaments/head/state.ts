@@ -80,6 +80,8 @@ export interface Viewer {
   isMember?: boolean | undefined
   /** The page can play robots pools. */
   hasPool?: boolean
+  /** Only the HTTP API founds teams. */
+  foundsNoTeam?: boolean
 }
 
 export const newState = (id: string): TourState => ({

@@ -2,7 +2,7 @@ import { Bus } from '../../base/bus'
 import { type Clock, systemClock } from '../../base/clock'
 import { env } from '../../base/env'
 import { log } from '../../base/log'
-import { hasHostedSignIn } from '../../base/params'
+import { hasApi } from '../../base/params'
 import { type End, Scope } from '../../base/scope'
 import { API } from '../../core/commands/api'
 import { User } from '../../core/users/user'
@@ -36,6 +36,8 @@ export class Tournament {
   readonly changed = coalesced(() => this.scope.ended || this.refresh())
   /** What came by HTTP. The mirror forgets it each time the gate finds no topic. */
   archived: Readonly<Record<string, unknown>> | undefined
+  /** Nobody knows the tournament. */
+  isMissing = false
   private readonly topic: string
   private readonly held: HeldRecords
   private readonly drawers: (() => void)[] = []
@@ -98,6 +100,7 @@ export class Tournament {
       hasCode: invitationCode(this.origin) !== undefined,
       isMember: isClubMember(state.full),
       hasPool: robotsPool() !== undefined,
+      foundsNoTeam: !hasApi(),
     }
     state.entry = uin ? this.findEntry(uin) : undefined
     for (const draw of this.drawers) draw()
@@ -122,6 +125,7 @@ export class Tournament {
     else if (record === 'robots') User.addRobots(this.state.robots)
     else if (record === 'lobby') void this.refreshLobby()
     else if (record === 'full') this.askOfUser()
+    this.isMissing = record === 'DONE' && !hasApi() && !this.isDescribed
     this.tell(record, value)
     this.changed()
   }
@@ -141,7 +145,7 @@ export class Tournament {
   private async askByHttp(): Promise<void> {
     this.stopFallback()
     if (this.state.full.service) return
-    if (hasHostedSignIn()) return log(`Tournament ${this.id} not found`)
+    if (!hasApi()) return
     const wasDescribed = this.isDescribed
     const reply = await API(`/tour/${encodeURIComponent(this.id)}`, {}, 'internal')
     // A topic that was only slow knows better than the archive.

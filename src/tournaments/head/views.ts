@@ -1,3 +1,4 @@
+import { hasApi } from '../../base/params'
 import type { TourPreview } from '../../lobby/room/scenery'
 import type { OzuList } from '../../lobby/tables/list'
 import { localBrowser } from '../../runtime/client-pages'
@@ -41,7 +42,8 @@ export class PageViews {
   /** The caption of the link that switches views; empty when there is nothing to switch to. */
   get link(): string {
     const { state } = this.tour
-    if (isFinished(state) || (state.standings.length === 0 && state.full.service && !isWaiting(state))) return ''
+    const hasPage = hasApi() && !state.full.service
+    if (isFinished(state) || (state.standings.length === 0 && !hasPage && !isWaiting(state))) return ''
     return this.isRankingOn ? '{Tables}' : this.isTableView ? '{Participants}' : '{Ranking}'
   }
 
@@ -49,7 +51,7 @@ export class PageViews {
     const { state, id } = this.tour
     if (state.standings.length > 0) this.isRankingOn = !this.isRankingOn
     else if (isWaiting(state)) this.isTableView = !this.isTableView
-    else if (!state.full.service) localBrowser(`/tour/${encodeURIComponent(id)}`)
+    else if (hasApi() && !state.full.service) localBrowser(`/tour/${encodeURIComponent(id)}`)
     this.tour.refresh()
   }
 
