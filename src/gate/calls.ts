@@ -144,7 +144,8 @@ export class Calls {
     reject: (failure: Error) => void,
   ): void {
     const { clock, journal, wire } = this.tools
-    const { timeoutMs = PATIENCE, retry = false, allowAnonymous = false, owner = this.signIn.lastUid, within } = options
+    const { timeoutMs = PATIENCE, retry = false, allowAnonymous = false, within } = options
+    const owner = options.owner ?? (allowAnonymous ? undefined : this.signIn.lastUid)
     const tag = ++this.lastTag
     const idemp = retry ? this.idempBase + ++this.retryCount : undefined
     const isParked = !this.isReady || this.isInDoubt(within)

@@ -68,11 +68,18 @@ test('only the last sign-in counts, and a refused token may be tried again', asy
   ])
 })
 
-test('what only the user may tell goes out before the sign-out', () => {
-  const { gate, socket } = makeOnline('17')
-  gate.on('leaving', () => void gate.call('push.unregister'))
+test('what only the user may tell goes out before the sign-out, and again with the next connection', async () => {
+  const { gate, page, socket, clock } = makeOnline('17')
+  gate.on('leaving', () => void gate.call('push.unregister', null, { allowAnonymous: true, retry: true }))
   gate.logout()
-  expect(socket.news()).toEqual(['CALL -tag=1 push.unregister ', 'LOGOUT'])
+  const [told, ...more] = socket.news()
+  expect([told, more]).toEqual([expect.stringMatching(/^CALL .* push.unregister $/), ['LOGOUT']])
+  socket.drop()
+  gate.login('token-18')
+  await clock.advance(1000)
+  page.socket.open()
+  page.socket.receive('AUTH {"uid":"18"}')
+  expect(page.socket.news()).toContain(told)
 })
 
 test('a sign-out always wins over the sign-in before it', async () => {

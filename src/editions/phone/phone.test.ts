@@ -125,6 +125,19 @@ describe('push', () => {
     }
   })
 
+  test('a device whose user left without a line is taken off the list by the next page', async () => {
+    const stored: PushWorld['stored'] = memoryStorage()
+    const { push, tell, call } = await start('granted', { stored })
+    await tell('registration', { value: 'token' })
+    call.mockRejectedValue(new Error('not connected'))
+    push.loggedOut()
+    for (const methods of [['unregister'], []]) {
+      const next = await start('granted', { stored, person: () => undefined })
+      await next.clock.advance(0)
+      expect(next.call.mock.calls.map(([method]) => method)).toEqual(methods)
+    }
+  })
+
   test('who signs in next, or again, is registered anew', async () => {
     let person = '17'
     const { push, tell, call } = await start('granted', { person: () => person })

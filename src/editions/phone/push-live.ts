@@ -34,7 +34,7 @@ export function startPush(phone: PhoneBridge, app: AppInfo): Promise<void> {
     language: () => document.documentElement.lang || navigator.language,
     call(method, fields) {
       // Without a line the device is taken off the list with the next one, whoever is here by then.
-      const options = method === 'unregister' ? { allowAnonymous: true, retry: true } : {}
+      const options = method === 'unregister' ? { allowAnonymous: true, retry: true, timeoutMs: 0 } : {}
       return wsGate.call(`push.${method}`, { ...facts[method](), ...fields }, options)
     },
     stateChanged(state) {

@@ -12,6 +12,8 @@ declare module '../../base/storage' {
     pushSoftDeclined: string
     /** When the user was last pointed to the system's settings, ms. */
     pushSettingsHint: string
+    /** The device's token, while the service may still send it what is for somebody who has signed out. */
+    pushLeft: string
   }
 }
 
@@ -59,6 +61,7 @@ export class Push {
   async start(): Promise<void> {
     const { plugin } = this.world
     if (!plugin) return this.setState('noplugin')
+    this.unregister()
     plugin.addListener('registration', ({ value }) => {
       log('push: a token has come')
       this.token = value
@@ -92,7 +95,15 @@ export class Push {
   loggedOut(): void {
     if (!this.token || !this.registered) return
     this.registered = undefined
-    this.world.call('unregister', { token: this.token }).catch(logFailure)
+    this.world.stored.set('pushLeft', this.token)
+    this.unregister()
+  }
+
+  /** Until it is answered: without a line the next page tries again. */
+  private unregister(): void {
+    const { stored, call } = this.world
+    const token = stored.get('pushLeft')
+    if (token) call('unregister', { token }).then(() => stored.remove('pushLeft'), logFailure)
   }
 
   async originOpened(key: string): Promise<void> {
@@ -166,7 +177,10 @@ export class Push {
     const key = `${token}|${person}|${lang}`
     if (!token || !person || key === this.registered) return
     const reply = await this.world.call('register', { token, lang }).catch(logFailure)
-    if (recordOf(reply).ok) this.registered = key
+    if (!recordOf(reply).ok) return
+    this.registered = key
+    // The device is this person's now.
+    this.world.stored.remove('pushLeft')
   }
 
   private async report(opened = false): Promise<void> {
