@@ -1,3 +1,5 @@
+import { Bus } from '../../base/bus'
+import type { End } from '../../base/scope'
 import { flagOf, numberOf } from '../../gate/read'
 import type { Page } from '../../runtime/shell/page'
 import { cssInject } from '../../runtime/styles'
@@ -19,17 +21,25 @@ export class TimerElement extends HTMLElement {
   private made: Timer | undefined
   /** What the attributes said when the clock was last set: moving the element must not start it anew. */
   private setTo: string | undefined
+  private stopFollowing: End | undefined
 
   get timer(): Timer {
     return (this.made ??= new Timer({ parent: this }))
   }
 
   connectedCallback(): void {
+    this.stopFollowing = Bus.on('clockset', () => {
+      // "+30" is half a minute from when it was told.
+      if (this.dataset.to?.startsWith('+') !== false) return
+      this.setTo = undefined
+      this.attributeChangedCallback()
+    })
     this.attributeChangedCallback()
     if (this.timer.isRunning) this.timer.resume()
   }
 
   disconnectedCallback(): void {
+    this.stopFollowing?.()
     this.made?.pause()
   }
 

@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { Bus } from '../../base/bus'
 import { ManualClock } from '../../base/clock'
 import { env } from '../../base/env'
 import { makeTable } from '../table.fixture'
@@ -71,4 +72,15 @@ test('the element follows its attributes, and does not tick outside the page', a
   const pause = vi.spyOn(element.timer, 'pause')
   element.remove()
   expect(pause).toHaveBeenCalled()
+})
+
+test('a countdown in markup goes on by the service when the clock of the device is put right', () => {
+  onTestFinished(() => void (env.TIMESERVERDIFF = 0))
+  const element = document.createElement('ozu-timer')
+  Object.assign(element.dataset, { to: String(Date.now() - 60_000), dir: '-', stopwatch: '1' })
+  document.body.append(element)
+  expect([element.timer.isRunning, element.textContent]).toEqual([false, '00:00'])
+  env.TIMESERVERDIFF = 90_500
+  Bus.fire('clockset')
+  expect([element.timer.isRunning, element.textContent]).toEqual([true, '00:30'])
 })

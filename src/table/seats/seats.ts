@@ -1,11 +1,9 @@
 import { Bus } from '../../base/bus'
-import { env } from '../../base/env'
 import { isTestAudience } from '../../base/test-audience'
 import type { User } from '../../core/users/user'
 import { readText } from '../../gate/read'
 import { session } from '../../gate/session'
 import type { Change } from '../../gate/types'
-import { wsGate } from '../../gate/ws-gate'
 import { rankColors } from '../../runtime/badges/colors'
 import { makeVisible } from '../../runtime/kit/elements'
 import { closeBigWindows } from '../../runtime/kit/windows'
@@ -16,8 +14,6 @@ import { Player } from './player'
 import { sideNamesOf } from './positions'
 
 const MOST_SEATS = 10
-/** Clocks are set anew when the service's time turns out to differ by more than this from what was thought. */
-const CLOCK_SLACK = 1000
 
 /** The seats of a table, who is on them, and which of them is the user's. */
 export class Seats implements Routes {
@@ -44,7 +40,7 @@ export class Seats implements Routes {
   private mySeat: number | undefined
   private strings: readonly string[] | undefined
   private areNamesHidden = false
-  private timers = { texts: [] as readonly string[], diff: 0 }
+  private timers: readonly string[] = []
   private ratings: readonly (readonly [number, string])[] = []
 
   constructor(private readonly game: Game) {
@@ -61,11 +57,7 @@ export class Seats implements Routes {
     const { scope } = this.game
     scope.add(Bus.on(['loggedin', 'loggedout'], () => this.strings && this.identify()))
     scope.add(Bus.on('mytdchanged', () => this.recheck()))
-    scope.add(
-      wsGate.on('clockoffset', () => {
-        if (Math.abs(env.TIMESERVERDIFF - this.timers.diff) > CLOCK_SLACK) this.route_timers(this.timers.texts)
-      }),
-    )
+    scope.add(Bus.on('clockset', () => this.route_timers(this.timers)))
   }
 
   // ---- Who sits where
@@ -269,12 +261,12 @@ export class Seats implements Routes {
   }
 
   route_timers(texts: readonly string[]): void {
-    this.timers = { texts, diff: env.TIMESERVERDIFF }
+    this.timers = texts
     for (const player of this.upTo(texts.length)) player.setTimer(texts[player.place])
   }
 
   onplacechanged(): void {
-    this.route_timers(this.timers.texts)
+    this.route_timers(this.timers)
   }
 
   route_bids(bids: readonly string[]): void {
