@@ -27,8 +27,9 @@ export function upOneSheet(window: Element): boolean {
 /** A line such as a search is soon typed again; a text and a form of many fields are not. */
 const TEXT = 'textarea, .formwindow input:not([type=hidden], [type=checkbox], [type=radio], [type=file])'
 
-/** Whether a window holds what somebody has typed and not sent. */
+/** Whether a window holds what somebody has typed and not sent; what stands in a frame, as a card's number, is not told. */
 export const holdsTyped = (window: Element): boolean =>
+  window.querySelector('.formwindow iframe') !== null ||
   [...window.querySelectorAll<HTMLInputElement>(TEXT)].some(field => field.value && field.value !== field.defaultValue)
 
 /** The top window; false when the caller asks for one that Escape closes, and it refuses. */
@@ -39,9 +40,11 @@ export function getTopBigWindow(escaping = false): HTMLElement | undefined | fal
   return escaping && top && refusesEscape(top) ? false : top
 }
 
-/** Closes every open window; the advertisement stays unless `all` is true. */
+/** Closes every open window; unless `all` is true, the advertisement stays, and a form in which something was typed. */
 export function closeBigWindows(all = false): void {
-  for (const window of document.querySelectorAll('dialog[open]')) if (all || window.id !== 'ad') hide(window)
+  for (const window of document.querySelectorAll('dialog[open]')) {
+    if (all || (window.id !== 'ad' && !holdsTyped(window))) hide(window)
+  }
 }
 
 /** Closes the windows that belong to a game item or another origin. */

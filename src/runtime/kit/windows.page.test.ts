@@ -163,12 +163,15 @@ test('an invalid field blocks the buttons that depend on it', () => {
   expect([window.dataset.validityform, window.querySelector('button')?.disabled]).toEqual(['1', true])
 })
 
-test('the advertisement outlives the closing of all windows', async () => {
-  const [ad, other] = [await open(makeBigWindow({ id: 'ad' }, 'Ad')), await open(makeBigWindow('Other'))]
+test('the advertisement and a form that was begun outlive the closing of all windows', async () => {
+  const form = makeBigWindow(markup`<textarea></textarea>`)
+  form.classList.add('formwindow')
+  const all = [await open(makeBigWindow({ id: 'ad' }, 'Ad')), await open(makeBigWindow('Other')), await open(form)]
+  form.querySelector('textarea')!.value = 'Dear Ann'
   closeBigWindows()
-  expect([ad.open, other.open]).toEqual([true, false])
+  expect(all.map(window => window.open)).toEqual([true, false, true])
   closeBigWindows(true)
-  expect(ad.open).toBe(false)
+  expect(all.some(window => window.open)).toBe(false)
 })
 
 const question = () => document.querySelector<HTMLElement>('#confirmwindow[open]')

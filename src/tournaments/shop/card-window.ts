@@ -40,6 +40,7 @@ export async function pay(request: Purchase): Promise<void> {
     paymentMarkup(''),
   )
   window.classList.remove('behindchoice')
+  window.classList.add('formwindow')
   let payment: Payment | undefined
   let isClosed = false
   // On a busy page the closing of the former purchase is told only now, and is not this one's.
