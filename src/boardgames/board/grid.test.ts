@@ -37,9 +37,11 @@ it.each([
   [chessPlay('e5:d6', only('P', 36), 0), '36-43;35-'],
   [chessPlay('e2-e1Q+', only('p', 12), 1), '12-4-q'],
   [chessPlay('Nf3', only('N', 6), 0), undefined],
-  [pathPlay('7-1', only('S', 82, 100), 10, true), '82-91-D'],
-  [pathPlay('b6-d8-f6', only('S', 41), 8, true), '41-59-D-45'],
-  [pathPlay('g7-h8', only('D', 54), 8, true), '54-63'],
+  [pathPlay('7-1', only('S', 82, 100), 10, 'draughts-100'), '82-91-D'],
+  [pathPlay('12-3-14', only('S', 73, 100), 10, 'draughts-100'), '73-95-77'],
+  [pathPlay('b6-d8-f6', only('S', 41), 8, 'draughts-russian'), '41-59-D-45'],
+  [pathPlay('g7-h8', only('D', 54), 8, 'draughts'), '54-63'],
+  [pathPlay('g7-h8', only('S', 54), 8, 'ugolki'), '54-63'],
 ])('a stored move becomes %j', (play, figmove) => {
   expect(play?.figmove).toBe(figmove)
 })

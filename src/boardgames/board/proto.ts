@@ -67,13 +67,17 @@ export function chessPlay(text: string, position: string, side: number): Play | 
   return { figmove: `${from}-${to}${isPassing ? `;${from - columnOf(from, 8) + columnOf(to, 8)}-` : ''}` }
 }
 
+/** There a man that only passes its last row, in a capture, stays a man. */
+const CROWNS_AT_REST = /^draughts-(100|brasil|pool)\b/
+
 /** "c3-e5-g7", "32-28". In draughts a man is crowned on the first cell of its last row. */
-export function pathPlay(text: string, position: string, width: number, isDraughts: boolean): Play | undefined {
+export function pathPlay(text: string, position: string, width: number, chain: string): Play | undefined {
   const cells = text.split(/[-:]/).map(square => getCellFromNotation(square, width))
   if (cells.length < 2 || cells.some(cell => position[cell] === undefined)) return undefined
-  const man = isDraughts ? position[cells[0]!] : undefined
+  const man = chain.startsWith('draughts') ? position[cells[0]!] : undefined
   const lastRow = man === 'S' ? width - 1 : man === 's' ? 0 : -1
-  const crownAt = cells.findIndex(cell => rowOf(cell, width) === lastRow)
+  const isCrowning = (at: number) => at === cells.length - 1 || !CROWNS_AT_REST.test(chain)
+  const crownAt = cells.findIndex((cell, at) => rowOf(cell, width) === lastRow && isCrowning(at))
   return { figmove: cells.map((cell, at) => (at === crownAt ? `${cell}-${man === 'S' ? 'D' : 'd'}` : cell)).join('-') }
 }
 
@@ -94,7 +98,7 @@ export async function parse(
       const play =
         gameType === 'chess'
           ? chessPlay(name, surface.boardPosition, mover)
-          : pathPlay(name, surface.boardPosition, surface.width, gameType === 'draughts')
+          : pathPlay(name, surface.boardPosition, surface.width, gameInfo.chainid || gameType)
       if (!play) {
         // What follows would be played in a wrong position.
         log(`board: the record ends at the unreadable move "${name}"`)

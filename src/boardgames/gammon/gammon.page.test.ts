@@ -49,11 +49,15 @@ it('plays the other die by a right click', async () => {
   expect(moves()[0]).toBe('movenode 12-17')
 })
 
-it('sends a forced move by itself; when it is refused, takes it back and waits', async () => {
-  const { table, surface, moves, click } = await open({})
-  table.reply = { ok: false }
+it('sends a forced move by itself once its dice could be read; when it is refused, takes it back and waits', async () => {
+  const { table, surface, dice, moves, click } = await open({})
   await table.feed({ move: { ...MOVE, mtree: 'w65MS[0]' } })
-  expect([moves(), surface.position]).toEqual([['movenode 12-18', 'domove'], pos])
+  await table.clock.advance(900)
+  expect([moves(), dice.holder.checkVisibility()]).toEqual([['movenode 12-18'], true])
+  table.reply = { ok: false }
+  await table.clock.advance(200)
+  await table.settle()
+  expect([moves().slice(1), surface.position]).toEqual([['domove'], pos])
   table.reply = { ok: true }
   await click(12)
   expect(surface.position).toBe(AFTER_SIX)

@@ -16,6 +16,8 @@ import { lazyTree, type MoveNode } from './tree'
 import { Walk } from './walk'
 
 const THROW_MS = 500
+/** A turn that goes by itself leaves time to read its dice, here and at the other side. */
+const READ_MS = 1000
 
 const keyOf = ({ plno, dices, pos }: MoveRecord) => `${plno}|${dices}|${pos}`
 const descending = (digits: string) => [...digits].sort().reverse().join('')
@@ -114,6 +116,7 @@ export class Play implements GammonRoutes {
     this.act(node)
     this.forceAutoMoves()
     this.refresh()
+    if (this.goesByItself) this.confirm()
   }
 
   stepBack(): void {
@@ -140,6 +143,11 @@ export class Play implements GammonRoutes {
     if (!this.isMyRoll) return
     this.reset()
     void this.send(env.KOBRINA ? 'dropit notree' : 'dropit')
+  }
+
+  /** A roll that cannot be played waits for its OK all the same. */
+  private get goesByItself(): boolean {
+    return !!this.myWalk && !this.myWalk.current.moves && this.table.controls.isNoConfirm
   }
 
   private get toldSteps(): string {
@@ -195,7 +203,9 @@ export class Play implements GammonRoutes {
     if (!isRefused) this.forceAutoMoves()
     this.refresh()
     // Steps that were chosen before a reload or a lost connection wait for their OK as before.
-    if (!isRefused && (walk.wasForced || (!walk.current.moves && controls.isNoConfirm))) this.confirm()
+    if (!isRefused && (walk.wasForced || this.goesByItself)) {
+      this.turn.after(game.clock, READ_MS, () => this.confirm())
+    }
   }
 
   private treeOf(record: MoveRecord, roll: string): MoveNode {
@@ -211,12 +221,8 @@ export class Play implements GammonRoutes {
   }
 
   private act(node: MoveNode): void {
-    const { controls, dice } = this.table
     this.walk?.doMove(node)
     void this.sendSteps()
-    if (node.moves || !controls.isNoConfirm) return
-    dice.show(false)
-    this.confirm()
   }
 
   private forceAutoMoves(): void {

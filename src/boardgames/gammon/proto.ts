@@ -47,12 +47,12 @@ function* readRoll(roll: string, parts: readonly string[], side: Colour, isShort
   for (const { from, to } of steps) adddicecounter(first, second, from - to, uses, 1)
   const play = { arrows: String(side), bgdices: bgdices() }
   yield { frame: start ? { name, snapshot: { ...start, ...play } } : { name, play, duration: FRAME_MS } }
-  yield { column: side }
   for (const { from, to } of steps) {
     adddicecounter(first, second, from - to, uses, -1)
     const bgmove = [from, to].map(point => proto2real(point, isShort, side)).join(' ')
     yield { frame: { name, play: { bgmove, bgdices: bgdices() }, duration: FRAME_MS } }
   }
+  yield { column: side }
   if (drops >= 0) yield { column: side, text: 'Drops' }
 }
 

@@ -61,6 +61,13 @@ it.each([
   expect(told.filter(Boolean)).toEqual(values)
 })
 
+it('writes a move of the record into the log when all its steps are there', () => {
+  const entries = [...readRecord('w31-8-5-6-5.64-24-18', 'short')]
+  expect(entries.map(entry => ('frame' in entry ? entry.frame.name : entry.column))).toEqual(
+    ['⚪31', '⚪31', '⚪31', 0, '⚫64', '⚫64', 1],
+  )
+})
+
 it('takes a sign that is no letter for an empty cell, not for thousands of checkers', () => {
   expect(writePos(parsePos('C♠c'))).toBe('C.c'.padEnd(28, '.'))
 })
