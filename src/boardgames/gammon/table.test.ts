@@ -63,9 +63,15 @@ it.each([
 
 it('writes a move of the record into the log when all its steps are there', () => {
   const entries = [...readRecord('w31-8-5-6-5.64-24-18', 'short')]
-  expect(entries.map(entry => ('frame' in entry ? entry.frame.name : entry.column))).toEqual(
-    ['⚪31', '⚪31', '⚪31', 0, '⚫64', '⚫64', 1],
-  )
+  expect(entries.map(entry => ('frame' in entry ? entry.frame.name : entry.column))).toEqual([
+    '⚪31',
+    '⚪31',
+    '⚪31',
+    0,
+    '⚫64',
+    '⚫64',
+    1,
+  ])
 })
 
 it('takes a sign that is no letter for an empty cell, not for thousands of checkers', () => {

@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { ManualClock } from '../../base/clock'
 import { Scope } from '../../base/scope'
 import { fillSlot } from '../../base/slots'
+import { animate } from '../../runtime/animation/animate'
 import { construct } from '../../runtime/kit/construct'
 import { setAttr } from '../../runtime/settings'
 import { type Draggable, Draginfo, type MoveParams } from './draginfo'
@@ -120,6 +121,28 @@ test('hints come after the second miss, and by themselves to whoever waits', asy
   expect(bounces).toHaveLength(4)
   await clock.advance(1000)
   expect(bounces).toHaveLength(6)
+})
+
+test('an element whose place was laid anew while it was held goes to the new one', () => {
+  const { all, mouse } = offer({ a: 'x', b: 'x' })
+  const element = all.a!
+  const at = (x: number) => `translate3d(${x}px, 0px, 0px)`
+  animate.set(element, { x: 10 })
+  mouse('mousedown', 'a')
+  mouse('mousemove', 'x')
+  animate.set(element, { x: 30 })
+  mouse('mousemove', 'z')
+  expect(element.style.transform).not.toBe(at(30))
+  mouse('mouseup', 'z')
+  expect(element.style.transform).toBe(at(30))
+})
+
+test('a press on another element of the same holder chooses that one', () => {
+  const { all, heard, tap } = offer({ a: 'xy', b: 'xy' })
+  Object.assign(all.x!.style, { top: 0, width: '300px' })
+  all.a!.owner = all.b!.owner = { holder: all.x }
+  for (const id of 'aby') tap(id)
+  expect(heard).toEqual(['a back', 'b>y'])
 })
 
 // The last one: a mouse is not listened to for a while after a touch.

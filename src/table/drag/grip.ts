@@ -17,6 +17,12 @@ export const dragState = {
 
 const THRESHOLD_PX = 5
 
+/** What holds a card. A press on its other cards chooses one of them. */
+interface Owner {
+  readonly holder?: HTMLElement
+  readonly cardScale?: number
+}
+
 /** The current element from its press until it is let go. The page is measured at presses, never while it moves. */
 export class Grip {
   dragging = false
@@ -24,10 +30,11 @@ export class Grip {
   clickMode: boolean
   dropped = false
   private lastPoint: Point
-  private readonly pressOwner: unknown
+  private readonly pressOwner: Owner | null | undefined
   private readonly offsetInParent: Point
   private readonly pressTransform: string
-  private readonly pressPlacement: Placement | undefined
+  /** Where the element goes back to: the game may lay its place anew meanwhile. */
+  private home: Placement | undefined
   private dragPlacement: string | undefined
   private readonly startParent: HTMLElement | null
   private targets: Measured<TargetElement>[] = []
@@ -45,12 +52,11 @@ export class Grip {
     dragState.grip = this
     this.clickMode = !pressPoint
     this.lastPoint = pressPoint ?? { x: 0, y: 0 }
-    this.pressOwner = element.owner
+    this.pressOwner = element.owner as Owner | null | undefined
     this.offsetInParent = pressPoint ? offsetInParent(element) : this.lastPoint
     input.tell('onDrag', element)
     this.pressTransform = element.startedTransform = element.style.transform
-    const placed = placedAt(element)
-    this.pressPlacement = placed && { ...placed }
+    this.home = placedAt(element)
     this.startParent = element.myParent ?? element.parentElement
     if (pressPoint) this.measure()
     this.putMarks()
@@ -60,7 +66,8 @@ export class Grip {
   /** Reads where the targets are; again after whatever may have moved them. */
   measure(): void {
     const entries = this.element.dropHolders ?? this.input.allDropHolders ?? []
-    const elements = entries.flatMap(entry => elementOf(entry) ?? []).filter(target => target !== this.startParent)
+    const here = [this.startParent, this.pressOwner?.holder]
+    const elements = entries.flatMap(entry => elementOf(entry) ?? []).filter(target => !here.includes(target))
     this.targets = elements.map(target => ({ target, box: target.getBoundingClientRect() }))
   }
 
@@ -162,9 +169,10 @@ export class Grip {
 
   private place(dx: number, dy: number): void {
     const { element, offsetInParent: offset } = this
-    if (this.pressPlacement || element.transformMoved) {
-      const scale = (this.pressOwner as { cardScale?: number } | null | undefined)?.cardScale
-      animate.set(element, { x: offset.x + dx, y: offset.y + dy, scale })
+    const placed = placedAt(element)
+    if (placed && placed.transform !== this.dragPlacement) this.home = placed
+    if (this.home || element.transformMoved) {
+      animate.set(element, { x: offset.x + dx, y: offset.y + dy, scale: this.pressOwner?.cardScale })
       this.dragPlacement = element.dataset.dan
     } else element.style.transform = `translate( ${dx}px, ${dy}px ) ${this.pressTransform}`
   }
@@ -177,12 +185,12 @@ export class Grip {
   }
 
   private restoreposition(): void {
-    const { element, pressPlacement } = this
+    const { element, home } = this
     const { dan } = element.dataset
     const skip = (why: string) => log(`animate: drag restore skipped — ${nameOf(element)} ${why}`)
-    if (dan && dan !== this.dragPlacement && dan !== pressPlacement?.transform) skip(`already moved by game (${dan})`)
+    if (dan && dan !== this.dragPlacement && dan !== home?.transform) skip(`already moved by game (${dan})`)
     else if (animate.pending(element)) skip('has a queued move')
-    else if (pressPlacement) animate.to(element, { transform: pressPlacement.transform, duration: 50, liftz: false })
+    else if (home) animate.to(element, { transform: home.transform, duration: 50, liftz: false })
     else element.style.transform = this.pressTransform
   }
 }
