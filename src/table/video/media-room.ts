@@ -8,7 +8,7 @@ import { loadModule } from '../../runtime/modules/loader'
 import type { Game } from '../game'
 import { groupOf, isInGroup, type Place } from './groups'
 import type { Nearby } from './nearby/nearby'
-import { isDenial, loadMine, Permissions, saveMine } from './permissions'
+import { isDenial, isMissing, loadMine, Permissions, saveMine } from './permissions'
 import { Reception } from './reception'
 import { DUPLICATE, KINDS, type Kind, type RoomClient } from './room-client'
 import { Tiles } from './tiles'
@@ -145,7 +145,7 @@ export class MediaRoom {
     this.changed()
   }
 
-  private async setDevice(kind: Kind, on: boolean): Promise<void> {
+  private async setDevice(kind: Kind, on: boolean, cause?: 'byitself'): Promise<void> {
     const { client, scope } = this
     if (scope.ended) return
     try {
@@ -156,8 +156,9 @@ export class MediaRoom {
     } catch (failure) {
       log(`video: ${kind === 'video' ? 'camera' : 'microphone'} unavailable: ${messageOf(failure)}`)
       this.denied[kind] = isDenial(failure)
-      // A connection that went meanwhile is no fault of the device.
-      if (!scope.ended && !this.duplicate) toast(this.denied[kind] ? DENIED[kind] : '{Video_nodevice}', 'long')
+      // A connection that went meanwhile is no fault of the device, and who has no camera knows it.
+      if (!scope.ended && !this.duplicate && !(cause && isMissing(failure)))
+        toast(this.denied[kind] ? DENIED[kind] : '{Video_nodevice}', 'long')
     }
   }
 
@@ -184,17 +185,16 @@ export class MediaRoom {
   // ---- The connection
 
   private async enter(): Promise<void> {
-    const answer = this.viewer ? 'granted' : await this.permissions.check()
-    if (answer === 'granted' || this.scope.ended) return this.connectRoom()
+    if (this.viewer || (await this.permissions.check()) || this.scope.ended) return this.connectRoom()
     log('video: denied access, skip connecting')
     this.isLockedOut = true
-    this.denied.video = this.denied.audio = answer === 'denied'
-    toast(answer === 'denied' ? '{Video_noaccess}' : '{Video_nodevice}', 'long')
+    this.denied.video = this.denied.audio = true
+    toast('{Video_noaccess}', 'long')
     this.changed()
   }
 
   private onGranted(kind: Kind): void {
-    if (this.isLockedOut && this.permissions.hasBoth) {
+    if (this.isLockedOut && this.permissions.hasAll) {
       this.isLockedOut = false
       toast('📹 {Connecting}...')
       void this.connectRoom()
@@ -263,7 +263,7 @@ export class MediaRoom {
     this.hasConnected = true
     this.changed()
     if (this.viewer) return
-    for (const kind of KINDS) if (loadMine()[kind]) await this.setDevice(kind, true)
+    for (const kind of KINDS) if (loadMine()[kind]) await this.setDevice(kind, true, 'byitself')
     this.reportPublishing()
     await this.startNearby().catch(failure => log(`video: nearby failed to start: ${messageOf(failure)}`))
   }

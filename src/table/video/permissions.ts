@@ -21,37 +21,53 @@ export function loadMine(): Devices {
 export const saveMine = ({ video, audio }: Devices): void =>
   void tabStored.setJson('mediaMine', { cam: video, mic: audio })
 
-export const isDenial = (failure: unknown): boolean => failure instanceof Error && failure.name === 'NotAllowedError'
+const isNamed = (failure: unknown, name: string) => failure instanceof Error && failure.name === name
+export const isDenial = (failure: unknown): boolean => isNamed(failure, 'NotAllowedError')
+/** The machine has no such device. */
+export const isMissing = (failure: unknown): boolean => isNamed(failure, 'NotFoundError')
 
 const NAMES = { video: 'camera', audio: 'microphone' } as const
 
 /** What the browser allows of camera and microphone. */
 export class Permissions {
   private states: Record<Kind, PermissionStatus> | undefined
+  /** Of these there is nothing to allow. */
+  private readonly missing = new Set<Kind>()
 
   constructor(
     private readonly scope: Scope,
     private readonly onGranted: (kind: Kind) => void,
   ) {}
 
-  get hasBoth(): boolean {
-    return KINDS.every(kind => this.states?.[kind].state === 'granted')
+  get hasAll(): boolean {
+    return KINDS.every(kind => this.missing.has(kind) || this.states?.[kind].state === 'granted')
   }
 
-  /** Asks the user where that is still open. One device is enough to join with, and so is wanting none. */
-  async check(): Promise<'granted' | 'denied' | 'failed'> {
+  /**
+   * Asks the user where that is still open; false when they refuse. One device is enough to join with, and so is wanting
+   * or having none.
+   */
+  async check(): Promise<boolean> {
     await this.watch()
     const { states } = this
     const chosen = KINDS.filter(kind => loadMine()[kind])
-    if (chosen.length === 0 || KINDS.some(kind => states?.[kind].state === 'granted')) return 'granted'
+    if (chosen.length === 0 || KINDS.some(kind => states?.[kind].state === 'granted')) return true
     const open = chosen.filter(kind => !states || states[kind].state === 'prompt')
-    if (open.length === 0 || this.scope.ended) return 'denied'
+    return open.length > 0 && !this.scope.ended && this.ask(open)
+  }
+
+  /** The platform opens all that it is asked for or nothing: without a camera the microphone is asked for alone. */
+  private async ask(kinds: readonly Kind[]): Promise<boolean> {
     try {
-      const stream = await navigator.mediaDevices.getUserMedia(Object.fromEntries(open.map(kind => [kind, true])))
+      const stream = await navigator.mediaDevices.getUserMedia(Object.fromEntries(kinds.map(kind => [kind, true])))
       for (const track of stream.getTracks()) track.stop()
-      return 'granted'
+      return true
     } catch (failure) {
-      return isDenial(failure) ? 'denied' : 'failed'
+      const [first, second] = kinds
+      if (isDenial(failure)) return false
+      if (second) return (await this.ask([first!])) && this.ask([second])
+      if (isMissing(failure)) this.missing.add(first!)
+      return true
     }
   }
 

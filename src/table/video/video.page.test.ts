@@ -97,6 +97,28 @@ test('with camera and microphone blocked the room waits, and is entered once the
   expect([video.myRoom?.myCamera, video.myRoom?.myMicrophone, video.myRoom?.cameraDenied]).toEqual([true, true, false])
 })
 
+test.each([
+  ['a microphone alone', ['audio'], /livekit_publish .* data="a"$/],
+  ['neither camera nor microphone', [], /livekit_publish item=\d+$/],
+])('whoever has %s joins with that', async (_, owned, published) => {
+  const { t, joined, permission } = await videoTable()
+  permission.state = 'prompt'
+  const open = async (kinds: object) => {
+    if (Object.keys(kinds).every(kind => owned.includes(kind))) return new MediaStream()
+    throw new DOMException('', 'NotFoundError')
+  }
+  const media = vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockImplementation(open as never)
+  const publish = vi.spyOn(FakeRoom.prototype, 'setDevice').mockImplementation(async function (this: FakeRoom, kind) {
+    await open({ [kind]: true })
+    this.publish(this.identity, kind)
+  })
+  onTestFinished(() => [media, publish].forEach(spy => spy.mockRestore()))
+  await t.feed(WITH_VIDEO)
+  await joined(1)
+  expect(t.sent.at(-1)).toMatch(published)
+  expect(document.querySelector('.toast')?.textContent).not.toContain('Video_nodevice')
+})
+
 test('a viewer publishes nothing, and gets a new room on sitting down', async () => {
   const { t, issue, joined } = await videoTable('6,*,8,9')
   issue(3600, false)
