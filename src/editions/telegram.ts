@@ -2,6 +2,7 @@ import { systemClock } from '../base/clock'
 import { deployment } from '../base/deployment'
 import { env } from '../base/env'
 import { markup } from '../base/markup'
+import { place } from '../base/place'
 import { API } from '../core/commands/api'
 import { textOf } from '../gate/read'
 import { session } from '../gate/session'
@@ -16,8 +17,9 @@ let linked: BigWindow | undefined
 /** Links the user's Telegram chat to the site's bot, or lets them try and undo the link. */
 export async function join(): Promise<void> {
   if (!session.uid) return
+  const from = place()
   const reply = await API('/gettelegram')
-  if (!session.uid || !reply || reply.error) return
+  if (!session.uid || !reply || reply.error || from.ended) return
   if (reply.joined) {
     if ((await (linked ??= makeLinked()).promiseShow()) === 'remove') void API('/telegram_unlink')
     return

@@ -1,5 +1,6 @@
 import { sleep } from '../../base/clock'
 import { log } from '../../base/log'
+import { place } from '../../base/place'
 import { slot } from '../../base/slots'
 import { type EditSchema, edit } from '../../forms/tools'
 import { commandLine, encoded } from '../../gate/protocol/command-line'
@@ -91,13 +92,17 @@ export class Queue extends Reger {
   /** Lets the user say which games of this queue suit them. */
   async editSettings(): Promise<void> {
     if (!(Number(this.id) > 0) || !session.uid) return
-    const ask = (type: string) => wsGate.sendPlay(commandLine(type, { reger: this.id }), { shows: 'nothing' })
+    const from = place()
+    const ask = (type: string) => wsGate.sendPlay(commandLine(type, { reger: this.id }))
     if (!this.options) {
       const { ok: _, error, failure, word, ...schema } = await ask('getregeroptions')
       if (error || failure || word !== undefined || Object.keys(schema).length === 0) return
       this.options = schema as EditSchema
     }
-    const mine = textOf(recordOf((await ask('getmyregersettings')).reply)[this.id]) ?? ''
+    const known = await ask('getmyregersettings')
+    // An empty form would take the place of the settings that did not come.
+    if (isRefusal(known) || from.ended) return
+    const mine = textOf(recordOf(known.reply)[this.id]) ?? ''
     await edit(this.options, {
       picture: this.picture,
       title: this.title,

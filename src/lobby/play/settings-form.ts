@@ -1,6 +1,7 @@
 import { sleep } from '../../base/clock'
 import { env } from '../../base/env'
 import { log } from '../../base/log'
+import { place } from '../../base/place'
 import { stored } from '../../base/storage'
 import { isPremium } from '../../core/me/payments'
 import { core } from '../../core/state'
@@ -82,7 +83,9 @@ export async function askSettings(
   club: User | undefined,
 ): Promise<TableSettings | undefined> {
   const game = gamedef.at(-1) ?? ''
+  const from = place()
   const schema = await completeSchema(entry, gamedef, club)
+  if (from.ended) return undefined
   const captions: Record<string, string> = {}
   if (Object.keys(schema).every(key => key.startsWith('_'))) return { game, captions }
   const { preview, variant } = entry.custom ?? {}

@@ -2,6 +2,7 @@ import { commandLine } from '../../gate/protocol/command-line'
 import { wsGate } from '../../gate/ws-gate'
 /** A newcomer to a hall may try its games against robots first. */
 
+import { sleep } from '../../base/clock'
 import { env } from '../../base/env'
 import { log } from '../../base/log'
 import { markup } from '../../base/markup'
@@ -28,6 +29,8 @@ interface Newcomer {
   /** Made here for a guest, of whom the service knows nothing. */
   guest: boolean
 }
+
+const PATIENCE = 3000
 
 const trialLists = new Map<string, readonly TrialGame[]>()
 const newcomers = new Map<string, Promise<Newcomer | undefined>>()
@@ -83,7 +86,9 @@ async function fetchInfo(room: string): Promise<Newcomer | undefined> {
     const games = (trialLists.get(room) ?? []).map(({ id, slug }) => ({ id, slug, played: 0, trial: 1 }))
     return { isNewbie: true, games, guest: true }
   }
-  const reply = await wsGate.sendPlay(commandLine('newbie', { room }), { shows: 'nothing' })
+  // A game that somebody has asked for does not wait longer.
+  const answer = wsGate.sendPlay(commandLine('newbie', { room }), { shows: 'nothing' })
+  const reply = (await Promise.race([answer, sleep(PATIENCE)])) ?? { ok: false, error: 'no answer' }
   log(`trial: newbie ${room} ${reply.error ? `failed ${reply.error}` : `→ ${JSON.stringify(reply)}`}`)
   if (!flagOf(reply.ok)) return undefined
   return { isNewbie: flagOf(reply.newbie), games: listOf(reply.games).map(recordOf), guest: false }

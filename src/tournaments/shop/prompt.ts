@@ -1,5 +1,6 @@
 import { log } from '../../base/log'
 import { markup } from '../../base/markup'
+import { place } from '../../base/place'
 import { API } from '../../core/commands/api'
 import { core } from '../../core/state'
 import { numberOf } from '../../gate/read'
@@ -44,9 +45,10 @@ export async function askBuy({ what, title = '', descr, picture, reason }: BuyQu
     premium: () => Promise.all([hide(window), shopping('premium')]),
     async crells() {
       void hide(window)
+      const from = place()
       const reply = await API('/buy_getshowcase', { ids: 'crells', needcrells: price }, 'internal')
       if (reply) log(`Start buying ${JSON.stringify({ ...reply, client_token: undefined })}`)
-      await shopping({ ids: 'crells', reason: title, needcrells: price })
+      if (!from.ended) await shopping({ ids: 'crells', reason: title, needcrells: price })
     },
   })
   await window.show()
