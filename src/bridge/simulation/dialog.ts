@@ -3,6 +3,7 @@ import { asWritten, type Markup, markup } from '../../base/markup'
 import { stored } from '../../base/storage'
 import { simulate } from '../../dds/dds'
 import { type ResultsEvent, type ResultsHolder, strainSign } from '../../dds/task/results-view'
+import { keepUntouched } from '../../forms/kept'
 import { type Content, setContent } from '../../lang/phrases'
 import { setHash } from '../../runtime/history'
 import { hide } from '../../runtime/kit/elements'
@@ -63,6 +64,7 @@ export class ConditionsDialog {
   private lastRun: string | undefined
   private run: AbortController | undefined
   private isOpen = true
+  private readonly opened: Conditions
 
   constructor(
     private readonly params: Params,
@@ -86,6 +88,7 @@ export class ConditionsDialog {
     this.checkRunners()
     this.checkContractValue()
     this.checkSide(this.firstSheet)
+    this.opened = this.collect(true)
   }
 
   /** Gives the conditions when the user confirms them. */
@@ -95,7 +98,9 @@ export class ConditionsDialog {
     leave()
     if (this.isOpen && !this.dealsOnly) setHash()
     this.isOpen = false
-    return this.dealsOnly && value === 'ok' ? this.collect(true) : null
+    if (!this.dealsOnly || value !== 'ok') return null
+    const { desc: _desc, sheet: _sheet, known: _known, contract: _contract, ...given } = this.params
+    return keepUntouched<Conditions[string]>(this.collect(true), this.opened, given as Conditions)
   }
 
   /** The window is given to another opening: nobody would see this one's run any more. */
