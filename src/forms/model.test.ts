@@ -50,6 +50,16 @@ test.each([0, false, ''])('a remembered %j is not overruled by the default', val
   expect(read({ a: { default: 1 } }, { values: { a: value } })[0]?.fields[0]?.value).toBe(value)
 })
 
+test('a value that is not on offer stays when it is in force, and gives way to the default when it is remembered', () => {
+  const read = (options: EditOptions) => {
+    const schema = { a: { options: ['x', 'y'], default: 'y' } }
+    const { value, options: shown } = readSchema(schema, options, { a: 'gone' }, {})[0]!.fields[0]!
+    return [value, shown.map(option => option.value).join(' ')]
+  }
+  expect(read({ values: { a: 'gone' } })).toEqual(['gone', 'gone x y'])
+  expect(read({ remembered: { a: 'gone' } })).toEqual(['y', 'x y'])
+})
+
 test('a lone text field wears its label as placeholder', () => {
   expect(read({ 'name#{Name}': '', _room: 1 })[0]?.fields[0]).toMatchObject({ label: '', placeholder: '{Name}' })
 })

@@ -165,11 +165,12 @@ export function readSchema(schema: object, options: EditOptions, values: Record<
     const kind = subForm ? 'group' : kindOf(key, description, place.embedded || isEditable(name, options))
     const named = ownLabel(description) ?? LABELS.get(key) ?? options.fieldNames?.[lastPart(key)]
     const offered = kind === 'number' ? [] : readOptions(description.options, key, options.nodemo)
+    const isGone = kind === 'select' && !options.values && !offered.some(option => option.value === valueText(given))
     const field: Field = {
       kind,
       key,
       name,
-      value,
+      value: isGone ? description.default : value,
       label: named ?? subForm?.__title ?? (kind in UNLABELLED ? '' : `{${capitalize(lastPart(key))}}`),
       placeholder: textOf(description.__placeholder ?? description.placeholder),
       options: kind === 'select' && options.values ? withOwn(offered, given) : offered,
