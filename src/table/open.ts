@@ -1,8 +1,9 @@
 import { log } from '../base/log'
 import { tabStored } from '../base/storage'
 import { flagOf, recordOf, textOf } from '../gate/read'
+import { session } from '../gate/session'
 import { wsGate } from '../gate/ws-gate'
-import { closeBigWindows } from '../runtime/kit/windows'
+import { closeBigWindows, toast } from '../runtime/kit/windows'
 import { front } from '../runtime/shell/front'
 import { wakeLock } from '../runtime/wake-lock'
 import { isValidType, Vgame } from './vgame'
@@ -50,7 +51,9 @@ function followPlays(value: unknown): void {
   isFirst = false
   // After a reload all games come at once, and the table that was in front stays there.
   const viewed = knownPlays.length === 0 ? tabStored.get('view') : undefined
-  for (const item of knownPlays) if (!Object.hasOwn(plays, item)) drop(item)
+  // Whoever is moved to another table sees that.
+  const isMoved = Object.keys(plays).some(item => !knownPlays.includes(item))
+  for (const item of knownPlays) if (!Object.hasOwn(plays, item)) drop(item, isMoved)
   knownPlays = Object.keys(plays)
   if (knownPlays.length === 0) {
     log('wakeLock release')
@@ -77,15 +80,18 @@ function followPlays(value: unknown): void {
   })
 }
 
-function drop(item: string): void {
+function drop(item: string, isMoved: boolean): void {
   const vgame = Vgame.find(item)
   if (!vgame) return
-  if (vgame.game?.phase.isfinished) {
+  const { game } = vgame
+  if (game?.phase.isfinished) {
     log(`vgame: ${item} gone from my plays — finished, table stays open`)
     return
   }
   log(`vgame: ${item} gone from my plays — dropping`)
+  const isExpected = isMoved || !session.uid || game?.leaving.isWanted
   vgame.release()
+  if (game && !isExpected) toast(`{Seatlost}: ${game.title.text || '{Table}'}`)
 }
 
 Object.assign(window, { kobrVgame: Vgame })

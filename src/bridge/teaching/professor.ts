@@ -67,8 +67,12 @@ export class Professor implements Routes<typeof RECORDS> {
     if (this.game.info.gameInfo.raw.canuseprofessor) this.refreshIcon()
   }
 
+  /** What the Master said was about the mistakes of the former seat. */
   onplacechanged(): void {
+    this.status = this.request = undefined
+    this.drawBadge()
     this.refreshIcon()
+    if (this.isOnScreen) void this.askStatus()
   }
 
   route_profshield(shield: Shield): void {
@@ -168,13 +172,17 @@ export class Professor implements Routes<typeof RECORDS> {
 
   /** Whoever asks while a request is on its way shares its answer. */
   private askStatus(): Promise<Status | undefined> {
-    return (this.request ??= this.game.commands.send('professor').then(reply => {
+    if (this.request) return this.request
+    const request = this.game.commands.send('professor').then(reply => {
+      if (this.request !== request) return undefined
       this.request = undefined
       if (!reply?.ok) return undefined
       this.status = readStatus(reply)
       this.drawPanel()
       return this.status
-    }))
+    })
+    this.request = request
+    return request
   }
 
   private get text(): Markup | undefined {

@@ -36,6 +36,11 @@ export class Leaving implements Routes, Watches {
     Object.assign(this.game.holder, { onRelocate })
   }
 
+  /** The user goes, or has gone, of their own will. */
+  get isWanted(): boolean {
+    return this.isLeaving || this.hasLeft
+  }
+
   watch_active(active: boolean): void {
     if (active) this.hasLeft = false
   }
@@ -99,8 +104,10 @@ export class Leaving implements Routes, Watches {
       return false
     }
     const answer = await this.ask(within)
-    if (answer === 'escape') void commands.send('escape', undefined, { within })
-    return answer === 'leave' ? this.sendLeave() : answer === 'escape'
+    if (answer !== 'escape') return answer === 'leave' && this.sendLeave()
+    void commands.send('escape', undefined, { within })
+    this.hasLeft = true
+    return true
   }
 
   private async ask(within: Scope): Promise<LeaveAnswer> {

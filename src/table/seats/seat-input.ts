@@ -32,7 +32,8 @@ export function listenToSeat(player: Player): void {
   on(player.elscore, event => game.around.scoreClick?.(event))
   on(elbid, () => game.ext.auction_center?.bidClick?.({ plno: place, code: elbid.dataset.code }))
   elstate.onclick = () => {
-    if (!game.around.operator && elstate.classList.contains('contract')) game.ext.auction_center?.toggleShow?.()
+    if (!(game.around.operator && game.roles.canOperate) && elstate.classList.contains('contract'))
+      game.ext.auction_center?.toggleShow?.()
   }
   const onlongpress = (event: MouseEvent) => void openSeatMenu(player, event)
   for (const element of [elavatar, elPerson, player.elnick]) Object.assign(element, { onlongpress })

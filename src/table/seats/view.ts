@@ -85,7 +85,9 @@ export class View implements Routes {
     this.checkboardplayerspos()
   }
 
+  /** Only a watcher turns the board: whoever sits down has their men below. */
   onplacechanged(): void {
+    if (this.game.seats.isPlayer) this.markRotated(false)
     this.checkboardplayerspos()
   }
 
@@ -169,10 +171,14 @@ export class View implements Routes {
     this.game.areas.matchScore.holder.dataset.bottom = String(bottom)
   }
 
+  private markRotated(on: boolean): void {
+    this.manualRotate = on
+    this.game.areas.navi.rotate.classList.toggle('rotated', on)
+  }
+
   rotate(): void {
     const { areas, scope, clock, watcher } = this.game
-    this.manualRotate = !this.manualRotate
-    areas.navi.rotate.classList.toggle('rotated', this.manualRotate)
+    this.markRotated(!this.manualRotate)
     // The table turns at once: nothing flies across it.
     areas.playArea.classList.add('still')
     scope.after(clock, STILL_MS, () => areas.playArea.classList.remove('still'))
