@@ -1,5 +1,5 @@
-import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { picture, without } from '../src/table/picture.fixture'
 import { houseOfTests } from './house'
 import { commandsOf, openTable } from './tables'
 
@@ -121,30 +121,6 @@ const OUTAGES: Readonly<Record<string, Outage>> = {
   },
 }
 
-/** What a player sees: cards, figures and bones in their places, marks, and words. */
-const picture = (page: Page): Promise<string[]> =>
-  page.evaluate(() => {
-    const shown = [...document.querySelectorAll<HTMLElement & { str?: string }>('.playarea *, dialog[open] *')]
-    return shown.flatMap(element => {
-      const { width, height } = element.getBoundingClientRect()
-      if (width < 2 || height < 2 || !element.checkVisibility({ opacityProperty: true, visibilityProperty: true }))
-        return []
-      const words = [...element.childNodes].flatMap(node => (node instanceof Text && node.data.trim()) || [])
-      const { owner, premove, mistake, solution, notation, bone } = element.dataset
-      const piece = element.matches('.solid_card, .fig, .dominobone, .cell.marked') && [
-        element.className.match(/marked|unplayable/)?.[0],
-        ...[owner, premove, mistake, solution, notation, bone ?? element.str],
-      ]
-      return [...(piece ? [piece.join()] : []), ...words]
-    })
-  })
-
-/** The entries of the first list that the second has not, or not so often. */
-function without(list: readonly string[], other: readonly string[]): string[] {
-  const rest = [...other]
-  return list.filter(entry => !rest.includes(entry) || void rest.splice(rest.indexOf(entry), 1))
-}
-
 test.each(Object.entries(OUTAGES))(
   'after an outage over %s the table is as if it had just been opened',
   async (_, outage) => {
@@ -171,7 +147,7 @@ test.each(Object.entries(OUTAGES))(
     await fresh.goto(page.url())
     await fresh.locator('.playarea[sit="0"]').waitFor()
     const pictures = async () => {
-      const [here, afresh] = await Promise.all([picture(page), picture(fresh)])
+      const [here, afresh] = await Promise.all([page, fresh].map(tab => tab.evaluate(picture)))
       return { tooMuch: without(here!, afresh!), missing: without(afresh!, here!) }
     }
     await expect.poll(pictures).toEqual({ tooMuch: [], missing: [] })

@@ -1,7 +1,7 @@
 import type { Change } from '../gate/types'
 
 /** What these records mean to the user depends on their seat or role, which may be told later than they are. */
-const FOR_WHOM = /^(?:hands|(?:one)?bidbox|(?:one|open)?move|dialog|inquiry|waitcontinue|bidexplain|claim|bigstate)$/
+const FOR_WHOM = /^(?:hands|(?:one)?bidbox|(?:one|open)?move|dialog|inquiry|waitcontinue|bidexplain|claim)$/
 
 export interface PrivatePartsView {
   /** The names of the records that hold something, by part; '' is the public one. */
@@ -30,7 +30,7 @@ export class PrivateParts {
   }
 
   heard({ secret, value }: Change): void {
-    if (secret && value && this.view.mayHear(secret) && this.closed.delete(secret)) this.retell()
+    if (secret && value && this.closed.delete(secret)) this.retell()
   }
 
   /** Takes off the table what the user has lost. */

@@ -3,7 +3,6 @@ import { bridge } from '../../base/phone-app'
 import { slot } from '../../base/slots'
 import { textOf } from '../../gate/read'
 import { isRefusal } from '../../gate/reply'
-import { session } from '../../gate/session'
 import { type Content, setContent } from '../../lang/phrases'
 import { construct, isVisible, makeVisible } from '../../runtime/kit/elements'
 import { hasModule } from '../../runtime/modules/loader'
@@ -192,9 +191,8 @@ export default class Bidbox {
   }
 
   private isForMe({ plno }: Offer): boolean {
-    const { seats, info } = this.game
-    const operator = textOf(info.gameInfo.raw.operator)
-    return plno === undefined || plno === seats.myPlace || (operator !== undefined && operator === session.uid)
+    const { seats, roles } = this.game
+    return plno === undefined || plno === seats.myPlace || roles.isOperator
   }
 
   private needsConfirmation(): boolean {

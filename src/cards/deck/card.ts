@@ -87,7 +87,7 @@ export class OzuCard extends HTMLElement {
     delete this.dataset.covered
     animate.off(this)
     log(`card ${this.str} hide: hist ${this.dataset.ownhistory ?? ''}`)
-    // Where a hidden card was may be a secret by now.
+    // Where a card was that nobody sees may be a secret by now.
     delete this.dataset.lastowner
     delete this.dataset.ownhistory
   }
@@ -155,8 +155,7 @@ export function needCheck(card: Card): void {
 
 function checkCards(): void {
   isCheckAsked = false
-  // A hidden card may still wait for a flight that shows it again.
-  const cards = [...freed].filter(card => !card.owner && (card.isVisible || animate.pending(card)))
+  const cards = [...freed].filter(card => !card.owner)
   const busy = cards.filter(card => card.isConnected && (card.classList.contains('dragged') || isMoving(card)))
   freed.clear()
   for (const card of cards) if (!busy.includes(card)) card.hide()

@@ -66,8 +66,7 @@ export class Operator implements OperatorPanel, Routes {
       : secret.text || `{${capitalize(secret.action)}}`
     button.disabled = seats.realPlayers < secret.needplayers
     setContent(button, button.disabled ? `{Table_needplayers}: ${secret.needplayers}` : label)
-    banner.route_bigstate(undefined)
-    banner.noBigState = true
+    banner.giveWay(true)
   }
 
   private async act(): Promise<void> {

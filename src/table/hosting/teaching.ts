@@ -90,10 +90,10 @@ export class Teaching implements Routes<typeof RECORDS> {
       markup`${icon(waits ? 'play' : 'pause')}${caption && markup`<span class="tcaption">${caption}</span>`}`,
     )
     if (!pending) return
-    banner.route_bigstate(undefined)
-    banner.noBigState = true
+    banner.giveWay(true)
   }
   route_game = this.check
+  onrightschanged = this.check
   route_state = this.check
   route_players = this.check
 

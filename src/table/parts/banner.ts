@@ -28,8 +28,7 @@ const NEXT_TABLE_MS = 1500
 /** What the table says in passing: the banner, the bar before an automatic move, notices. */
 export class Banner implements Routes {
   bigState: BigState | undefined
-  /** Once set, no banner shows at this table any more. */
-  noBigState = false
+  private givesWay = false
   private stopHiding: End | undefined
   private automove: HTMLElement | undefined
   private endFail: End | undefined
@@ -50,7 +49,7 @@ export class Banner implements Routes {
     if (state?.type === 'endofmatch' && state.winner === game.seats.myPlace) celebrate()
     const content = state && this.contentOf(state)
     const period = state?.hidetime ? state.hidetime + env.TIMESERVERDIFF - game.clock.now() : undefined
-    if (!state || !content || this.noBigState || (period !== undefined && period <= 0)) {
+    if (!state || !content || this.givesWay || (period !== undefined && period <= 0)) {
       void hide(elbigstate)
       return
     }
@@ -61,6 +60,13 @@ export class Banner implements Routes {
     if (game.newLayout) game.watcher.call('layout:request', 'bigstate')
     const ms = period ?? state.period
     if (ms) this.stopHiding = game.scope.after(game.clock, ms, () => void hide(elbigstate))
+  }
+
+  /** Whoever runs the table has a panel in the banner's place. */
+  giveWay(on: boolean): void {
+    if (on === this.givesWay) return
+    this.givesWay = on
+    this.route_bigstate(this.bigState)
   }
 
   /** The names in a banner, and whether it is about the user, depend on the seats. */

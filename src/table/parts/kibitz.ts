@@ -1,6 +1,5 @@
 import { checkAuth } from '../../core/me/sign-in'
 import { flagOf, readText } from '../../gate/read'
-import { isMe } from '../../gate/session'
 import { construct, makeVisible } from '../../runtime/kit/elements'
 import type { Game } from '../game'
 import type { Routes } from '../routes'
@@ -62,9 +61,9 @@ export class Kibitz implements Routes {
   }
 
   private readonly check = (): void => {
-    const { info, seats, phase, module, areas, commands } = this.game
+    const { info, seats, roles, phase, module, areas, commands } = this.game
     if (module !== 'cards') return
-    const isSpecial = info.istv || info.isvugraph || info.isteaching || isMe(info.gameInfo.operator)
+    const isSpecial = info.istv || info.isvugraph || info.isteaching || roles.isOperator
     const isWanted =
       !isSpecial && !this.watchKibi && this.canKibi && seats.areTold && !seats.isPlayer && phase.inprogress
     const asksItself = isWanted && this.freeKibi && !this.isFreeAsked

@@ -1,7 +1,6 @@
 import { env } from '../../base/env'
 import { core } from '../../core/state'
 import { listOf, numberOf, readText, recordOf } from '../../gate/read'
-import { isMe } from '../../gate/session'
 import { cssInject } from '../../runtime/styles'
 import type { Game } from '../game'
 import type { Operator } from '../hosting/operator'
@@ -64,8 +63,8 @@ export class Operating implements Routes {
   }
 
   route_game(): void {
-    const { teams, operator } = this.game.info.gameInfo
-    if (teams && !isMe(operator))
+    const { info, roles } = this.game
+    if (info.gameInfo.teams && !roles.isOperator)
       this.teamMatch ??= this.attach(import('../hosting/teammatch'), module => module.Teammatch)
     this.route_strstate()
   }
@@ -82,7 +81,7 @@ export class Operating implements Routes {
     if (roles.canOperate) this.route_strstate()
     else if (operates) {
       this.asked++
-      banner.noBigState = false
+      banner.giveWay(false)
       watcher.call('opsecret', readSecret(undefined))
     }
   }

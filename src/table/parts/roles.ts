@@ -10,6 +10,8 @@ export interface Rights {
   readonly seat: number
   /** Acts for all seats. */
   readonly operates: boolean
+  /** As the operator whom the table names. */
+  readonly isOperator: boolean
   readonly directs: boolean
   readonly teaches: boolean
   /** The table lets the user see all hands. */
@@ -19,7 +21,7 @@ export interface Rights {
 /** A private part of the topic is a seat's, "kibi" for all hands, or something else. */
 const isSeat = (part: string) => /^\d$/.test(part)
 
-const NONE: Rights = { seat: -1, operates: false, directs: false, teaches: false, watches: false }
+const NONE: Rights = { seat: -1, operates: false, isOperator: false, directs: false, teaches: false, watches: false }
 
 /**
  * What the user is at this table, and may do. Whoever holds something that depends on it has the method
@@ -37,6 +39,7 @@ export class Roles {
     const rights: Rights = {
       seat: seats.myPlace,
       operates: this.canOperate,
+      isOperator: this.isOperator,
       directs: operating.isDirector,
       teaches: this.isTeacher,
       watches: kibitz.canKibi && !seats.isRealPlayer,
@@ -82,10 +85,14 @@ export class Roles {
     return env.SOLO || (!!id && this.game.info.gameInfo.teacher === id)
   }
 
+  get isOperator(): boolean {
+    return isMe(this.game.info.gameInfo.operator)
+  }
+
   /** The user acts for all seats: as the operator, or as a director who does not play. */
   get canOperate(): boolean {
     const { info, seats, solo } = this.game
-    if (isMe(info.gameInfo.operator) || solo?.canOperate) return true
+    if (this.isOperator || solo?.canOperate) return true
     return !seats.isPlayer && info.getTourid !== undefined && core.myTD.has(info.getTourid)
   }
 
