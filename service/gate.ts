@@ -1,10 +1,12 @@
 import type { WebSocket } from 'ws'
 import { messageOf } from '../src/base/failure'
 import { parseCommand } from './command'
-import { CLUBS_LATE } from './forms'
 import { wireValue } from './lines'
 import type { Service } from './service'
 import type { Reader } from './topics'
+
+/** A person's clubs are found so long after the rest, ms: the lobby stands by then. */
+const CLUBS_TAKE = 700
 
 /** How a line of the client must look, and what it does. The first word of a line picks its row. */
 const LINES: Record<string, { form: RegExp; take(gate: GateConnection, fields: string[]): void }> = {
@@ -165,9 +167,9 @@ export class GateConnection implements Reader {
     this.hear(`TOPIC ${topic} INCLUDED`)
     const { topics, clock } = this.service
     const clubs = () => topics.lineOf(topic, 'myteams')
-    for (const line of topics.follow(topic, this)) if (!CLUBS_LATE || line !== clubs()) this.hear(line)
-    if (!CLUBS_LATE) return
-    clock.after(CLUBS_LATE, () => {
+    for (const line of topics.follow(topic, this)) if (line !== clubs()) this.hear(line)
+    if (!clubs()) return
+    clock.after(CLUBS_TAKE, () => {
       const line = clubs()
       if (line && topics.isRead(topic, this)) this.hear(line)
     })

@@ -90,7 +90,7 @@ it('gives a new device a guest, mirrors topics and answers calls', async () => {
   expect(await client.line('AUTH')).toBe(`AUTH {"uid":"${guest.uid}"}`)
   expect(await client.line(`SET user#${guest.uid}.pays`)).toContain('"premium":0')
   client.send('CALL -tag=1 ludrano.DO type=login ', 'CALL -tag=0 ludrano.DO type=bye', 'PING -idle=5')
-  expect(await client.line('REPLY 1')).toBe(`REPLY 1 {"ok":true,"data":{"uin":"${guest.uid}"}}`)
+  expect(await client.line('REPLY 1')).toBe(`REPLY 1 {"data":{"uin":"${guest.uid}"}}`)
   expect(service.faults).toEqual([])
 })
 
@@ -103,8 +103,8 @@ it('does a marked command once and seats the person for all to see', async () =>
   anna.send('LOGIN -tag=auth token=t17')
   const sit = `-idemp=17 ludrano.PLAY type=sit item=${table.item} focus=0 `
   anna.send(`CALL -tag=1 ${sit}`, `CALL -tag=2 ${sit}`)
-  expect(await anna.line('REPLY 1')).toBe('REPLY 1 {"ok":true}')
-  expect(await anna.line('REPLY 2')).toBe('REPLY 2 {"ok":true}')
+  expect(await anna.line('REPLY 1')).toBe('REPLY 1 ')
+  expect(await anna.line('REPLY 2')).toBe('REPLY 2 ')
   expect(table.people.filter(({ id }) => id === '17')).toHaveLength(1)
   await anna.line(`SET user#17.plays {"${table.item}":{`)
   await watcher.line(/^SET gbrief_.*players .*17:Anna Ivanova/)

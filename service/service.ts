@@ -9,7 +9,6 @@ import { answerHttp } from './api'
 import { type Area, type AreaClass, NOT_MINE } from './area'
 import { AREAS } from './areas/all'
 import type { Command } from './command'
-import { IS_OK_LEFT_OUT } from './forms'
 import { GateConnection } from './gate'
 import { isLocalHost } from './hosts'
 import { Pictures } from './pictures/serve'
@@ -171,7 +170,7 @@ export class Service {
     if ((command.verb === 'PLAY') !== isPlay) throw new Error('"focus" or "interacted" goes with PLAY, and only there')
     for (const run of this.offered('commands', command.type)) {
       const reply = run(command.fields, uid)
-      if (reply !== NOT_MINE) return IS_OK_LEFT_OUT ? withoutOk(reply) : (reply ?? { ok: true })
+      if (reply !== NOT_MINE) return withoutOk(reply)
     }
     throw new Error('the service knows no such command')
   }

@@ -66,7 +66,7 @@ export class Tables implements Area {
   readonly commands: Commands = {
     askcome: ({ item }) => (this.tableOf(item) ? { ok: true, allow: 1 } : NOT_FOUND),
     come: ({ out }) => (out ? undefined : NOT_MINE),
-    check: ({ item }) => (this.tableOf(item) ? undefined : { ok: false, errcode: 'gamenotfound' }),
+    check: ({ item }) => (this.tableOf(item) ? { item } : { ok: false, errcode: 'gamenotfound' }),
     sit: this.atTable((host, { data, place }, uid) => this.sit(host, uid, Number.parseInt(data ?? place ?? '', 10))),
     sitrandom: this.atTable((host, _fields, uid) => this.sit(host, uid, Number.NaN)),
     sitrobots: this.seatedAt(host => (host.seatRobots() ? undefined : refusal('sitrobots: no free seats'))),

@@ -47,7 +47,7 @@ it.each(HOSTED_GAMES)('robots play $name to its end', { timeout: 60_000 }, async
 it('seats a guest, tells the moves to their seat alone, and keeps the position for late comers', async () => {
   const { clock, follow } = openTable({ game: 'chess' })
   const [player, watcher] = [follow(guest()), follow(ANNA)]
-  expect(player.say('sit', '0')).toEqual({ ok: true })
+  expect(player.say('sit', '0')).toBe('')
   expect(watcher.say('sit', '0')).toMatchObject({ ok: false })
   player.say('dialog', player.last('dialog'))
   await clock.advance(2000)

@@ -41,7 +41,7 @@ export class Commands {
     return commandLine(command || 'move', { item: this.table.item, data: text ? encoded(text) : undefined })
   }
 
-  /** Sends what the user does here: `send('move', '12-28')`. The result is undefined when there is nothing to tell. */
+  /** Sends what the user does here: `send('move', '12-28')`. A solo table gives no reply. */
   async send(
     command: string,
     data?: CommandData,
@@ -59,7 +59,7 @@ export class Commands {
           within: within ?? (name === 'move' ? moments.turn : FAREWELLS.has(name) ? undefined : scope),
         })
     if (isRefusal(reply)) takeBack?.()
-    return reply.word === '' ? undefined : reply
+    return reply
   }
 
   soloMove(command: string, data?: unknown): void {

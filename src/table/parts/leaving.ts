@@ -58,7 +58,8 @@ export class Leaving implements Routes, Watches {
 
   private async check(needsAnswer: boolean): Promise<void> {
     const reply = await this.game.commands.send('check')
-    if (this.game.DONE || (reply ? !reply.errcode : !needsAnswer)) return
+    const isGone = reply?.errcode || (needsAnswer && reply?.word === '')
+    if (this.game.DONE || !isGone) return
     log(`game: Obsolete game, errcode ${reply?.errcode ?? 'no answer for check'}`)
     this.obsoleteQuiet()
   }
