@@ -3,7 +3,7 @@ import type { Scope } from '../../base/scope'
 import { cutBytes } from '../../base/text'
 import { checkAuth } from '../../core/me/sign-in'
 import { User } from '../../core/users/user'
-import { recordOf, textOf } from '../../gate/read'
+import { listOf, recordOf, textOf } from '../../gate/read'
 import { isMe, session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
 import { construct } from '../../runtime/kit/elements'
@@ -82,11 +82,17 @@ export class Composer {
 
   restoreDraft(): void {
     const draft = chatTabStore.json(this.draftKey)
-    const { text, to } = recordOf(draft)
+    const { text, to, open } = recordOf(draft)
     this.badge.chosen = readRecipient(draft)
     this.badge.begun = readRecipient(to)
     this.line.text = textOf(text) ?? ''
+    for (const each of listOf(open)) {
+      const { text = '', seed = '', to } = recordOf(each)
+      const recipient = readRecipient(to)
+      if (recipient) this.outbox.resume({ text: String(text), seed: String(seed), to: recipient })
+    }
     this.badge.draw()
+    this.saveDraft()
   }
 
   /** The user turns to somebody, with what stands in the input; to nobody: to the place in view. */
@@ -112,8 +118,14 @@ export class Composer {
     this.talk.suggest([])
   }
 
+  /** The service's copy of an own line has come. */
+  arrived(seed: string): void {
+    if (this.outbox.arrived(seed)) this.saveDraft()
+  }
+
   /** Nothing of the user who has left stays. */
   reset(): void {
+    this.outbox.forget()
     this.line.text = ''
     this.select(undefined)
     recents.clear()
@@ -126,7 +138,8 @@ export class Composer {
   private saveDraft(): void {
     const { chosen, begun: to } = this.badge
     const { text } = this.line
-    if (text || chosen) chatTabStore.setJson(this.draftKey, { text, ...chosen, to })
+    const { open } = this.outbox
+    if (text || chosen || open.length > 0) chatTabStore.setJson(this.draftKey, { text, ...chosen, to, open })
     else chatTabStore.remove(this.draftKey)
   }
 
@@ -201,7 +214,11 @@ export class Composer {
     const seed = outbox.seedFor(text, former => former.recipient === to?.recipient)
     if (chat.dataset.noecho === undefined) feed.echo({ ...this.ownEntry(text, to), seed })
     if (chat.onsend || !to) chat.onsend?.(text)
-    else void outbox.send({ text, to, seed })
+    else {
+      void outbox.send({ text, to, seed }).then(() => this.saveDraft())
+      // Whoever loads the page again before the answer must not lose the line.
+      this.saveDraft()
+    }
   }
 
   private deliver({ text, to, seed }: SentLine<Recipient>): Promise<ChatResult> {

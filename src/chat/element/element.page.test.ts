@@ -81,6 +81,19 @@ test('a reload brings back the lines of the last half hour, the draft and its re
   expect(again.chat.querySelector('.recipient ozu-person')?.getAttribute('data-id')).toBe('18')
 })
 
+test('a line that had no answer when the page was loaded again is in the input, until its copy comes', async () => {
+  const call = vi.spyOn(wsGate, 'call').mockReturnValue(new Promise(() => {}))
+  const { chat, type } = open({ id: 'left' })
+  chat.selectRecipient('18', 'Boris', 'private')
+  type('late')
+  chat.selectRecipient()
+  const again = open({ id: 'left' })
+  const title = () => again.chat.querySelector<HTMLElement>('.recipient')?.title
+  expect([again.texts(), again.chat.input.value, title()]).toEqual([[], 'late', 'Boris'])
+  await again.say({ f: '17', text: 'late', seed: /seed='(\w+)'/.exec(call.mock.lastCall![0])![1] })
+  expect([again.texts(), again.chat.input.value]).toEqual([['late'], ''])
+})
+
 test('only the system writes markup, muted people are not heard, and lines out of sight are counted', async () => {
   const { chat, say, texts } = open()
   chat.badgeIcon = document.createElement('i')

@@ -171,7 +171,7 @@ export class OzuChat extends HTMLElement {
       passes: entry => this.messageFilter?.(entry) ?? true,
       isKeptByService: () => sources.isService,
       shown: (entry, loading, block) => this.shown(entry, loading, block),
-      arrived: seed => composer.outbox.arrived(seed),
+      arrived: seed => composer.arrived(seed),
     })
     const sources: Sources = new Sources(this, feed)
     const composer: Composer = new Composer(this, feed)

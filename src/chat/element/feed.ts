@@ -185,9 +185,10 @@ export class Feed {
     const isSame = ({ entry, at }: { entry: ChatEntry; at: number }) =>
       isMe(author?.id) && Date.now() - at < ECHO_MS && alterMirrorDomain(entry.text) === text
     const own = (seed ? this.echoes.get(seed) : [...this.echoes.values()].find(isSame))?.entry.seed
+    // The page that showed it may have been left since.
+    if (own || (seed && isMe(author?.id))) this.owner.arrived(own ?? seed!)
     if (!own) return false
     this.echoes.delete(own)
-    this.owner.arrived(own)
     const line = this.find('seed', own)
     // It was given up meanwhile, and is as good as new.
     if (!line) return false

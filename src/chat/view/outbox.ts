@@ -47,7 +47,7 @@ interface OutboxOwner<To> {
 
 interface Sending<To> {
   readonly line: SentLine<To>
-  state: 'underway' | 'failed' | 'arrived'
+  state: 'underway' | 'failed' | 'delivered'
 }
 
 /** So many of the latest lines are remembered. */
@@ -64,29 +64,56 @@ export class Outbox<To> {
     private readonly owner: OutboxOwner<To>,
   ) {}
 
+  /** Lines that nobody has confirmed, but for the one that stands in the input again. */
+  get open(): SentLine<To>[] {
+    const isOpen = ({ line, state }: Sending<To>) => state !== 'delivered' && line !== this.returned
+    return [...this.sent.values()].filter(isOpen).map(({ line }) => line)
+  }
+
+  /** Takes over a line that was open when the page was left: nobody knows whether it arrived. */
+  resume(line: SentLine<To>): void {
+    const sending: Sending<To> = { line, state: 'underway' }
+    this.sent.set(line.seed, sending)
+    this.giveUp(sending, '{Messagenotsent}')
+  }
+
+  forget(): void {
+    this.sent.clear()
+    this.returned = undefined
+  }
+
   /** The id for a new line; one that came back and is sent again as it was is still the same line. */
   seedFor(text: string, isSame: (to: To) => boolean): string {
     const { returned } = this
     this.returned = undefined
+    if (returned) this.sent.delete(returned.seed)
     return returned?.text === text && isSame(returned.to) ? returned.seed : fastUUID()
   }
 
   async send(line: SentLine<To>): Promise<void> {
-    const { seed, text } = line
-    const { owner, input, sent } = this
+    const { seed } = line
+    const { owner, sent } = this
     const writer = session.uid
     const sending: Sending<To> = { line, state: 'underway' }
     sent.delete(seed)
     sent.set(seed, sending)
     if (sent.size > KEPT) sent.delete(sent.keys().next().value!)
     const result = await owner.deliver(line)
+    if (result.ok) sending.state = 'delivered'
     // Its copy may have come, whatever the sending says.
-    if (result.ok || session.uid !== writer || sending.state === 'arrived' || sent.get(seed) !== sending) return
-    sending.state = 'failed'
+    if (session.uid !== writer || sending.state === 'delivered' || sent.get(seed) !== sending) return
     const reason = whyNotSent(result)
     toast(reason, 'long')
+    this.giveUp(sending, reason)
+  }
+
+  /** Nothing typed is lost: the line waits in the input, or in its bubble while the user has typed on. */
+  private giveUp(sending: Sending<To>, reason: string): void {
+    const { owner, input } = this
+    const { line } = sending
+    const { seed, text, to } = line
+    sending.state = 'failed'
     const body = owner.bodyOf(seed)
-    // Nothing typed is lost: the line waits in the input, or in its bubble while the user has typed on.
     if (input.text && body) {
       mark(body, reason, '{Sendagain}', [{ content: asWritten(text), act: () => this.sendAgain(line) }])
       owner.withdraw(seed, true)
@@ -96,20 +123,20 @@ export class Outbox<To> {
     if (input.text) return
     this.returned = line
     input.text = text
-    owner.address(line.to)
+    owner.address(to)
   }
 
-  /** The service's copy of the line has come. */
-  arrived(seed: string): void {
+  /** The service's copy of the line has come. Tells whether it was awaited. */
+  arrived(seed: string): boolean {
     const sending = this.sent.get(seed)
-    if (!sending) return
+    if (!sending || sending.state === 'delivered') return false
     const { line, state } = sending
-    sending.state = 'arrived'
-    if (state !== 'failed') return
-    unmark(this.owner.bodyOf(seed))
-    if (this.returned !== line) return
+    sending.state = 'delivered'
+    if (state === 'failed') unmark(this.owner.bodyOf(seed))
+    if (this.returned !== line) return true
     this.returned = undefined
     if (this.input.text === line.text) this.input.text = ''
+    return true
   }
 
   /** What is to be said instead goes to whom the line was for; a line that another page has sent is mended there. */
