@@ -70,6 +70,12 @@ test('a new connection repeats the lines of a busy chat, and none is shown twice
   expect(texts()).toHaveLength(200)
 })
 
+test('a line that comes late stands at its time', async () => {
+  const { say, texts } = open()
+  for (const [id, time] of [1, 3, 2].entries()) await say({ id: `m${id}`, text: `at ${time}`, time })
+  await expect.poll(texts).toEqual(['at 1', 'at 2', 'at 3'])
+})
+
 test('a reload brings back the lines of the last half hour, the draft and its recipient', async () => {
   const { chat, say } = open({ id: 'kept' })
   await say({ id: 1, text: 'stale', time: Date.now() / 1000 - 1900 })

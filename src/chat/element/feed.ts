@@ -45,16 +45,18 @@ export class Feed {
     this.history.restore(entry => this.accept(entry, true))
   }
 
-  /** Takes what a source delivers. News that comes late stands where it belongs by its time. */
-  receive(entry: ChatEntry, isPast: boolean, isLate = false): void {
+  /** Takes what a source delivers. */
+  receive(entry: ChatEntry, isPast: boolean): void {
     if (this.isEcho(entry)) this.seen.add(entry)
-    else this.accept(entry, isPast, isLate)
+    else this.accept(entry, isPast)
   }
 
   /** Shows the entry unless the owner's filter or an earlier copy is against it. */
-  accept(entry: ChatEntry, isPast: boolean, isLate = false): boolean {
+  accept(entry: ChatEntry, isPast: boolean): boolean {
     if (!this.passes(entry)) return false
     const { keep, key } = this.owner.dataset
+    // News may come late too, after an outage.
+    const at = isPast || !entry.time ? undefined : this.beforeLater(entry.time)
     entry.time ??= nowSeconds()
     // A topic repeats its lines on every new connection, so those with ids are known again in any mode.
     if (Number(keep) || key || hasIds(entry)) {
@@ -63,7 +65,8 @@ export class Feed {
       this.seen.add(entry)
       if (isSeen) return false
     }
-    this.show(entry, isPast, isLate ? this.placeOf(entry.time, entry.seq) : undefined)
+    this.show(entry, isPast, at)
+    if (at !== undefined) this.trim()
     return true
   }
 
@@ -164,6 +167,14 @@ export class Feed {
     const isBefore = ({ entry: other, time: at }: EntryLine) =>
       (other.time ?? at) < time || ((other.time ?? at) === time && (other.seq ?? 0) <= seq)
     return this.list.lines.findLastIndex(isBefore) + 1
+  }
+
+  /** Where the first later line stands. A line that has its time from this device, which may be wrong, tells nothing. */
+  private beforeLater(time: number): number | undefined {
+    const isLater = ({ entry }: EntryLine) =>
+      Number(entry.time) > time && hasIds(entry) && !this.echoes.has(entry.seed ?? '')
+    const at = this.list.lines.findIndex(isLater)
+    return at < 0 ? undefined : at
   }
 
   private store(entry: ChatEntry): void {

@@ -59,19 +59,19 @@ export class Sources {
   }
 
   addPrivateChannel(topic: string, label: Label = 'Private'): void {
-    const take = (value: unknown, isPast: boolean, isLate = false) => {
+    const take = (value: unknown, isPast: boolean) => {
       for (const each of eachOf(value)) {
         const { data, text, chatid } = recordOf(each)
         const pair = !data && text ? pairOf(textOf(chatid)) : undefined
         const entry = pair && normalizeWire(each)
         if (!entry) continue
         const addressee = isMe(entry.author?.id) ? User.get(otherOf(pair))?.getShowName : undefined
-        this.feed.receive({ ...entry, source: addressee || textFor(label) }, isPast, isLate)
+        this.feed.receive({ ...entry, source: addressee || textFor(label) }, isPast)
       }
     }
     this.add(topic, scope => {
       scope.add(wsGate.subscribe(topic, (value, _, { type }) => take(value, type === 'snapshot')).release)
-      scope.add(Bus.on('chatrecovered', message => take(message, false, true)))
+      scope.add(Bus.on('chatrecovered', message => take(message, false)))
     })
   }
 
