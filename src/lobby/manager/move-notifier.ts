@@ -3,7 +3,7 @@ import type { OpenGame } from '../../core/game-items'
 import { setContent, setLabel } from '../../lang/phrases'
 import { construct, hide, makeVisible } from '../../runtime/kit/elements'
 import { front } from '../../runtime/shell/front'
-import type { Page, TableOnPage } from '../../runtime/shell/page'
+import { isWaiting, type Page, type TableOnPage } from '../../runtime/shell/page'
 import type { Sheets } from '../../runtime/shell/sheets'
 import { allItems, countWaiting, loadItems, nextWaiting } from './open-tables'
 
@@ -20,6 +20,8 @@ export class MoveNotifier {
   /** Its place in the lobby, once it has been away. */
   private home: Element | undefined
   private published: number | undefined
+  /** The page in front, while its table waits for the user. */
+  private awaitedAt: Page | undefined
 
   constructor(
     private readonly stack: Sheets,
@@ -37,6 +39,7 @@ export class MoveNotifier {
 
   check(): void {
     this.followFront()
+    this.followTurn()
     const count = countWaiting(allItems(), this.stack.current)
     if (count === this.published) return
     this.published = count
@@ -53,9 +56,21 @@ export class MoveNotifier {
     if (parent && element.parentElement !== parent) parent.append(element)
   }
 
+  /** Whoever is done at the table in front goes on where they are waited for. */
+  private followTurn(): void {
+    const { current } = this.stack
+    const awaitedAt = current && isWaiting(current) ? current : undefined
+    if (this.awaitedAt && this.awaitedAt === current && !awaitedAt) this.call(nextWaiting(allItems(), current))
+    this.awaitedAt = awaitedAt
+  }
+
+  private call(game: TableOnPage | undefined): void {
+    const holder = (game as OpenGame | undefined)?.holder as Page | undefined
+    if (game && holder && holder !== this.stack.current) front().wantsMove(game, () => this.stack.act(holder))
+  }
+
   private async tableWaits(game: TableOnPage): Promise<void> {
-    const holder = (game as OpenGame).holder as Page | undefined
-    if (holder && holder !== this.stack.current) front().wantsMove(game, () => this.stack.act(holder))
+    if (!front().isArriving) this.call(game)
     await loadItems()
     this.check()
   }

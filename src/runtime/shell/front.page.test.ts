@@ -76,11 +76,9 @@ test('nobody is taken to a table that no longer waits, nor from where they went 
   expect(went).toEqual(['next turn'])
 })
 
-test('who comes by a link to a table is not led to their own', async () => {
+test('who comes by a link to a table has just arrived for a while', async () => {
   front = new Front({ current: here }, clock, '/g/31')
-  call('own')
+  expect(front.isArriving).toBe(true)
   await clock.advance(10_000)
-  expect(went).toEqual([])
-  call('own, next turn')
-  expect(went).toEqual(['own, next turn'])
+  expect(front.isArriving).toBe(false)
 })

@@ -60,7 +60,6 @@ export class Front {
 
   /** A table wants the user's move. */
   wantsMove(table: TableOnPage, go: () => void): void {
-    if (this.isArriving) return
     this.call(table, { go, holds: () => table.waitAction === true && !table.obsolete, isExpected: false })
   }
 
