@@ -85,16 +85,24 @@ export class VersionCheck {
    * replaced it; "replaced": the user is asked to, who would lose something.
    */
   async lost(address: string): Promise<'reloading' | 'replaced' | undefined> {
-    const running = env.HALVEXVERSION
-    const isGone = running ? await this.page.isGone(address) : false
-    if (!running || isGone === false) return undefined
+    const isGone = await this.isGone(address)
+    if (isGone === false) return undefined
     const newer = await this.readNewer()
     // A refused request may also mean a lost network.
     if (isGone === undefined && !newer) return undefined
-    if (this.take(newer ?? running, `${address} is gone from the server`)) return 'reloading'
+    if (this.take(newer ?? env.HALVEXVERSION!, `${address} is gone from the server`)) return 'reloading'
     if (!newer) return undefined
     Bus.fire('outdated')
     return 'replaced'
+  }
+
+  /** Whether a file went with its build, and does not come back. */
+  isReplaced = async (address: string): Promise<boolean> =>
+    (await this.isGone(address)) === true && (await this.readNewer()) !== undefined
+
+  /** Pages of the sources have no build. */
+  private async isGone(address: string): Promise<boolean | undefined> {
+    return env.HALVEXVERSION !== undefined && this.page.isGone(address)
   }
 
   /** The deployed build, if it is another one than ours. */

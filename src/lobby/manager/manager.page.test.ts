@@ -108,20 +108,6 @@ test('of two tables that were asked for the last one is shown, whichever answer 
   expect([stack.current?.dataset.swipeid, Item.find('game_30')]).toEqual(['game_31', undefined])
 })
 
-test('whoever is done at one table is taken to the next that waits, also if they chose the first one themselves', async () => {
-  const tables = ['game_41', 'game_40'].map(id => Item.set(id).game)
-  const wait = (game: OpenGame | undefined, waitAction: boolean) => {
-    Object.assign(game!, { waitAction })
-    game!.holder.gameObject = game
-    Bus.fire('afterfromserver', '')
-  }
-  stack.act(tables[1]!.holder)
-  for (const game of tables) wait(game, true)
-  wait(tables[1], false)
-  await expect.poll(() => stack.current?.dataset.swipeid).toBe('game_41')
-  wait(tables[0], false)
-})
-
 test('whoever has no name may watch bridge where watching is free, and is asked for one elsewhere', async () => {
   expect(await click('game_3', { isbridge: true, freeKibi: true })).toBe('game_3')
   expect([signIn.mock.calls.length, asked.mock.calls.length]).toEqual([0, 0])
@@ -155,4 +141,18 @@ test('the table at which the user plays stays when another one opens', async () 
   Object.assign(Item.findGame('game_20')!, { isPlayer: true })
   await click('game_21', { askCome: false })
   expect(stack.allPages().map(page => page.dataset.swipeid)).toEqual([undefined, 'game_20', 'game_21'])
+})
+
+test('whoever is done at one table is taken to the next that waits, also if they chose the first one themselves', async () => {
+  const tables = ['game_41', 'game_40'].map(id => Item.set(id).game)
+  const wait = (game: OpenGame | undefined, waitAction: boolean) => {
+    Object.assign(game!, { waitAction })
+    game!.holder.gameObject = game
+    Bus.fire('afterfromserver', '')
+  }
+  stack.act(tables[1]!.holder)
+  for (const game of tables) wait(game, true)
+  wait(tables[1], false)
+  await expect.poll(() => stack.current?.dataset.swipeid).toBe('game_41')
+  wait(tables[0], false)
 })

@@ -9,6 +9,7 @@ const fails = () => Promise.reject(new TypeError(`Failed to fetch dynamically im
 const pageWith = (importAddress: LoaderPage['importAddress'], lost?: 'reloading' | 'replaced') => ({
   clock: new ManualClock(),
   importAddress: vi.fn(importAddress),
+  isReplaced: async () => lost !== undefined,
   lost: async () => lost,
   reload: vi.fn(),
 })
@@ -28,7 +29,7 @@ test('a lost file is asked for again past the caches, and everybody gets the sam
 
 test('who asks for a module that went with its build waits for the new page; else hears of the trouble', async () => {
   const settled = vi.fn()
-  importTry(() => fails(), 'cards', 1, 0, pageWith(fails, 'reloading')).then(settled, settled)
+  importTry(() => fails(), 'cards', 3, 1000, pageWith(fails, 'reloading')).then(settled, settled)
   await expect(importTry(() => fails(), 'cards', 1, 0, pageWith(fails))).rejects.toThrow('Import failed cards')
   expect(settled).not.toHaveBeenCalled()
   const bar = document.querySelector<HTMLElement>('.problem-bar')!

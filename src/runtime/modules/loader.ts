@@ -47,6 +47,7 @@ export async function loadQuietly<K extends ModuleName>(name: K): Promise<LazyMo
 export interface LoaderPage {
   clock: Clock
   importAddress(address: string): Promise<unknown>
+  isReplaced: VersionCheck['isReplaced']
   /** A file does not come: what follows from that. */
   lost: VersionCheck['lost']
   reload(): void
@@ -55,6 +56,7 @@ export interface LoaderPage {
 const livePage: LoaderPage = {
   clock: systemClock,
   importAddress: address => import(/* @vite-ignore */ address),
+  isReplaced: versions.isReplaced,
   lost: address => versions.lost(address),
   reload: () => location.reload(),
 }
@@ -137,6 +139,7 @@ async function load<T>(
       const { name, message } = failure instanceof Error ? failure : new Error(String(failure))
       log(`Module try ${label}. ${attempt} unsuccessful. ${name}: ${message}`)
       address ??= /https?:\/\/[^\s'"]+?\.m?js(?:\?[^\s'"]*)?/.exec(message)?.[0]
+      if (address && (await page.isReplaced(address))) break
       if (attempt < tries) await sleep(attempt * pause, page.clock)
     }
   }
