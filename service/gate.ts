@@ -36,6 +36,7 @@ export class GateConnection implements Reader {
   constructor(
     private readonly socket: WebSocket,
     private readonly service: Service,
+    readonly domain: string,
   ) {
     socket.on('message', (data, isBinary) => this.receive(String(data), isBinary))
     socket.on('error', error => service.fault(`websocket: ${error.message}`))

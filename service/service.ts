@@ -10,7 +10,7 @@ import { type Area, type AreaClass, NOT_MINE } from './area'
 import { AREAS } from './areas/all'
 import type { Command } from './command'
 import { GateConnection } from './gate'
-import { isLocalHost } from './hosts'
+import { isLocalHost, readHost } from './hosts'
 import { Pictures } from './pictures/serve'
 import { Switches } from './switches'
 import { Topics } from './topics'
@@ -117,7 +117,7 @@ export class Service {
         return
       }
       this.sockets.handleUpgrade(request, socket, head, webSocket => {
-        const connection = new GateConnection(webSocket, this)
+        const connection = new GateConnection(webSocket, this, readHost(request.headers.host).domain)
         this.connections.add(connection)
         webSocket.on('close', () => this.connections.delete(connection))
       })

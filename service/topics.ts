@@ -7,6 +7,8 @@ import { type Items, mapEdit, mapLine, setLine, wireValue } from './lines'
 export interface Reader {
   /** Who has signed in there. */
   readonly uid?: string
+  /** The edition's domain, at which each has a gate of its own. */
+  readonly domain?: string
   hear(line: string): void
 }
 
@@ -157,7 +159,9 @@ export class Topics {
   private hearers(topic: string): Reader[] {
     const owners = this.owners.get(topic)
     const readers = [...(this.readers.get(owners ? baseOf(topic) : topic) ?? [])]
-    return owners ? readers.filter(reader => owners.has(reader.uid ?? '')) : readers
+    return owners
+      ? readers.filter(reader => owners.has(reader.uid ?? '') || owners.has(reader.domain ?? 'none'))
+      : readers
   }
 
   private tell(topic: string, line: string): void {

@@ -1,3 +1,4 @@
+import deployment from '../../deployments/local.json'
 import { recordOf } from '../../src/gate/read'
 import type { Answers, Area, Calls, Commands, Controls, Fields } from '../area'
 import { NOT_FOUND } from '../area'
@@ -94,7 +95,9 @@ export class Chats implements Area {
   }
 
   readonly controls: Controls = {
-    chatService: (isUp: boolean) => this.service.topics.set('chat', 'state', isUp ? 'up' : 'down'),
+    chatService: (isUp: boolean) => {
+      for (const part of ['chat#bridge', 'chat#others']) this.service.topics.set(part, 'state', isUp ? 'up' : 'down')
+    },
     chatNotices: (on: boolean) => (this.onlyNotices = on),
     rejectChat: (refusal: { text: string; suggest?: string[] }) => (this.refusal = refusal),
     say: (wishes: Wish | Wish[]) => {
@@ -107,7 +110,12 @@ export class Chats implements Area {
 
   start(): void {
     const { topics, clock, scope } = this.service
-    topics.set('chat', 'state', 'down')
+    // Without the HTTP API the bridge edition has no other archive of what was said.
+    const { ozvena, ...others } = deployment.domains
+    topics.share('chat#bridge', [ozvena])
+    topics.share('chat#others', Object.values(others))
+    topics.set('chat#bridge', 'state', 'up')
+    topics.set('chat#others', 'state', 'down')
     topics.set('chat', 'version', '1')
     for (const [key, writer, minutes, text] of EARLIER) {
       const thread = this.thread(key)
@@ -144,7 +152,7 @@ export class Chats implements Area {
 
   /** The chat of a key, unless it is closed to the person. */
   private open(key: string, uid: string): Thread | undefined {
-    if (!uid || !/^(?:dm:-?\d+:-?|(?:room|team|table|event):)\d+$/.test(key)) return undefined
+    if (!uid || !/^(?:dm:[\da-f-]+:[\da-f-]+|(?:room|team|table|event):\d+)$/.test(key)) return undefined
     const thread = this.thread(key.startsWith('dm:') ? dmKey(...key.split(':').slice(1)) : key)
     return !/^(?:dm|team)$/.test(thread.kind) || this.membersOf(thread).includes(uid) ? thread : undefined
   }

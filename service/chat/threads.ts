@@ -61,4 +61,4 @@ export class Thread {
 }
 
 export const dmKey = (...pair: string[]): string =>
-  `dm:${pair.sort((one, other) => Number(one) - Number(other)).join(':')}`
+  `dm:${pair.sort((one, other) => Number(one) - Number(other) || one.localeCompare(other)).join(':')}`

@@ -36,9 +36,16 @@ export function topicOf(key: ChatKey, isService: boolean): string | undefined {
   return kind === 'room' || kind === 'event' ? `chat_${kind}_${id}` : undefined
 }
 
-/** The two people of a private chat, named "17-18" or "dm:17:18". Guests have negative ids. */
+/** Guests have negative ids, members of the hosted service uuids. */
+const PERSON = String.raw`-?\d+|[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}`
+const ONE = new RegExp(`^(?:${PERSON})$`)
+const TWO = new RegExp(`^(${PERSON})-(${PERSON})$`)
+
+export const isPerson = (id: string): boolean => ONE.test(id)
+
+/** The two people of a private chat, named "17-18" or "dm:17:18". */
 export function pairOf(chatid: string | undefined): string[] | undefined {
-  return (/^(-?\d+)-(-?\d+)$/.exec(chatid ?? '') ?? /^dm:([^:]+):([^:]+)$/.exec(chatid ?? ''))?.slice(1)
+  return (TWO.exec(chatid ?? '') ?? /^dm:([^:]+):([^:]+)$/.exec(chatid ?? ''))?.slice(1)
 }
 
 /** The other one of a private chat; nobody when the chat is not mine. */

@@ -12,6 +12,7 @@ import { icon } from '../../runtime/icons'
 import { construct, hide, makeVisible, type ShownHooks, show, toggleVisible } from '../../runtime/kit/elements'
 import { invisibleBody, isSeen } from '../../runtime/queries'
 import { cssInject } from '../../runtime/styles'
+import { isPerson } from '../api/keys'
 import { assist } from '../assist/assist'
 import { eachOf, nowSeconds, readMessage, writerOf } from '../message'
 import { HeadBar } from './head-bar'
@@ -165,7 +166,7 @@ export class Chat {
   // ---- Kind and state
 
   get isPrivate(): boolean {
-    return !this.game && heads.isPrivateId(this.id)
+    return !this.game && isPerson(this.id)
   }
   get isTeam(): boolean {
     return heads.isTeamId(this.id)
@@ -401,7 +402,10 @@ export class Chat {
     this.onMaximize()
     if (this.hasUnread) setTimeout(() => this.checkUnread(), FADE_MS)
     if (assist.is(this.id)) this.typing.greet()
-    else void this.history.fetch('onshow')
+    else {
+      void this.history.fetch('onshow')
+      void this.bar.warn()
+    }
     this.bar.check()
     Bus.fire('originopened', `chat_${this.id}`)
   }

@@ -15,6 +15,7 @@ import { icon } from '../../runtime/icons'
 import { construct } from '../../runtime/kit/elements'
 import { askConfirm } from '../../runtime/kit/windows'
 import { loadModule } from '../../runtime/modules/loader'
+import { canClear, keepsLines, tellMute } from './archive'
 import type { Chat } from './chat'
 
 const MENU: [value: string, text: string][] = [
@@ -30,6 +31,7 @@ export class HeadBar {
   readonly element = construct('.chat_head')
   readonly unblockButton = construct('button.chat_unblock[type=button] {Unblock}', () => this.unmute())
   private readonly title = construct('.title', this.element)
+  private isWarned = false
   private readonly menuButton = construct('button.control[type=button][data-action=menu]')
 
   constructor(private readonly chat: Chat) {
@@ -62,6 +64,14 @@ export class HeadBar {
     this.chat.holder.classList.toggle('blocked', isBlocked)
   }
 
+  /** Whoever writes to somebody who is away must know that the line is lost. */
+  async warn(): Promise<void> {
+    const { chat, element } = this
+    if (!chat.isPrivate || chat.isSystem || this.isWarned || (await keepsLines()) || this.isWarned) return
+    this.isWarned = true
+    element.after(construct('p.chat_warning {Onlyonline}'))
+  }
+
   async unmute(): Promise<void> {
     const { id, isMuted, isBlocked } = this.chat
     if (!isMuted) return
@@ -72,7 +82,7 @@ export class HeadBar {
 
   private setMute(on: boolean): void {
     const { chat } = this
-    void API('/chat_setmute', { chat_id: chat.id, mute: on && 'mute' }, 'internal')
+    tellMute(chat.head, on)
     chat.head.mute = on
     chat.history.storeHead()
     this.check()
@@ -81,7 +91,7 @@ export class HeadBar {
   private async openMenu(): Promise<void> {
     const { chat } = this
     const visible = [
-      'clear',
+      canClear() && 'clear',
       chat.isPrivate && !chat.isBlocked && 'block!',
       chat.isMuted ? 'unmute' : 'mute',
       !isFriend(chat.id) && 'delete',

@@ -3,7 +3,7 @@ import { log } from '../../base/log'
 import { flagOf, numberOf, recordOf, textOf } from '../../gate/read'
 import { session } from '../../gate/session'
 import { findAll } from '../../runtime/queries'
-import { otherOf, pairOf } from '../api/keys'
+import { isPerson, otherOf, pairOf } from '../api/keys'
 
 /** How a chat stands: how many messages it has, and how many of them were read. */
 export interface ChatHead {
@@ -25,7 +25,6 @@ export interface ChatHead {
 /** By chat id; a window's head is the very object that stands here. */
 export const heads = new Map<string, ChatHead>()
 
-export const isPrivateId = (chatid: string): boolean => /^-?\d+$/.test(chatid)
 export const isTeamId = (chatid: string): boolean => chatid.startsWith('team_')
 
 /** A private chat is named by the other person; one between two strangers has no name here. */
@@ -71,7 +70,7 @@ export function mergeHead(value: unknown): ChatHead | undefined {
 /** The chats of the list that have something unread; a table counts on its own button. */
 export const unreadChatIds = (): string[] =>
   [...heads.values()]
-    .filter(head => unreadOf(head) > 0 && (isPrivateId(head.chatid) || isTeamId(head.chatid)))
+    .filter(head => unreadOf(head) > 0 && (isPerson(head.chatid) || isTeamId(head.chatid)))
     .map(head => head.chatid)
 
 export function updateAllUnread(): void {

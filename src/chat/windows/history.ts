@@ -1,9 +1,9 @@
 import { Bus } from '../../base/bus'
 import { log } from '../../base/log'
-import { API } from '../../core/commands/api'
 import { listOf, numberOf, recordOf } from '../../gate/read'
 import { session } from '../../gate/session'
 import { type ChatMessage, nowSeconds, readMessage } from '../message'
+import { messagesFrom } from './archive'
 import type { Chat } from './chat'
 import { PAGE } from './numbers'
 import { windows } from './registry'
@@ -124,13 +124,8 @@ export class History {
     const had = numbers.last
     if (!this.isAlive || (force && numbers.firstMissing() === undefined && head.messages <= had)) return
     const from = Math.min(fromno || Number.POSITIVE_INFINITY, numbers.firstWanted(head.messages))
-    const reply = await API(
-      '/chat_loadmessages',
-      { chatid, fromno: from, reason, headmessages: head.messages },
-      'internal',
-    )
-    if (!reply || reply.error || !this.isAlive) return
-    const messages = listOf(reply.messages).flatMap(value => readMessage(value) ?? [])
+    const messages = await messagesFrom(head, from, reason)
+    if (!messages || !this.isAlive) return
     for (const message of messages) {
       const isShown = chat.parse_message(message, true) instanceof HTMLElement
       if (!isShown || !chat.isPrivate || (message.no ?? 0) < this.missedFrom) continue

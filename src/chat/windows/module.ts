@@ -1,16 +1,16 @@
 import { Bus } from '../../base/bus'
 import { log } from '../../base/log'
-import { hasHostedSignIn } from '../../base/params'
 import { addModule } from '../../base/registry'
 import { fillSlot } from '../../base/slots'
 import { API } from '../../core/commands/api'
-import { listOf, numberOf, recordOf, textOf } from '../../gate/read'
+import { numberOf, recordOf, textOf } from '../../gate/read'
 import { isGuest, session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
 import { assist } from '../assist/assist'
 import { eachOf } from '../message'
 import { claimTab } from '../tab-cache'
 import { watchRefusals } from '../view/outbox'
+import { headsSince } from './archive'
 import { Chat } from './chat'
 import { heads, ownChatId, updateAllUnread } from './heads'
 import { PAGE } from './numbers'
@@ -64,13 +64,12 @@ async function loadMychats(): Promise<void> {
 async function apiRefresh(): Promise<void> {
   const wasAway = isRefreshed
   const me = owner
-  if (!me || isGuest() || hasHostedSignIn()) return
+  if (!me || isGuest()) return
   const known = new Map([...heads.values()].map(head => [head.chatid, head.messages]))
-  const reply = await API('/chat_getall', { fromtime: newest }, 'internal')
-  if (!reply || owner !== me) return
-  if (reply.error) return log(`Failed getall chat request: ${reply.error}`)
+  const told = await headsSince(newest)
+  if (!told || owner !== me) return
   isRefreshed = true
-  for (const head of listOf(reply.chats)) {
+  for (const head of told) {
     const { chatid, messages } = recordOf(head)
     const id = ownChatId(textOf(chatid)) ?? ''
     // A line with a wrong number has made all true ones look old. A few lines more may only be the service's delay.

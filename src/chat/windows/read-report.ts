@@ -1,6 +1,6 @@
-import { API } from '../../core/commands/api'
 import { commandLine, encoded } from '../../gate/protocol/command-line'
 import { wsGate } from '../../gate/ws-gate'
+import { tellRead } from './archive'
 import type { Chat } from './chat'
 import { windows } from './registry'
 
@@ -26,6 +26,6 @@ export class ReadReport {
     const name = chatid.replace(/['\\]/g, '')
     const report = `chat { type: 'read', chatid: '${name}', messages: ${lastreadno}, unread: ${messages - lastreadno} }`
     void wsGate.sendCommand(commandLine('sendme', { data: encoded(report) }), { shows: 'nothing' })
-    if (isPrivateOrTeam) void API('/chat_read', { chatid, lastreadno, messages }, 'internal')
+    if (isPrivateOrTeam) tellRead(head)
   }
 }
