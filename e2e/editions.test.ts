@@ -213,6 +213,33 @@ test('a member of the bridge edition is offered what works there, and is signed 
   expect(await ask(page, '[UIN, supaHadAccount()]')).toEqual([undefined, true])
 })
 
+test('what a member writes to another who is away is found later', async () => {
+  const enter = async (name: string) => {
+    const page = await visit('ozvena', '/play')
+    await page.locator('#myself .signin').waitFor()
+    await ask(page, `supabase.auth.signInWithPassword({ email: '${name}@site.example', password: '${name}' })`)
+    await page.locator('#myself .signed ozu-person').waitFor()
+    return page
+  }
+  const talk = async (page: Page, person: string) => {
+    await page.goto(addressOf('ozvena', `/p/${person}`))
+    await page.locator('#userinfo').getByRole('button', { name: 'Chat' }).click()
+  }
+  const anna = await enter('anna')
+  await talk(anna, '32')
+  await anna.locator('#userinfo .chat_input').fill('Bring the cards')
+  await anna.keyboard.press('Enter')
+  const oksana = await enter('oksana')
+  await oksana.locator('.allunreadcount[data-badge="1"]').waitFor()
+  await talk(oksana, '17')
+  await oksana.locator('#userinfo').getByText('Bring the cards').waitFor()
+  await oksana.locator('.allunreadcount[data-badge=""]').waitFor({ state: 'attached' })
+
+  await house.service({ chatService: false })
+  await talk(anna, '32')
+  await anna.getByText('Messages here reach only people who are online now').waitFor()
+})
+
 test('an anonymous account becomes a real one with a new identity', async () => {
   const page = await visit('ozvena', '/play')
   await page.locator('ozu-tableitem').first().waitFor()

@@ -37,6 +37,8 @@ export class Sources {
   puzzle: number | undefined
   /** Who published the stored post. */
   owner = ''
+  /** Why a stored post is not on the table: nobody knows it, or nobody has answered. */
+  missed: 'unknown' | 'lost' | undefined
   /** An answer to an earlier request is dropped. */
   private requests = 0
 
@@ -104,7 +106,12 @@ export class Sources {
       const client = coreParams().supa && (await Promise.race([supabaseReady, sleep(HOSTED_PATIENCE, this.solo.clock)]))
       if (!client) throw new Error('the hosted service does not answer')
       const { data, error } = await (client as unknown as HostedProcedures).rpc('post_get', { post_id: uuid })
-      if (error || !data) throw new Error(fieldText(recordOf(error), 'message'))
+      if (error || !data) {
+        // Only an answer has a status.
+        const status = error ? (numberOf(recordOf(error).status) ?? 500) : 404
+        if (status < 500) this.missed = 'unknown'
+        throw new Error(fieldText(recordOf(error), 'message'))
+      }
       const content = recordOf(recordOf(data).content)
       this.owner = fieldText(recordOf(recordOf(data).meta), 'owner')
       // An address that others can open too.
@@ -112,7 +119,9 @@ export class Sources {
       const { location: _, ...payload } = content
       await (content.pbn ? this.import(fieldText(content, 'pbn'), options) : this.begin({ ...options, payload }))
     } catch (failure) {
-      toast('{Notfound}')
+      this.missed ??= 'lost'
+      // The router has a page for it.
+      if (!env.ROUTING) toast(this.missed === 'lost' ? '{Couldnotload}' : '{Notfound}')
       log(`solo: supa load error: ${messageOf(failure)}`)
     } finally {
       dropWaitingSpinners('solo')

@@ -66,6 +66,7 @@ test.each([
   ['dm:17:18', 'dm:18:17', true],
   ['dm:17:18', '17-19', false],
   ['dm:17:-4', '-4-17', true],
+  ['dm:17:a0eebc99-9c0b-4ef8-bb6d-6bb9bd380a11', 'a0eebc99-9c0b-4ef8-bb6d-6bb9bd380a11-17', true],
   ['room:3', 'room:4', false],
   ['table:77', 'game_77', true],
   ['team:5', undefined, true],

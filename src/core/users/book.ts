@@ -127,6 +127,10 @@ export class UserBook {
     return this.loaded.has(id)
   }
 
+  isUnknown(id: string): boolean {
+    return this.unknown.has(id)
+  }
+
   /** Whether something is on its way that will count as loading the record. */
   isComing(user: User): boolean {
     return user.loading === 'LOADING' || this.heads.has(user.id) || this.isLoaded(user.id)

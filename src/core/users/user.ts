@@ -135,6 +135,11 @@ export class User extends UserRecord {
     for (const [id, picture] of list) User.set(id)?.setPicture(picture)
   }
 
+  /** Whether the service was asked and knows nobody of this id. */
+  static isUnknown(id: string): boolean {
+    return acceptId(id) === null || book.isUnknown(id)
+  }
+
   // ---- Waiting for records
 
   /** Resolves with the record once it is loaded; undefined when it is loaded already. A list waits for all. */

@@ -4,9 +4,11 @@ import { coreParams } from '../../base/params'
 import { route } from '../../base/registry'
 import { askForName } from '../../core/me/sign-in'
 import { core } from '../../core/state'
+import { User } from '../../core/users/user'
 import { isGuest, session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
 import '../../lobby/hall/hall-buttons'
+import { toast } from '../../runtime/kit/toast'
 import { loadModule } from '../../runtime/modules/loader'
 import type { Page } from '../../runtime/shell/page'
 import type { Tourhead } from '../../tournaments/head/head'
@@ -75,13 +77,18 @@ export function addBridgePages(): void {
   for (const pattern of ['t/:id', 'event_:id']) add(pattern, tournament)
   add('p/:id', ({ id }, sheets) => {
     stay(sheets)
-    void loadModule('mods/userinfo').then(card => card?.show(String(id)))
+    void showCard(String(id))
   })
   add('me', (_, sheets) => {
     if (!isGuest()) return openMyPage(sheets)
     stay(sheets)
     void askForName()
   })
+}
+
+async function showCard(id: string): Promise<void> {
+  await (await loadModule('mods/userinfo'))?.show(id)
+  if (!User.get(id)?.name) toast(User.isUnknown(id) ? '{Notfound}' : '{Couldnotload}')
 }
 
 const club: Route = ({ id }, sheets) => {

@@ -2,6 +2,7 @@ import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
 import { isUUID } from '../../base/identity'
 import { log } from '../../base/log'
+import { markup } from '../../base/markup'
 import { recordOf, textOf } from '../../gate/read'
 import { isOwnUrl } from '../../runtime/actions/links'
 import { openExternalLink } from '../../runtime/client-pages'
@@ -89,10 +90,26 @@ export class Router {
     if (deal) solo?.soloForce({ ...deal, id: place, location: path })
     const table = solo?.soloFind(place) ?? (start && solo?.soloGo({ ...start, id: place, onload }))
     const game = await table?.whenReady
-    if (!game) return void (this.sheets.current || this.navigate('/play'))
-    this.sheets.open({ sheet: game.holder, nobg: true, header: { back: '', title: '{Analysis}' } }, path)
+    const missed = table?.sources.missed
+    if (game) this.sheets.open({ sheet: game.holder, nobg: true, header: { back: '', title: '{Analysis}' } }, path)
+    else if (missed === 'lost')
+      this.sheets.open(
+        lostPage(() => this.go(path, false)),
+        path,
+      )
+    // It may be somebody's card.
+    else if (missed) this.follow(path, path, {})
+    else if (!this.sheets.current) this.navigate('/play')
   }
 }
+
+/** Keeps the address, so that a reload tries again too. */
+const lostPage = (tryAgain: () => void): PageSpec => ({
+  id: 'lost',
+  header: { title: '{Analysis}', back: '/play' },
+  body: markup`<div class="routepage"><p class="soft">{Couldnotload} <button type="button">{Tryagain}</button></p></div>`,
+  shown: page => Object.assign(page.querySelector('button')!, { onclick: tryAgain }),
+})
 
 function pathOfTable({ dataset }: Page): string | undefined {
   const id = /^game_(\d+)$/.exec(dataset.swipeid ?? '')?.[1]

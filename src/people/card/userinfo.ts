@@ -74,6 +74,7 @@ class Userinfo {
     this.window.addEventListener('click', event => this.click(event))
     this.window.onShow = () => (this.lastChat?.holder as ShownHooks | undefined)?.onShow?.()
     this.window.onHide = closeDropDown
+    Bus.on(['loggedin', 'loggedout'], () => this.window.open && this.drawButtons())
     Bus.on('userfull', ({ id }) => {
       if (this.window.open && String(id) === this.user?.id) this.draw()
     })
