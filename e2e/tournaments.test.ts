@@ -210,10 +210,10 @@ test('whom the director chooses for a closed tournament gets its link in a messa
   await toast(anna, 'Invitation sent')
   await boris.goto(`${house.address}/messages/${ANNA}`)
   const message = await boris
-    .getByText(/\?cInvitation\d+/)
+    .getByText(/\?inv=cInvitation\d+/)
     .last()
     .textContent()
-  await boris.goto(`${house.address}/t/77${/\?cInvitation\d+/.exec(message ?? '')?.[0]}`)
+  await boris.goto(`${house.address}/t/77${/\?inv=cInvitation\d+/.exec(message ?? '')?.[0]}`)
   await boris.locator('dialog[open]').getByRole('button', { name: 'Register' }).click()
   await myBlock(boris, 'You are in')
 })
