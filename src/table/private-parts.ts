@@ -6,8 +6,8 @@ const FOR_WHOM = /^(?:hands|(?:one)?bidbox|(?:one|open)?move|dialog|inquiry|wait
 export interface PrivatePartsView {
   /** The names of the records that hold something, by part; '' is the public one. */
   readonly held: ReadonlyMap<string, ReadonlySet<string>>
-  /** Whether the user's seat and role let them hear the part. */
-  mayHear(part: string): boolean
+  /** Whether the user's seat and role let them hear the part, and this record of it. */
+  mayHear(part: string, record?: string): boolean
   /** Whether the part is that of a seat that the user plays for. */
   isOwn(part: string): boolean
   /** Tells the table what the record holds, or nothing in its place. */
@@ -25,8 +25,8 @@ export class PrivateParts {
 
   constructor(private readonly view: PrivatePartsView) {}
 
-  isOpen(part: string): boolean {
-    return !part || (!this.closed.has(part) && this.view.mayHear(part))
+  isOpen(part: string, record?: string): boolean {
+    return !part || (!this.closed.has(part) && this.view.mayHear(part, record))
   }
 
   heard({ secret, value }: Change): void {
@@ -44,9 +44,11 @@ export class PrivateParts {
     }
   }
 
-  /** On a new connection the service gives anew what is the user's. */
-  forget(): void {
+  /** All that the service has told on a new connection is the user's, whoever they were before. */
+  openAll(): void {
+    if (this.closed.size === 0) return
     this.closed.clear()
+    this.retell()
   }
 
   /** Tells again, after the record under way, what means something else to the user now. */

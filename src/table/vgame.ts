@@ -108,7 +108,7 @@ export class Vgame {
     })
     this.privateParts = new PrivateParts({
       held: this.heldRecords.names,
-      mayHear: part => this.game?.roles.mayHear(part) ?? true,
+      mayHear: (part, record) => this.game?.roles.mayHear(part, record) ?? true,
       isOwn: part => this.game?.roles.isOwn(part) ?? false,
       tell: (part, record, isGone) => this.tellAgain(part, record, isGone),
     })
@@ -313,7 +313,7 @@ export class Vgame {
         // Only this record tells a player whom nobody sees which seat is theirs.
         const isForAll = this.isTakingOff || name === 'secretplayer'
         this.retelling.hear(() => {
-          if (isForAll || this.privateParts.isOpen(change.secret ?? '')) row(raw, name, change)
+          if (isForAll || this.privateParts.isOpen(change.secret ?? '', name)) row(raw, name, change)
         })
       }
     return Object.fromEntries(Object.entries(table).map(([record, rows]) => [record, [rows].flat().map(hear)]))
@@ -352,7 +352,6 @@ export class Vgame {
   private lineIsBack(): void {
     if (!this.retelling.isOn) this.before = this.told
     this.heldRecords.awaitAnew()
-    this.privateParts.forget()
     if (!this.game || Object.keys(this.before).length === 0) return
     this.retelling.begin()
     this.game.moments.doubt()
@@ -367,6 +366,7 @@ export class Vgame {
     }
     hear()
     this.heldRecords.emptyAwaited()
+    this.privateParts.openAll()
     game?.moments.trust()
   }
 

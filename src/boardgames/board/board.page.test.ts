@@ -56,6 +56,21 @@ test('moves, takes and crowns as told; a path in parts keeps its marks; a wrong 
   expect([board.marks.markers, surface.mainboard.querySelector('.check')]).toEqual(['60,61', null])
 })
 
+test('whoever has turned the board and sits down has their men below', async () => {
+  const { feed, game, surface } = await open({ game: CHESS, players: '18:Bob,', position: position('K0 k63') })
+  const below = () => {
+    const [white, black] = [0, 63].map(cell => surface.cells[cell]!.getBoundingClientRect().top)
+    return white! > black! ? 'white' : 'black'
+  }
+  const former = below()
+  game.view.rotate()
+  await expect.poll(below).not.toBe(former)
+  await feed({ players: '18:Bob,17:Anna', whiteside: 0 })
+  await expect.poll(below).toBe('black')
+  await feed({ players: '17:Anna,18:Bob' })
+  await expect.poll(below).toBe('white')
+})
+
 test('Black sees the board turned, with every figure on its cell; one that is not is reported once', async () => {
   const { surface, clock, feed } = await open({ game: CHESS, whiteside: 1, position: position('K0 k63') })
   const reports: string[] = []

@@ -47,6 +47,16 @@ test('a trick is played from open and closed hands, and swept after a second', a
   expect(lastMove.slice(0, 4).map(place => place.str)).toEqual(['da', 'dt', 'd2', 'd9'])
 })
 
+test('whoever is shown a hand can play from it only when they sit there', async () => {
+  const players = '101:Ann,102:Bob,104:Eve,105:Dan'
+  const table = await makeCards('bridge', 4, { records: { players, hands: '13,13,?13,13' } })
+  await table.feed({ '2_hand': DEAL[2], move: { on: { plno: 2, cards: '*' } } }, 2)
+  await table.settle()
+  expect([table.cards.holders.hand(2)?.isOpened(), table.cards.input.isMoveOn]).toEqual([true, false])
+  await table.feed({ players: players.replace('104:Eve', '103:Me') })
+  await expect.poll(() => table.game.input.dragInfo?.active).toBe(true)
+})
+
 test('a card that returns to a closed hand does not open it', async () => {
   const table = await bridge()
   await play(table, '3d9', '3')

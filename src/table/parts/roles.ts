@@ -20,6 +20,8 @@ export interface Rights {
 
 /** A private part of the topic is a seat's, "kibi" for all hands, or something else. */
 const isSeat = (part: string) => /^\d$/.test(part)
+/** What the service asks of a seat. A watcher may be shown the seat's cards, and has nothing to answer. */
+const OFFERS = /^(?:(?:open)?move|bidbox|claim|dialog|inquiry|resign|draw)$/
 
 const NONE: Rights = { seat: -1, operates: false, isOperator: false, directs: false, teaches: false, watches: false }
 
@@ -51,11 +53,12 @@ export class Roles {
     if (!game.isSolo) game.vgame.privateParts.retell()
   }
 
-  /** Whether the user may hear a private part of the table's topic: who plays sees no hands but their own. */
-  mayHear(part: string): boolean {
+  /** Whether a private part of the table's topic is for the user: who plays sees no hands but their own. */
+  mayHear(part: string, record = ''): boolean {
     const { seats, isSolo } = this.game
-    if (isSolo || !seats.isRealPlayer) return true
-    return isSeat(part) ? this.isOwn(part) : part !== 'kibi'
+    if (isSolo) return true
+    if (isSeat(part) && (seats.isRealPlayer || OFFERS.test(record))) return this.isOwn(part)
+    return !seats.isRealPlayer || part !== 'kibi'
   }
 
   isOwn(part: string): boolean {
