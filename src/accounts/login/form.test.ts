@@ -84,12 +84,14 @@ test('a sign-up goes on after a reload, sends a full code by itself, and watches
   expect([told, form.step]).toEqual([['done'], 'signin'])
 })
 
-test('a reminder leads back to signing in', async () => {
+test('a reminder leads back to signing in, and whoever signs in leaves no address behind', async () => {
   const { form, told } = makeForm()
   form.open()
   form.go('remind')
   await form.submit({ email: 'anna@site.example' })
   expect([form.step, form.email, told]).toEqual(['signin', 'anna@site.example', ['{Remindersentto} anna@site.example']])
+  await form.submit({ userid: 'anna@site.example', psw: 'anna' })
+  expect(form.email).toBe('')
 })
 
 test('whoever goes to another step while a reply is under way can send that one', async () => {

@@ -170,6 +170,8 @@ export class LoginForm {
   /** The form has nothing more to do: somebody has signed in, here or in another tab. */
   finish(): void {
     this.account = undefined
+    // The next person at this device is not told it.
+    this.email = ''
     this.stopCheck?.()
     this.step = 'signin'
     this.world.done()

@@ -2,6 +2,7 @@ import { env } from '../../base/env'
 import { markup } from '../../base/markup'
 import { appInfo } from '../../base/phone-app'
 import { Scope } from '../../base/scope'
+import { isGuest, session } from '../../gate/session'
 import { hide } from '../kit/elements'
 import { type BigWindow, getTopBigWindow, makeBigWindow, toast } from '../kit/windows'
 
@@ -12,6 +13,8 @@ export class ReportForm {
   private readonly window: BigWindow
   private readonly area: HTMLTextAreaElement
   private readonly sendButton: HTMLButtonElement
+  /** Whose text it is, unless a guest's: they may sign in before they send it. */
+  private writer: string | undefined
 
   constructor() {
     const send = markup`<button type="button" name="ok" class="primary" data-nonplay>{Send}</button>`
@@ -35,6 +38,8 @@ export class ReportForm {
 
   /** The text that the user wants to send; undefined when they do not. */
   async ask(): Promise<string | undefined> {
+    if (this.writer && this.writer !== session.uid) this.clear()
+    this.writer = isGuest() ? undefined : session.uid
     const asking = new Scope()
     asking.listen<KeyboardEvent>(window, 'keydown', event => this.onKey(event), { capture: true })
     this.update()

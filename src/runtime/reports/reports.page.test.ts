@@ -107,6 +107,19 @@ test('Escape ends the report, and the next one can begin', async () => {
   await next.done
 })
 
+test('a report that was not sent waits for whoever wrote it, and for nobody else', async () => {
+  const read = async (uid: string) => {
+    session.uid = uid
+    const { done } = await open()
+    const text = area().value
+    if (!text) type('My partner is rude')
+    press('Escape')
+    await done
+    return text
+  }
+  expect([await read('18'), await read('18'), await read('19')]).toEqual(['', 'My partner is rude', ''])
+})
+
 test('the client files one report by itself, and none while nobody is signed in', async () => {
   session.uid = undefined
   await callbugreport('somebody unknown', new Error('no'))

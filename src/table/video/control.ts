@@ -1,3 +1,4 @@
+import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
 import { messageOf } from '../../base/failure'
 import { log } from '../../base/log'
@@ -60,6 +61,9 @@ export class VideoControl implements Routes<typeof RECORDS> {
     around.mediaMenu = () => this.mediaRoom && markup`<span data-gameaction="video">${icon('video')}{Video}</span>`
     scope.listen(document, 'visibilitychange', () => this.isStandby && !document.hidden && void this.connectMedia())
     scope.add(() => this.dropRoom())
+    // The room knows whoever joined it, by the token of that time.
+    scope.add(Bus.on('loggedout', () => this.leave()))
+    scope.add(Bus.on('loggedin', this.connectSoon))
   }
 
   get hasMedia(): boolean {
@@ -224,9 +228,14 @@ export class VideoControl implements Routes<typeof RECORDS> {
     toast('{Video_unavailable}', 'long')
   }
 
-  private switchOff(): void {
+  private leave(): void {
     this.dropRoom()
     this.generation++
+    this.mediaStateChanged()
+  }
+
+  private switchOff(): void {
+    this.leave()
     this.expired = []
     this.mediaGroups = []
     this.isStandby = this.hasGivenUp = this.hasToldRefusal = false

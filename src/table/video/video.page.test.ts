@@ -1,5 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { Bus } from '../../base/bus'
 import { tabStored } from '../../base/storage'
+import { session } from '../../gate/session'
 import { defineModules } from '../../runtime/modules/loader'
 import { makeTable } from '../table.fixture'
 import * as join from './join'
@@ -128,6 +130,18 @@ test('a viewer publishes nothing, and gets a new room on sitting down', async ()
   await t.feed({ players: '6,7,8,9' })
   await joined(2)
   expect(t.sent.at(-1)).toMatch(/^type=livekit_publish .* data="va"$/)
+})
+
+test('whoever signs out leaves the room, and the next person joins in their own name', async () => {
+  const { t, issue, joined } = await videoTable('6,5,8,9')
+  issue(3600, false)
+  await t.feed(WITH_VIDEO)
+  const former = await joined(1)
+  Bus.fire('loggedout')
+  expect(former.isConnected).toBe(false)
+  session.uid = '10'
+  Bus.fire('loggedin')
+  await joined(2)
 })
 
 test('the screen and the silence stop what must not come, and the silence is not kept as a choice', async () => {
