@@ -78,13 +78,23 @@ export async function showBigWindow(window: BigWindow, argument?: unknown): Prom
   announceShown(window, argument)
 }
 
+/** Windows that ask about something that lasts: a game, a deal, a person. */
+const questions = new Set<BigWindow>()
+
+/** Whether the user is being asked about what they have before them. */
+export const isAsked = (): boolean => questions.size > 0
+
 export async function promiseShow(window: BigWindow, within?: Scope): Promise<string> {
   if (within?.ended) return 'cancel'
   finishEarly(window)
   const closed = whenHidden(window)
   const shown = showBigWindow(window)
   let isAnswered = false
-  const release = within?.add(() => void shown.then(() => isAnswered || closeDialog(window)))
+  if (within) questions.add(window)
+  const release = within?.add(() => {
+    questions.delete(window)
+    void shown.then(() => isAnswered || closeDialog(window))
+  })
   const answer = String(await closed)
   isAnswered = true
   release?.()

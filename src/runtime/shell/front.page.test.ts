@@ -1,12 +1,15 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { ManualClock } from '../../base/clock'
+import { ManualClock, sleep } from '../../base/clock'
 import { leavePlace } from '../../base/place'
+import { Scope } from '../../base/scope'
+import { askConfirm } from '../kit/confirm'
 import { Front } from './front'
 import type { Page, TableOnPage } from './page'
 
 const went: string[] = []
 const here = document.body.appendChild(document.createElement('div')) as HTMLElement as Page
 const mine: TableOnPage = { waitAction: false }
+const game = new Scope()
 const field = document.body.appendChild(document.createElement('input'))
 let clock: ManualClock
 let front: Front
@@ -16,6 +19,11 @@ const press = (type: string) => dispatchEvent(new Event(type))
 const write = (text: string) => {
   field.focus()
   field.value = text
+}
+
+const ask = () => {
+  void askConfirm('Resign?', game)
+  return sleep(0)
 }
 
 beforeEach(() => {
@@ -32,6 +40,7 @@ beforeEach(() => {
 test.each<[doing: string, begin: () => unknown, end: () => unknown]>([
   ['whose turn it is here', () => (mine.waitAction = true), () => (mine.waitAction = false)],
   ['who types', () => write('Dear Ann, '), () => (field.value = '')],
+  ['who is asked about the game here', ask, () => game.end()],
   ['who drags', () => press('pointerdown'), () => press('pointerup')],
   [
     'who looks at another tab',
@@ -39,7 +48,7 @@ test.each<[doing: string, begin: () => unknown, end: () => unknown]>([
     () => vi.restoreAllMocks(),
   ],
 ])('a user %s is left alone until that is over', async (_, begin, end) => {
-  begin()
+  await begin()
   call('table')
   front.expect('answer', () => went.push('answer'))
   await clock.advance(60_000)

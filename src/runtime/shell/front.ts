@@ -3,6 +3,7 @@ import { log } from '../../base/log'
 import { place } from '../../base/place'
 import { type End, Scope } from '../../base/scope'
 import { goLocation } from '../history'
+import { isAsked } from '../kit/stack'
 import { swallow } from '../kit/swallow'
 import { isTyping } from './mode'
 import { isWaiting, type TableOnPage } from './page'
@@ -34,8 +35,8 @@ const ARRIVAL_MS = 10_000
 
 /**
  * Decides what comes to the front. Where the user goes, they go at once. Whatever else would take them somewhere asks
- * here, and takes only who is free: not while the table in front waits for them, while they type, drag or have just
- * pressed something, or while the tab is hidden. Until then the notifier counts the tables that wait.
+ * here, and takes only who is free: not while the table in front waits for them, while they are asked, type, drag or
+ * have just pressed something, or while the tab is hidden. Until then the notifier counts the tables that wait.
  */
 export class Front {
   private readonly calls = new Map<unknown, Waiting>()
@@ -89,7 +90,8 @@ export class Front {
 
   private isFree({ isExpected }: Call): boolean {
     const { current } = this.stack
-    if (document.hidden || this.isPressing || isWriting() || (current && isWaiting(current))) return false
+    // Over another table, a question would seem to be about that one.
+    if (document.hidden || this.isPressing || isWriting() || isAsked() || (current && isWaiting(current))) return false
     return isExpected || this.clock.now() >= this.stillAt
   }
 
