@@ -1,6 +1,7 @@
 import { messageOf } from '../../base/failure'
 import { slot } from '../../base/slots'
 import { listOf, recordOf, textOf } from '../../gate/read'
+import { localizePlain } from '../../lang/phrases'
 import { makeSelectWindow, type SelectWindowOptions } from '../../people/select-window'
 import type { ItemRecord, Usersview } from '../../people/users-view'
 import { hide } from '../../runtime/kit/elements'
@@ -11,7 +12,10 @@ import { cssInject } from '../../runtime/styles'
 export async function callHosted(name: string, params: object = {}): Promise<{ data?: unknown; failure?: string }> {
   try {
     const { data, error } = recordOf(await slot('hostedCall')?.(name, params))
-    return error ? { failure: textOf(recordOf(error).message) ?? '' } : { data }
+    if (!error) return { data }
+    // Only an answer has a status; what else went wrong the browser tells in its own words.
+    const { status, message } = recordOf(error)
+    return { failure: status ? (textOf(message) ?? '') : localizePlain('{Noanswertryagain}') }
   } catch (failure) {
     return { failure: messageOf(failure) }
   }

@@ -105,7 +105,7 @@ export abstract class UserRecord {
 
   get getShowName(): string {
     const { name } = this
-    if (this.isMe) return name && !name.startsWith('@') ? name : localizePlain('{Me}')
+    if (this.isMe && (!name || name.startsWith('@'))) return localizePlain('{Me}')
     // A guest's name is that of an icon: "@tiger" is called "Tiger".
     const [, initial, rest] = /^@([a-z])([a-z]*)$/i.exec(name ?? '') ?? []
     if (initial) return initial.toUpperCase() + rest
@@ -124,7 +124,7 @@ export abstract class UserRecord {
     return this.getShowName.trim().split(/\s+/)[0] ?? ''
   }
   get officialName(): string | undefined {
-    return this.off && !this.isMe ? needTransliterate(this.off) : this.off
+    return this.off && needTransliterate(this.off)
   }
 
   setShowName(name: string | undefined): boolean {

@@ -103,7 +103,7 @@ export class HostedSignIn {
   async ensureAnonymous(): Promise<void> {
     if (!coreParams().supa?.anon || env.LOCALTEST || (await this.initAuth())) return
     if (hadAccount()) return log('supa: anonymous sign-in skipped, this device had an account')
-    this.anonymous ??= errorOf(this.auth.signInAnonymously()).then(error => {
+    this.anonymous ??= whileWaiting(errorOf(this.auth.signInAnonymously())).then(error => {
       log(`supa: anonymous sign-in ${error ? `failed: ${error}` : 'done'}`)
       if (error) this.anonymous = undefined
     })

@@ -10,7 +10,7 @@ import { User } from '../../core/users/user'
 import { flagOf, numberOf, recordOf, textOf } from '../../gate/read'
 import { isGuest, session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
-import { localizePlain, setContent, setLabel } from '../../lang/phrases'
+import { localizePlain, needTransliterate, setContent, setLabel } from '../../lang/phrases'
 import { icon } from '../../runtime/icons'
 import { construct, hide, makeVisible } from '../../runtime/kit/elements'
 import { loadModule } from '../../runtime/modules/loader'
@@ -188,7 +188,7 @@ const loadChats = () => void loadModule('mods/chat')
 function firstNameOf(info: SignInInfo, uin: string): string {
   const nameless = hasHostedSignIn() ? '' : localizePlain('{Guest}')
   const name = textOf(info.full_name) || info.showname || User.getNick(uin) || nameless
-  const [first = ''] = name.trim().split(/\s+/)
+  const [first = ''] = needTransliterate(name.trim()).split(/\s+/)
   return first.startsWith('@') ? '' : first.split('@')[0]!
 }
 

@@ -118,7 +118,9 @@ export class Remote {
     )
     if (!isHosted && isKnown) return view.showLoading(this.isBusy)
     const items = await this.busy(isHosted ? this.searchHosted(where.slice(4), text) : searchByPath(where, text))
-    if (!items || text !== view.filterText) return
+    if (text !== view.filterText) return
+    this.isLost = !items
+    if (!items) return view.showLoading(this.isBusy)
     this.searched.set(text, items.length)
     view.setUsers(items)
   }
