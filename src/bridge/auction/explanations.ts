@@ -1,6 +1,7 @@
 import { log } from '../../base/log'
-import { markup } from '../../base/markup'
+import { asWritten, markup } from '../../base/markup'
 import { innerFields } from '../../gate/protocol/command-line'
+import { isRefusal } from '../../gate/reply'
 import type { Change } from '../../gate/types'
 import { setChat } from '../../lang/chat-text'
 import { hide } from '../../runtime/kit/elements'
@@ -132,13 +133,15 @@ export class Explanations implements Routes<typeof NOTE_RECORDS> {
     void game.commands.send('addexplain', game.isSolo ? data : innerFields(data))
   }
 
-  private async openWindow({ bid, index }: BidEntry, text: string, isOwn: boolean): Promise<void> {
+  private async openWindow(entry: BidEntry, text: string, isOwn: boolean, typed = ''): Promise<void> {
     const { game } = this.view
+    const { bid, index } = entry
+    const { deal } = game.moments
     const canAsk = !text && game.seats.isRealPlayer && !game.isSolo
     const prompt = text ? '{Additional}' : '{Explanation}'
     const controls = isOwn
       ? markup`<input name="explanation" required maxlength="200" autocomplete="off" placeholder="${prompt}"
-          aria-label="${prompt}"><button class="default" value="ok">Ok</button>`
+          aria-label="${prompt}" value="${asWritten(typed)}"><button class="default" value="ok">Ok</button>`
       : canAsk && markup`<button class="default" value="pleaseexplain">{Pleaseexplain}</button>`
     const window: BigWindow = makeBigWindow(
       {
@@ -154,8 +157,12 @@ export class Explanations implements Routes<typeof NOTE_RECORDS> {
     game.contracts.setContract(window.querySelector<HTMLElement>('.suitcode')!, bid)
     form.querySelector('p')!.textContent = text
     form.onsubmit = ({ submitter }) => void hide(window, (submitter as HTMLButtonElement | null)?.value)
-    const answer = await window.promiseShow(game.moments.deal)
-    const command = answer === 'ok' ? 'addexplain' : answer === 'pleaseexplain' ? answer : undefined
-    if (command) void game.commands.send(command, collectParams(form, { serverstr: true }))
+    const answer = await window.promiseShow(deal)
+    if (answer === 'pleaseexplain') void game.commands.send(answer, collectParams(form, { serverstr: true }))
+    if (answer !== 'ok') return
+    const isRefused = isRefusal(await game.commands.send('addexplain', collectParams(form, { serverstr: true })))
+    // What was refused is there again, unless the user has gone on.
+    if (isRefused && !deal.ended && !window.open)
+      void this.openWindow(entry, text, isOwn, form.querySelector<HTMLInputElement>('[name=explanation]')?.value)
   }
 }

@@ -46,6 +46,7 @@ test('explanations: the partner is kept in the dark, a first click alerts, a sec
   mine.click()
   await find(table, '.tray_bid.alert[data-bidno="2"]')
   mine.click()
+  table.reply = { ok: false }
   await userEvent.type(await find(table, '#bidexplain[open] [name=explanation]'), 'five{Enter}')
   await expect
     .poll(() => sentOf(table))
@@ -53,6 +54,8 @@ test('explanations: the partner is kept in the dark, a first click alerts, a sec
       'type=addexplain data="bid=s1 bidno=2 explanation=!"',
       'type=addexplain data=" bid=`s1` bidno=`2` explanation=`five`"',
     ])
+  // It was refused, so the text is there again.
+  expect(await find(table, '#bidexplain[open] [value=five]')).toHaveProperty('value', 'five')
 })
 
 test('a claim previews its score, and a word of the deal before does not stand', async () => {
