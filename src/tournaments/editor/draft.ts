@@ -93,6 +93,14 @@ export class Draft {
     this.isPairs = flagOf(reply.pairs) || reply.type === 'pairs'
     this.model = readPayModel(reply.model)
     this.allowedModels = modelsOf(reply.allowedmodels)
+    if (this.team) void User.whenloaded(this.team.id)?.then(() => this.showCurrency())
+  }
+
+  /** The club may come after the window. */
+  private showCurrency(): void {
+    for (const option of this.view.window.querySelectorAll<HTMLOptionElement>('[name="common.buyin"] option')) {
+      option.text = `${option.value.replace('+', ' +')} ${this.team?.currency ?? ''}`
+    }
   }
 
   get isDemo(): boolean {

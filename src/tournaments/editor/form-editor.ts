@@ -1,7 +1,6 @@
 import { env } from '../../base/env'
 import { asWritten, markup } from '../../base/markup'
 import { HOUR_MS } from '../../base/time'
-import { User } from '../../core/users/user'
 import { isWrongInput, showFieldErrors } from '../../forms/errors'
 import { cancelEdit, type Editform } from '../../forms/tools'
 import { readText } from '../../gate/read'
@@ -70,7 +69,6 @@ export class Touredit implements DraftView {
     this.window.onchange = ({ target }) => this.onFormChange(target as Control)
     this.window.oninput = () => this.draw()
     this.window.onclick = ({ target }) => void this.clicked(target as Element)
-    if (team) void User.whenloaded(team.id)?.then(() => this.teamloaded())
   }
 
   show(): void {
@@ -178,12 +176,6 @@ export class Touredit implements DraftView {
     if (time.value || !start) return
     time.value = start.slice(11, 16)
     ;(this.field(`regular.day${(new Date(start).getDay() + 6) % 7}`) as HTMLInputElement).checked = true
-  }
-
-  private teamloaded(): void {
-    for (const option of this.all<HTMLOptionElement>('[name="common.buyin"] option')) {
-      option.text = `${option.value.replace('+', ' +')} ${this.draft.team?.currency ?? ''}`
-    }
   }
 
   private async clicked(target: Element): Promise<void> {
