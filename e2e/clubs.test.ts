@@ -161,7 +161,7 @@ test('a note on a member outlives an action and is stored; a request is done onl
   await anna.locator('#transfer [name=amount]').fill('2')
   await anna.keyboard.press('Enter')
   await toast(anna, 'Request sent')
-  await button(account, 'Close').click()
+  await anna.mouse.click(5, 5)
   await anna.getByText('pays on Fridays').locator('visible=true').waitFor()
 
   const marks: unknown[] = []

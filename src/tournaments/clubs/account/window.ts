@@ -130,6 +130,8 @@ class AccountWindow {
     window.oninput = ({ target }) => {
       const field = target as HTMLInputElement
       this.edits.set(field.name, field.value)
+      // It is stored when the window closes, so it need not keep the window open.
+      field.defaultValue = field.value
       if (field.name === 'maxlimit') checkAmount(field, DEBT_LIMITS)
     }
     onActions(window, { ...this.commonActions(), ...(club ? this.clubActions(club) : this.siteActions()) })
@@ -150,7 +152,7 @@ class AccountWindow {
     this.drawList('transactions', record.transactions)
     this.drawList('captransactions', record.managerTransactions)
     for (const field of window.querySelectorAll<HTMLInputElement>('.managepanel [name]')) {
-      field.value = this.edits.get(field.name) ?? field.value
+      field.defaultValue = this.edits.get(field.name) ?? field.value
       if (field.name === 'maxlimit') checkAmount(field, DEBT_LIMITS)
     }
     this.showPanel(this.isManaging)
