@@ -20,6 +20,7 @@ import { type Told, whatIsOver, widest } from './evidence'
 import type { Game } from './game'
 import { HeldRecords } from './held-records'
 import type { KindModule } from './kind'
+import { News } from './news'
 import type { ReplayParams } from './parts/replay'
 import { PrivateParts } from './private-parts'
 import { Retelling } from './retelling'
@@ -89,6 +90,7 @@ export class Vgame {
   private readonly scope = new Scope()
   readonly heldRecords: HeldRecords
   readonly privateParts: PrivateParts
+  readonly news: News
   private readonly retelling: Retelling
   /** What was told before the line was lost. */
   private before: Told = {}
@@ -101,6 +103,7 @@ export class Vgame {
     this.item = /^(_|tv-)/.test(this.id) ? this.id : `game_${this.id}`
     this.clock = options.clock ?? systemClock
     this.whenReady = new Promise(resolve => (this.settle = resolve))
+    this.news = new News(this.item)
     this.heldRecords = new HeldRecords({
       clock: this.clock,
       isTold: () => wsGate.connPhase.phase === 'online' && this.heldRecords.has('game'),
@@ -310,6 +313,7 @@ export class Vgame {
     const hear =
       (row: RawRoute): RawRoute =>
       (raw, name, change) => {
+        if (this.sub && !this.news.isNew(name, raw, change)) return
         // Only this record tells a player whom nobody sees which seat is theirs.
         const isForAll = this.isTakingOff || name === 'secretplayer'
         this.retelling.hear(() => {
@@ -352,6 +356,7 @@ export class Vgame {
   private lineIsBack(): void {
     if (!this.retelling.isOn) this.before = this.told
     this.heldRecords.awaitAnew()
+    this.news.lineIsBack()
     if (!this.game || Object.keys(this.before).length === 0) return
     this.retelling.begin()
     this.game.moments.doubt()

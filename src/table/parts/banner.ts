@@ -46,7 +46,8 @@ export class Banner implements Routes {
     const { elbigstate } = game.areas
     this.bigState = state
     this.stopHiding?.()
-    if (state?.type === 'endofmatch' && state.winner === game.seats.myPlace) celebrate()
+    if (state?.type !== 'endofmatch') game.vgame.news.tellOnce('victory', undefined)
+    else if (state.winner === game.seats.myPlace && game.vgame.news.tellOnce('victory', state)) celebrate()
     const content = state && this.contentOf(state)
     const period = state?.hidetime ? state.hidetime + env.TIMESERVERDIFF - game.clock.now() : undefined
     if (!state || !content || this.givesWay || (period !== undefined && period <= 0)) {
@@ -72,7 +73,7 @@ export class Banner implements Routes {
   /** The names in a banner, and whether it is about the user, depend on the seats. */
   route_players(): void {
     const state = this.bigState
-    if (state?.places?.length && !state.period && state.type !== 'endofmatch') this.route_bigstate(state)
+    if (state?.type === 'endofmatch' || (state?.places?.length && !state.period)) this.route_bigstate(state)
   }
 
   private contentOf({ type, text, places = [], protocol }: BigState): Markup | undefined {
