@@ -11,7 +11,7 @@ import '../../styles/poker.css'
 
 const GAME = { id: 'POK_TEXAS', type: 'poker', group: 'poker', sides: 6, pokermoney: 'cash', currsymbol: 'DEMO' }
 const SEATED = { game: GAME, players: '101:Ann,*,103:Me,*,*,*', blinds: { big: 20 }, cash: '1000,,1500', indeal: 5 }
-const SLIDER = { min: 333, max: 1234, value: 333, precision: 1 }
+const SLIDER = { min: 333, max: 1234, precision: 1 }
 
 async function makePoker(options: TestTableOptions = {}) {
   const t = await makeTable({ uid: '103', records: SEATED, ...options })

@@ -9,7 +9,8 @@ export const MOST_SEATS = 10
 export interface AmountRange {
   readonly min: number
   readonly max: number
-  readonly value: number
+  /** The proposal. */
+  readonly value?: number | undefined
   readonly precision: number
 }
 
@@ -31,7 +32,7 @@ export function readRange(raw: unknown): AmountRange | undefined {
   const fields = recordOf(raw)
   const [min, max] = [numberOf(fields.min) ?? 0, numberOf(fields.max)]
   if (max === undefined) return undefined
-  return { min, max, value: numberOf(fields.value) || (min + max) / 2, precision: numberOf(fields.precision) || 0.01 }
+  return { min, max, value: numberOf(fields.value) || undefined, precision: numberOf(fields.precision) || 0.01 }
 }
 
 function readMove(raw: unknown): PokerMove | undefined {

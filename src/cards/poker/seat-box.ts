@@ -17,7 +17,14 @@ const BET_MARGIN = 20
 const FAN_STEP = 0.6
 const COLOURS = new Map(Object.entries({ bet: 'raise', check: 'call', f: 'fold' }))
 const WORDS = new Map(
-  Object.entries({ fold: '{Poker_fold}', call: '{Poker_call}', check: '{Poker_check}', raise: '{Poker_raise}' }),
+  Object.entries({
+    f: '{Poker_fold}',
+    fold: '{Poker_fold}',
+    call: '{Poker_call}',
+    check: '{Poker_check}',
+    bet: '{Poker_bet}',
+    raise: '{Poker_raise}',
+  }),
 )
 
 /** One seat of a poker table: the person, the stack, the bet and the cards. */

@@ -55,6 +55,10 @@ export class Turn implements Routes {
     this.route_arrows(this.turnOf)
   }
 
+  route_game(): void {
+    this.route_arrows(this.turnOf)
+  }
+
   route_state(): void {
     this.route_arrows(this.turnOf)
   }

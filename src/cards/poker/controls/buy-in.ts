@@ -81,7 +81,7 @@ export class BuyIn implements PokerRoutes {
     const avail = numberOf(offer.avail) ?? 0
     const canBuy = avail > 0 && range.max > 0
     const precision = range.precision === 0.5 ? 1 : range.precision
-    this.picker.renew({ ...range, precision }, this.picker.chosen ?? range.value)
+    this.picker.renew({ ...range, precision }, this.picker.chosen ?? range.value ?? (range.min + range.max) / 2)
     setContent(this.available, `{Available}: ${avail} ${currency(readText(offer.currsymbol))}`)
     void makeVisible(this.enough, canBuy)
     void makeVisible(this.nomoney, avail === 0)

@@ -21,6 +21,7 @@ export class BoardInfo implements CardRoutes {
     const { table, panel, holders } = this.view
     for (const hand of holders.cardHolder) hand.holder.classList.toggle('hideclosedside', table.isbridge)
     if (table.isbridge && !this.fullBoardInfo.parentElement) panel.append(this.fullBoardInfo)
+    this.draw()
   }
 
   route_deal(): void {
