@@ -29,6 +29,8 @@ export class Center {
   private readonly game: Game
   private kept: { deal: unknown; side: Side | undefined } | undefined
   private lastTarget: Transform | undefined
+  /** Where the bidding box last stood. */
+  private boxRect: Rect | undefined
   private stopSettling: End | undefined
   private stopPreview: End | undefined
 
@@ -45,6 +47,7 @@ export class Center {
   }
 
   watchResize(): void {
+    this.boxRect = undefined
     this.checkPosition()
   }
 
@@ -180,10 +183,14 @@ export class Center {
 
   private measure(): Room | undefined {
     const { game } = this
-    const { info, view, extensions, dialogs, areas } = game
+    const { info, view, extensions, dialogs, areas, phase, seats } = game
     const cards = cardsKind(game)
     if (!cards || !(info.isbridge || info.ispref || info.isbazar)) return undefined
     const asking = extensions.isBidboxVisible ? extensions.bidbox?.container : dialogs.getVisibleDialog
+    const hand = cards.holders.cardHolder[view.getpov]?.holder
+    // The box comes back at the user's next turn: until then its place stays free, and the auction rests.
+    if (extensions.isBidboxVisible) this.boxRect = shownRect(asking)
+    const isBoxDue = seats.isPlayer && phase.gameState === 'bidding' && !asking
     const open = game.hands.visibleHands
     const isAside = !asking && this.hasPlayBegun && open && open.total < 4
     if (isAside) {
@@ -200,7 +207,7 @@ export class Center {
       contract: contracts.map(shownRect).find(Boolean),
       side,
       plate: shownRect(neighbour?.elbox),
-      anchor: shownRect(asking ?? cards.holders.cardHolder[view.getpov]?.holder),
+      anchor: (isBoxDue && this.boxRect) || shownRect(asking ?? hand),
     }
   }
 }
