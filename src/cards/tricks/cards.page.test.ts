@@ -303,12 +303,17 @@ test("a watcher's click on a card of the trick opens no settings", async () => {
   expect(openSettings).not.toHaveBeenCalled()
 })
 
-test('a click on a card of the last trick enlarges it, and the next one puts it back', async () => {
+test('a click on the last trick enlarges it beside the own hand, and one there or elsewhere puts it back', async () => {
   const table = await bridge({ tricklast: '3d9,0d3,1dt,2d2' })
   const { trickLast, lastMove } = table.cards.holders
-  for (const isLarge of [true, false]) {
+  const own = table.cards.holders.at('bottom')!.holder
+  for (const closer of [lastMove[3]!.cards[0]!, table.cards.panel]) {
     await table.rest()
     await userEvent.click(lastMove[3]!.cards[0]!, { force: true })
-    expect(trickLast.classList.contains('clicked')).toBe(isLarge)
+    expect(trickLast.classList.contains('clicked')).toBe(true)
+    await table.rest()
+    expect(trickLast.getBoundingClientRect().bottom).toBeLessThanOrEqual(own.getBoundingClientRect().top)
+    await userEvent.click(closer, { force: true, position: { x: 3, y: 3 } })
+    expect(trickLast.classList.contains('clicked')).toBe(false)
   }
 })

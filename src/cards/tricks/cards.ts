@@ -244,6 +244,7 @@ export class Cards implements CardRoutes, KindHooks {
     // As a property: a watcher's click on a card that nobody hears opens the settings.
     panel.onclick = event => {
       const target = event.target as Element
+      if (!holders.trickLast.contains(target) && trick.closeLastTrick()) return
       if (counters.dealPointsOn && target.closest('.play_tricks')) counters.trickCounterClick()
       else if (!isHandled(event)) trick.panelClick(event)
     }

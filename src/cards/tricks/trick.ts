@@ -137,7 +137,7 @@ export class Trick implements CardRoutes {
 
   /** Takes a finished trick off the table before its time; tells whether there was one. */
   sweepShownTrick(isForced = false): boolean {
-    if (this.view.holders.trickLast.classList.contains('clicked')) this.enlargeLastTrick(false)
+    this.closeLastTrick()
     if (!this.isShown || (!isForced && this.shownFor() < LEAST_SHOWN)) return false
     this.sweepTrick()
     return true
@@ -160,7 +160,14 @@ export class Trick implements CardRoutes {
       }
       this.dropTrickDone()
     }
-    this.enlargeLastTrick(!holders.trickLast.classList.contains('clicked'))
+    if (!this.closeLastTrick()) this.enlargeLastTrick(true)
+  }
+
+  /** Tells whether it was large. */
+  closeLastTrick(): boolean {
+    const isLarge = this.view.holders.trickLast.classList.contains('clicked')
+    if (isLarge) this.enlargeLastTrick(false)
+    return isLarge
   }
 
   private enlargeLastTrick(on: boolean): void {
