@@ -72,7 +72,9 @@ export default class Pool {
     for (const [seat, records] of sheet.seats) {
       const block = this.blockOf(seat)
       block.holder.toggleAttribute('data-mine', seat === seats.getMyPlace())
-      block.name.textContent = seat === seats.myPlace ? localizePlain('{You}') : (seats.getPlayer(seat)?.nick ?? '')
+      const player = seats.getPlayer(seat)
+      const known = player?.hiddenIdentity ? localizePlain(player.hiddenName) : (player?.nick ?? '')
+      block.name.textContent = seat === seats.myPlace ? localizePlain('{You}') : known
       for (const [number, record] of records.entries()) {
         if (drawRecord(block, number, record, records.length)) latestDeal = Math.max(latestDeal, record.lastDeal)
       }

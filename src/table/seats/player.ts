@@ -97,6 +97,10 @@ export class Player extends SeatElements {
   get isme(): boolean {
     return this.game.seats.myPlace === this.place
   }
+  /** What stands for a name that the user may not know. */
+  get hiddenName(): string {
+    return this.isRobot ? '{Robot}' : '{Anonymous}'
+  }
   get isRobot(): boolean {
     return Boolean(this.user?.isrobot || this.anon?.robot)
   }
@@ -138,10 +142,10 @@ export class Player extends SeatElements {
     const { kind, user, uid, nick, isYou, nameField, region, hidden, reserved } = this.occupant
     const { elavatar, elnickText, elPerson, elbox } = this
     const known = hidden ? undefined : user
-    setContent(elnickText, isYou ? '{You}' : asWritten(nick))
+    setContent(elnickText, isYou ? '{You}' : hidden ? this.hiddenName : asWritten(nick))
     elnickText.dataset.name = known && nameField ? `${known.itemid}.${nameField}` : ''
     this.elregion.textContent = region ?? ''
-    void makeVisible(this.elnick, known || kind === 'guest')
+    void makeVisible(this.elnick, known || hidden || kind === 'guest')
     elPerson.dataset.id = known?.id ?? ''
     void makeVisible(elPerson, known)
     Object.assign(elavatar.dataset, { uin: uid ?? '0', seat: kind })

@@ -36,7 +36,7 @@ test('seat strings of every kind', async () => {
   const [free, none, guest, anonymous, kept, person] = game.seats.players
   expect([free!.sitavail, isVisible(none!.elavatar), guest!.elnick.textContent]).toEqual([true, false, 'Anna'])
   expect([anonymous!.isRobot, anonymous!.hiddenIdentity, anonymous!.ratingValue]).toEqual([true, true, 0])
-  expect(anonymous!.elrating.textContent).toBe('1500')
+  expect([anonymous!.elrating.textContent, isVisible(anonymous!.elnick)]).toEqual(['1500', true])
   expect([kept!.reserved, kept!.invited, game.seats.myPlace, game.seats.getMyPlace(true)]).toEqual(['7', true, -1, 4])
   // Who has a seat kept is offered only that one.
   expect([free!.elsitin.textContent, kept!.elsitin.classList.contains('mine')]).toEqual(['', true])
