@@ -79,7 +79,7 @@ export class Controls implements Routes<typeof BOARD_RECORDS> {
     if (!(await askConfirm('{Resign}?', within))) return
     input.endInput()
     if (isRefusal(await game.commands.send('resign', undefined, { within }))) input.open()
-    else toast('{Resign}', { duration: 'short', chat: true, bottom: true })
+    else toast('{Youresigned}', { duration: 'short', bottom: true })
   }
 
   private setAction(selector: string, isOn: boolean): void {

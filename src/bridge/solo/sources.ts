@@ -4,6 +4,7 @@ import { messageOf } from '../../base/failure'
 import { log } from '../../base/log'
 import { coreParams } from '../../base/params'
 import { stored } from '../../base/storage'
+import { phraseWith } from '../../base/text'
 import { API } from '../../core/commands/api'
 import { supabaseReady } from '../../gate/hosted'
 import { numberOf, recordOf } from '../../gate/read'
@@ -173,6 +174,6 @@ export class Sources {
 
   sendTitleScore(): void {
     const { seria } = this
-    this.solo.frames.set({ titlescore: seria ? `${seria.solvedCount}/${seria.list.length}` : '' })
+    this.solo.frames.set({ titlescore: seria ? phraseWith('Countof', seria.solvedCount, seria.list.length) : '' })
   }
 }

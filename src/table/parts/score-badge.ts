@@ -37,7 +37,7 @@ export class ScoreBadge {
   private stopStage: End | undefined
   private readonly quietUntil: number
 
-  constructor(private readonly table: Pick<Game, 'areas' | 'clock' | 'scope' | 'ext'>) {
+  constructor(private readonly table: Pick<Game, 'areas' | 'clock' | 'scope' | 'ext' | 'isSolo'>) {
     this.quietUntil = table.clock.now() + QUIET_START_MS
   }
 
@@ -113,7 +113,9 @@ export class ScoreBadge {
   private draw(): void {
     const { scoreBadge } = this.table.areas
     const content = this.content()
-    const label = !this.lastDeal && !this.pair && markup`<span class="scorelabel">{Score}:</span> `
+    // A solo table counts the puzzles of its series.
+    const name = this.table.isSolo ? '{Solved}' : '{Score}'
+    const label = !this.lastDeal && !this.pair && markup`<span class="scorelabel">${name}:</span> `
     setContent(scoreBadge, String(content) && markup`${label}<span class="scorevalue">${content}</span>`)
     const length = scoreBadge.querySelector('.scorevalue')?.textContent.length ?? 0
     scoreBadge.classList.toggle('shortscore', !this.lastDeal && length <= 4)
