@@ -124,12 +124,17 @@ class EventViewer {
     return textOf(this.data.scoring)?.toUpperCase() !== 'IMP'
   }
 
+  /** The board, with the protocol or the pair that is shown: "b3p0", "b3w1234". */
+  get place(): string {
+    const { currentBoard: board, currentProtocol: protocol, followed = '' } = this
+    const position = protocol ? `p${board?.protocols.indexOf(protocol)}` : ''
+    return `b${board?.no}${/^\d+$/.test(followed) ? `w${followed}` : position}`
+  }
+
   /** "?q=spring#b3w1234"; nothing for an event that has no address. */
   private get location(): string {
-    const { currentBoard: board, currentProtocol: protocol, followed = '' } = this
     const strid = textOf(this.data.strid)
-    const position = protocol ? `p${board?.protocols.indexOf(protocol)}` : ''
-    return strid ? `?q=${strid}#b${board?.no}${/^\d+$/.test(followed) ? `w${followed}` : position}` : ''
+    return strid ? `?q=${strid}#${this.place}` : ''
   }
 
   private show(board: EventBoard | undefined, protocol: EventProtocol | undefined, followed: string | undefined): void {

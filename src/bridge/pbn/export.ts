@@ -45,7 +45,7 @@ export function writePBN(deal: PbnExport): string {
     tag('DEALER', seatLetter(auction.dealer ?? 0)),
     contract.isvalid && tag('DECLARER', seatLetter(contract.declarer)),
     contract.isvalid && tag('CONTRACT', contract.PBNstyle),
-    !auction.isEmpty && `${tag('AUCTION', seatLetter(auction.dealer ?? 0))}\n${auction.pretty}`,
+    auction.ledTo(contract) && `${tag('AUCTION', seatLetter(auction.dealer ?? 0))}\n${auction.pretty}`,
     (tricks.length > 0 || firstSeat !== undefined) && tag('PLAY', SEATS.charAt(firstSeat ?? 0)),
     ...tricks.map(({ cards }) => cards.map(({ card }) => card.toUpperCase()).join(' ')),
   ]

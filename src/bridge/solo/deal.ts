@@ -1,7 +1,7 @@
 import { sum } from '../../base/numbers'
 import { Auction } from '../../cards/deal/auction'
 import { Cardlayout } from '../../cards/deal/cardlayout'
-import { beats, type CardCode, seatLetter } from '../../cards/deal/cards'
+import { beats, type CardCode, readHand, seatLetter } from '../../cards/deal/cards'
 import { Contract } from '../../cards/deal/contract'
 import type { DealHost } from '../../cards/deal/host'
 import { Trick } from '../../cards/deal/trick'
@@ -96,6 +96,11 @@ export class Deal implements DealHost {
   /** The seats that hold thirteen known cards. */
   get fullSeats(): number[] {
     return this.seats.filter(seat => this.hands[seat]?.count === FULL_HAND)
+  }
+
+  /** All cards are known as they were dealt, whatever was played since. */
+  get isFullDeal(): boolean {
+    return this.layouts.own.startPBN.split(' ').every(hand => readHand(hand).cards.length === FULL_HAND)
   }
 
   isUserSeat(seat: number): boolean {

@@ -4,8 +4,10 @@ import type { Solo } from './solo'
 export interface SoloEvent {
   /** The event's record: `name`, `club`, `scoring`. */
   readonly data?: unknown
+  /** What is shown, as `goto` takes it. */
+  readonly place: string
   setSolo(solo: Solo): unknown
-  goto(board: number): unknown
+  goto(place: string | number): unknown
   onclick(event: MouseEvent): unknown
   roseClick(): unknown
   checkIcons(solo: Solo): unknown

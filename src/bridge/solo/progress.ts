@@ -28,6 +28,8 @@ export interface ProgressRecord {
   state?: Position
   boards: Record<number, BoardProgress>
   currentBoard: number
+  /** What the event's viewer showed. */
+  place?: string | undefined
   /** The completed share of a set: "67%". */
   status?: string
 }
@@ -95,13 +97,14 @@ export class Progress {
     this.writeSoon()
   }
 
-  keepState(deal: Deal): void {
+  keepState(deal: Deal, place?: string): void {
     const { layouts, auction, contract, trick } = deal
+    this.record.place = place
     this.record.state = {
       boardIndex: this.record.currentBoard,
       PBN: layouts.own.startPBN,
       given: givenBy(deal),
-      a: auction.bbo_str,
+      a: auction.noted_str,
       // A contract on all tricks is told from one without a declarer by its level.
       c: contract.isvalid ? `${contract.declarer}${contract.levelname === 'all' ? 'all' : ''}${contract.contract}` : '',
       _p: trick.history_str,

@@ -161,11 +161,11 @@ export class Robots {
 
   async ddTable(): Promise<void> {
     const { deal, frames } = this.solo
-    if (this.ddSolution || !deal.isbridge || deal.ispuzzle || deal.isonemove || deal.fullSeats.length < 4) return
+    if (this.ddSolution || !deal.isbridge || deal.ispuzzle || deal.isonemove || !deal.isFullDeal) return
     const waiting = { waiting: true, allowSetAuction: deal.isviewer }
     this.ddSolution = waiting
     frames.set({ ddsolution: waiting })
-    const table = await this.thinkers.solve('bridge', { board: `N:${deal.layouts.current.PBN()}` }).catch(failure => {
+    const table = await this.thinkers.solve('bridge', { board: `N:${deal.layouts.own.startPBN}` }).catch(failure => {
       log(`solo dds: ${messageOf(failure)}`)
     })
     if (this.ddSolution !== waiting) return

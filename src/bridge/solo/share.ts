@@ -16,13 +16,12 @@ export function shareParameters(deal: Deal, options: { mode?: string | undefined
   const { auction, contract, trick, layouts } = deal
   const mode = options.mode ?? deal.mode
   const hands = deal.hands.map((hand, seat) => ['nesw'.charAt(seat), hand?.url_str(mode === 'puzzle') ?? ''])
-  // A contract that was picked from the table of tricks is not the auction's.
-  const isBid = !auction.isEmpty && (!contract.isvalid || auction.analyze.finalContract === contract.str)
+  const isBid = auction.ledTo(contract)
   const optional = {
     g: deal.ispref ? 'pref' : '',
     b: boardNumberOf(deal.board),
     me: options.me ?? deal.myplace ?? '',
-    a: isBid ? auction.bbo_str : '',
+    a: isBid ? auction.noted_str : '',
     ...(!isBid && contract.isvalid && { contract: contract.contract, declarer: contract.declarer }),
     lead: deal.startCards < FULL_HAND ? deal.leader : '',
     goal: deal.goal ?? '',

@@ -138,6 +138,17 @@ describe('in the viewer', () => {
     const solo = started(`${FULL} c=3n declarer=s`, { solve: async () => ({ N: { S: 10 } }) })
     await solo.robots.ddTable()
     expect(solo.last('ddprognosis')).toBe('{"prognosis":"+1"}')
+    let asked = ''
+    const solve = async (_: string, { board }: { board?: unknown }) => {
+      asked = String(board)
+      return { N: { S: 10 } }
+    }
+    const underWay = started(`${FULL} c=3n declarer=s p=sks5s2sa`, { solve })
+    await underWay.robots.ddTable()
+    expect([asked, underWay.last('ddsolution')]).toEqual([
+      'N:65.a72.a8762.k63 982.t864.k5.qt74 a74.kq3.qjt9.a52 kqjt3.j95.43.j98',
+      expect.stringContaining('"S":10'),
+    ])
     const failing = started(FULL, { solve: () => Promise.reject(new Error('broken')) })
     await failing.robots.ddTable()
     expect(failing.last('ddsolution')).toBe('')
@@ -211,6 +222,36 @@ describe('comes back as it stood', () => {
     'from its PBN': ({ deal }) => new TestSolo('', {}, parse_pbn(writePBN(exportOf(deal)))![0]).deal,
   }
 
+  const picture = ({ contract, trick, next, hands }: Deal) => [
+    contract.str,
+    contract.extra,
+    trick.history_str,
+    trick.web_tricks,
+    next,
+    hands.map(hand => hand?.PBN),
+  ]
+
+  test.each(Object.entries(roads))(
+    '%s: an explained auction, and another contract that was chosen after it',
+    (road, open) => {
+      const solo = started(FULL, { solve: () => new Promise(() => {}) })
+      solo.play.setAuction()
+      for (const call of ['n1', 'pass', 'pass', 'pass']) solo.play.makeBid(call)
+      const notes = ['15-17 (or a good 14)', '!']
+      for (const [bidno, explanation] of notes.entries()) solo.play.addExplain({ bidno, explanation })
+      solo.positionChanged()
+      const { auction } = open(solo, FULL)
+      expect(auction.bbo_str).toBe('1nppp')
+      // PBN has only the calls.
+      if (!road.includes('PBN')) expect(auction.bids.slice(0, 2).map(({ explain }) => explain)).toEqual(notes)
+
+      solo.deal.contract.parse('3s4')
+      solo.play.startContract()
+      solo.play.cardMove(solo.play.legalCards[0]!)
+      expect(picture(open(solo, FULL))).toEqual(picture(solo.deal))
+    },
+  )
+
   test.each([1, 2, 3, 5, 8, 12, 13])('a deal of %i cards each', size => {
     for (let round = 0; round < 12; round++) {
       const hands = randomDeal(random).map(hand => readHand(hand).cards.slice(0, size))
@@ -231,18 +272,7 @@ describe('comes back as it stood', () => {
       for (let played = 0; played < length; played++) solo.play.cardMove(pick(solo.play.legalCards))
       solo.positionChanged()
       for (const [road, open] of Object.entries(roads)) {
-        const { contract, trick, next, hands } = open(solo, query)
-        const picture = (of: Pick<Deal, 'contract' | 'trick' | 'next' | 'hands'>) => [
-          of.contract.str,
-          of.contract.extra,
-          of.trick.history_str,
-          of.trick.web_tricks,
-          of.next,
-          of.hands.map(hand => hand?.PBN),
-        ]
-        expect(picture({ contract, trick, next, hands }), `${road}: ${query}, ${length} cards`).toEqual(
-          picture(solo.deal),
-        )
+        expect(picture(open(solo, query)), `${road}: ${query}, ${length} cards`).toEqual(picture(solo.deal))
       }
     }
   })

@@ -116,7 +116,7 @@ export class Solo implements SoloDriver {
 
   private restore(kept: ProgressRecord): boolean {
     const { state } = kept
-    if (!state || this.event || !this.boards[state.boardIndex]) return false
+    if (!state || !this.boards[state.boardIndex]) return false
     const deal = this.dealt(state.boardIndex)
     if (!isSameDeal(deal, state)) {
       log('solo: stored session is for another deal, dropping it')
@@ -292,7 +292,7 @@ export class Solo implements SoloDriver {
     game.seats.setNoNames(isNameless)
     this.icons.refresh(game)
     this.frames.set({ undo: getUndo === true ? '*' : getUndo ? { button: getUndo } : '' })
-    this.progress.keepState(this.deal)
+    this.progress.keepState(this.deal, this.event?.place)
   }
 
   // ---- Puzzles

@@ -55,8 +55,10 @@ export class Sources {
     else if (typeof fields.board === 'object') await this.begin(fields.board)
     else if (fields.uuid) await this.readPost(fieldText(fields, 'uuid'))
     else if (fields.pbn) await this.import(fieldText(fields, 'pbn'), fields)
-    else if (fields.onload) await this.begin((await solo.storedStart()) ?? data)
-    else await this.begin(data)
+    else if (fields.onload) {
+      const [start, kept] = await Promise.all([solo.storedStart(), solo.progress.read()])
+      await this.begin(start ? { ...start, place: kept?.place } : data)
+    } else await this.begin(data)
     solo.leaveIfEmpty()
   }
 
@@ -77,7 +79,7 @@ export class Sources {
     const viewer = event && (await loadModule('mods/event'))
     if (event && viewer) {
       solo.localStore(start)
-      this.initEvent(new viewer.Event(event))
+      this.initEvent(new viewer.Event(event), fieldText(start, 'place') || 1)
     } else await solo.init(start)
     return true
   }
@@ -93,12 +95,12 @@ export class Sources {
     return hasDeal && this.begin({ ...others, payload: read })
   }
 
-  initEvent(event: SoloEvent): void {
+  initEvent(event: SoloEvent, place: string | number = 1): void {
     this.requests++
     this.seria = this.puzzle = undefined
     this.solo.event = event
     event.setSolo(this.solo)
-    event.goto(1)
+    event.goto(place)
   }
 
   private async readPost(uuid: string): Promise<void> {

@@ -189,6 +189,18 @@ export class Auction {
     return this.bids.map(bid => (bid.bbo === 'xx' ? 'r' : bid.bbo)).join('')
   }
 
+  /** The same with what was explained: "1c(4+ clubs)p1h()p". */
+  get noted_str(): string {
+    const noteOf = ({ explain, alert }: Bid) =>
+      explain || alert ? `(${(explain ?? '').replace(/[\\)]/g, String.raw`\$&`)})` : ''
+    return this.bids.map(bid => (bid.bbo === 'xx' ? 'r' : bid.bbo) + noteOf(bid)).join('')
+  }
+
+  /** Whether the calls are those that led to the contract: another may have been chosen since. */
+  ledTo(contract: { readonly isvalid: boolean; readonly str: string }): boolean {
+    return !this.isEmpty && (!contract.isvalid || this.analyze.finalContract === contract.str)
+  }
+
   /** The dealer's seat and the calls, ending with the seat to call: "0c1,pass,2". */
   get web_str(): string {
     if (this.dealer === undefined) return ''
