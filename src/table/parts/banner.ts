@@ -116,10 +116,12 @@ export class Banner implements Routes {
   }
 
   route_closed(reason: string): void {
-    const { info, scope, clock } = this.game
-    if (reason === 'limit') toast('{Poollimit}')
-    else if (reason === 'empty') toast(info.isPoolTable ? '{Pooldaydone}' : '{Poolempty}')
-    else if (reason === 'closed' && !info.isPoolTable) toast('{Poolclosed}')
+    const { info, scope, clock, vgame } = this.game
+    const isNew = vgame.news.tellOnce('closed', reason)
+    const say = (text: string) => isNew && toast(text)
+    if (reason === 'limit') say('{Poollimit}')
+    else if (reason === 'empty') say(info.isPoolTable ? '{Pooldaydone}' : '{Poolempty}')
+    else if (reason === 'closed' && !info.isPoolTable) say('{Poolclosed}')
     // The next table is asked for even when this one is gone by then.
     else if (reason === 'closed' && !scope.ended) clock.after(NEXT_TABLE_MS, () => window.ozuRobots?.play?.())
   }
