@@ -27,6 +27,7 @@ interface PendingCall {
 const NEEDS_USER = 'call needs a logged-in connection (pass { allowAnonymous: true } if the gate allows anon_call)'
 export const NEEDS_SAME_USER = 'the user who made this call is no longer signed in'
 const WITHDRAWN = 'withdrawn: what the call was for is over'
+const WITHDRAWN_LATE = 'withdrawn without its answer: what the call was for is over'
 const TOO_LATE = 'not connected: the computer slept'
 const PATIENCE = 15_000
 const plural = (count: number, word: string) => `${count} ${word}${count === 1 ? '' : 's'}`
@@ -207,7 +208,8 @@ export class Calls {
 
   /** One that was written before the line was lost too: done or not, it would now meet something else. */
   private withdraw(tag: number): void {
-    if (this.pending.get(tag)?.isParked) this.fail(tag, `gate: ${WITHDRAWN}`)
+    const call = this.pending.get(tag)
+    if (call?.isParked) this.fail(tag, `gate: ${call.sentAt ? WITHDRAWN_LATE : WITHDRAWN}`)
   }
 
   private leave(tag: number): void {

@@ -95,7 +95,8 @@ test.each<[reply: string, shows: SendOptions['shows'], result: object, told: obj
 test('after a lost line a command goes out only while its moment lasts, though it was written before', async () => {
   const table = new Scope()
   const [over, turn] = [table.child(), table.child()]
-  const NOT_DONE = { ok: false, failure: expect.stringContaining('withdrawn') }
+  const NOT_DONE = { ok: false, failure: expect.stringContaining('withdrawn:') }
+  const MAY_BE_DONE = { ok: false, failure: expect.stringContaining('withdrawn without its answer') }
   gate.subscribe('server', () => {})
   await signIn()
   const written = gate.sendPlay('type=move', { within: over })
@@ -115,7 +116,7 @@ test('after a lost line a command goes out only while its moment lasts, though i
   settle()
   await page.clock.advance(0)
   expect(commands()).toEqual([expect.stringContaining('type=draw')])
-  expect(await Promise.all([written, waiting, early])).toEqual([NOT_DONE, NOT_DONE, NOT_DONE])
+  expect(await Promise.all([written, waiting, early])).toEqual([MAY_BE_DONE, NOT_DONE, NOT_DONE])
   expect(shown).not.toContainEqual(NO_ANSWER)
   page.socket.receive('REPLY 4 {"ok":1}')
   expect(await kept).toEqual({ ok: 1 })

@@ -151,8 +151,9 @@ export class GameGate extends Gate {
     // Whoever has gone elsewhere is not taken from there.
     const reply = answer.jump && from.ended ? { ...answer, jump: undefined } : answer
     if (tellsOutage(reply)) this.lastOutageTime = this.clock.now()
-    if (!shows) showReply(reply, from)
-    else if (shows !== 'nothing') slot('showResponse')?.(reply, shows === 'effects', from)
+    const { within } = moment
+    if (!shows) showReply(reply, from, within)
+    else if (shows !== 'nothing') slot('showResponse')?.(reply, shows === 'effects', from, within)
     return reply
   }
 

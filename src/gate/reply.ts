@@ -8,9 +8,9 @@ declare module '../base/slots' {
   interface Slots {
     /**
      * Carries out what a reply of the game service asks for: notices, windows, jumps. Quietly: without its error. `from`
-     * is the place where it was asked for.
+     * is the place where it was asked for, `within` the moment that it is about.
      */
-    showResponse(reply: Reply, isQuiet?: boolean, from?: Scope): void
+    showResponse(reply: Reply, isQuiet?: boolean, from?: Scope, within?: Scope): void
   }
 }
 
@@ -55,11 +55,11 @@ export const isUnanswered = ({ failure = '' }: Pick<Reply, 'failure'>): boolean 
 
 /** No answer came to a command that was sent: it may have been done all the same. */
 export const mayBeDone = ({ failure = '' }: Pick<Reply, 'failure'>): boolean =>
-  /^gate: (?:call timed out|connection lost)/.test(failure)
+  /^gate: (?:call timed out|connection lost|withdrawn without)/.test(failure)
 
 export const tellsOutage = (reply: Reply): boolean => OUTAGE.test(reply.failure ?? readText(reply.error))
 
 /** Shows the user all that came of a command, also that no answer did. */
-export function showReply(reply: Reply, from?: Scope): void {
-  slot('showResponse')?.(isUnanswered(reply) ? { error: '{Noanswertryagain}' } : reply, false, from)
+export function showReply(reply: Reply, from?: Scope, within?: Scope): void {
+  slot('showResponse')?.(isUnanswered(reply) ? { error: '{Noanswertryagain}' } : reply, false, from, within)
 }

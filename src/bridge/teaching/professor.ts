@@ -1,7 +1,6 @@
 import { env } from '../../base/env'
 import { type Markup, markup } from '../../base/markup'
 import type { Cards } from '../../cards/tricks/cards'
-import { payByCommand } from '../../core/commands/pay-once'
 import { recordOf, textOf } from '../../gate/read'
 import { setContent } from '../../lang/phrases'
 import { construct, hide, makeVisible } from '../../runtime/kit/elements'
@@ -214,7 +213,7 @@ export class Professor implements Routes<typeof RECORDS> {
       await shopping('premium', 'professor')
     } else if (choice === 'turnon' || choice === 'turnoff') {
       if (choice === 'turnoff') await commands.send('professor_turnoff')
-      else await payByCommand('professor', async () => (await commands.send('professor_buy')) ?? {})
+      else await commands.pay('professor', 'professor_buy')
       if (this.isOnScreen) await this.askStatus()
     }
   }

@@ -71,17 +71,18 @@ const QUIET = new Set<Effect['do']>(['toast', 'jump', 'report'])
 
 /**
  * Carries out what a reply asks for. Features that must load first follow when they have; nobody waits for them. A
- * window for somebody who has left the place `from` where the reply was asked for waits until they are free.
+ * window for somebody who has left the place `from` where the reply was asked for waits until they are free. A question
+ * lasts as long as the moment `within` that it is about.
  */
-export function carryOut(effects: readonly Effect[], from: Scope = place()): void {
+export function carryOut(effects: readonly Effect[], from: Scope = place(), within?: Scope): void {
   for (const effect of effects) {
-    const act = () => void perform(effect).catch(failure => reportFailure(failure, `reply: ${effect.do}`))
+    const act = () => void perform(effect, within).catch(failure => reportFailure(failure, `reply: ${effect.do}`))
     if (from.ended && !QUIET.has(effect.do)) front().expect(effect, act)
     else act()
   }
 }
 
-async function perform(effect: Effect): Promise<unknown> {
+async function perform(effect: Effect, within?: Scope): Promise<unknown> {
   switch (effect.do) {
     case 'toast':
       return toast(serviceContent(effect.text), effect.long ? 'long' : undefined)
@@ -109,7 +110,7 @@ async function perform(effect: Effect): Promise<unknown> {
     case 'fullname':
       return (await loadModule('mods/fixfio'))?.provideFullname()
     case 'confirm':
-      return confirm(effect)
+      return confirm(effect, within)
     case 'window': {
       const { title, picture, html } = effect
       const options = { repeatid: 'apibigwindow', title, ...(picture && { picture }) }
@@ -120,10 +121,10 @@ async function perform(effect: Effect): Promise<unknown> {
   }
 }
 
-async function confirm({ title, action, toast: done }: Question): Promise<void> {
-  if (!(await askConfirm(title && serviceContent(title)))) return
+async function confirm({ title, action, toast: done }: Question, within?: Scope): Promise<void> {
+  if (!(await askConfirm(title && serviceContent(title), within))) return
   // What the service asks about costs something more often than not.
-  const send = () => wsGate.sendCommand(action!, { shows: 'reply' })
+  const send = () => wsGate.sendCommand(action!, { shows: 'reply', within })
   const reply = action ? await payByCommand(action, send) : undefined
   if (done && !isRefusal(reply)) toast(serviceContent(done))
 }

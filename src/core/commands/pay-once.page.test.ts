@@ -1,9 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { Scope } from '../../base/scope'
+import { fillSlot } from '../../base/slots'
 import { session } from '../../gate/session'
 import type { Reply } from '../../gate/types'
+import { wsGate } from '../../gate/ws-gate'
 import { hide } from '../../runtime/kit/elements'
 import { closeBigWindows } from '../../runtime/kit/windows'
 import { payByCommand, payOnce, tellUnanswered } from './pay-once'
+import { showResponse } from './show-response'
 
 const HOUR = 3_600_000
 
@@ -62,9 +66,22 @@ test('a payment that got no answer, or was left behind by a reload, is repeated 
 test.each([
   ['gate: call timed out (tag=3)', 'payment_17_fee'],
   ['gate: connection lost', 'payment_17_fee'],
+  ['gate: withdrawn without its answer: what the call was for is over', 'payment_17_fee'],
   ['gate: not connected', undefined],
   ['service is not connected', undefined],
 ])('after "%s" the register holds %s', async (failure, held) => {
   expect(await payByCommand('fee', async () => ({ ok: false, failure }))).toEqual({ ok: false, told: true })
   expect(Object.keys(localStorage).find(key => key.startsWith('payment_'))).toBe(held)
+})
+
+test('what the service asks about a game is asked until that ends, and "yes" is not meant for the next one', async () => {
+  fillSlot('showResponse', showResponse)
+  const call = vi.spyOn(wsGate, 'call').mockResolvedValue({ confirm: { title: 'Undo for 10?', action: 'type=undo' } })
+  const game = new Scope()
+  await wsGate.sendPlay('type=undo', { within: game })
+  const question = await vi.waitUntil(() => document.querySelector<HTMLDialogElement>('#confirmwindow[open]'))
+  game.end()
+  await vi.waitUntil(() => !question.open)
+  expect(call).toHaveBeenCalledOnce()
+  call.mockRestore()
 })

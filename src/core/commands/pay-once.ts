@@ -123,9 +123,9 @@ export async function payByCommand(what: string, send: () => Promise<Reply>, clo
   }
   const reply = await payOnce(what, answer, each => !mayBeDone(each))
   if (!reply) return TOLD
-  if (!isUnanswered(reply)) return reply
   if (mayBeDone(reply)) tellUnknown()
-  else showReply(reply)
+  else if (isUnanswered(reply)) showReply(reply)
+  else return reply
   return TOLD
 }
 

@@ -7,9 +7,9 @@ import { planReply } from './replies'
 const handled = new WeakSet<object>()
 
 /** Carries out what a reply asks of the page, once for each reply record, and gives the reply back. */
-export function showResponse<T>(reply: T, isQuiet = false, from?: Scope): T {
+export function showResponse<T>(reply: T, isQuiet = false, from?: Scope, within?: Scope): T {
   if (reply === null || typeof reply !== 'object' || handled.has(reply)) return reply
   handled.add(reply)
-  carryOut(planReply(reply as Reply, { me: session.uid, quiet: isQuiet }), from)
+  carryOut(planReply(reply as Reply, { me: session.uid, quiet: isQuiet }), from, within)
   return reply
 }

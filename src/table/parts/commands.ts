@@ -2,7 +2,7 @@ import type { Scope } from '../../base/scope'
 import { payByCommand } from '../../core/commands/pay-once'
 import { commandLine, encoded, formText } from '../../gate/protocol/command-line'
 import { isRefusal } from '../../gate/reply'
-import type { Reply } from '../../gate/types'
+import type { Reply, SendOptions } from '../../gate/types'
 import { wsGate } from '../../gate/ws-gate'
 import { askConfirm } from '../../runtime/kit/windows'
 import type { Game } from '../game'
@@ -29,6 +29,8 @@ export interface TableOptions {
   toService?: boolean
   /** The moment that the command belongs to. Unless told otherwise a move belongs to the turn, all else to the table. */
   within?: Scope
+  /** What the user sees of the outcome, where the command alone does not tell. */
+  shows?: SendOptions['shows']
 }
 
 /** What the user does at the table, on its way to the service. */
@@ -45,17 +47,16 @@ export class Commands {
   async send(
     command: string,
     data?: CommandData,
-    { toService, within }: TableOptions = {},
+    { toService, within, shows }: TableOptions = {},
   ): Promise<Reply | undefined> {
     const { turn, isSolo, DONE, moments, scope } = this.table
     const name = command || 'move'
     const takeBack = name === 'move' && !toService ? turn.moveSent() : undefined
     if (isSolo && !toService) return void this.soloMove(name, data)
-    const shows = QUIET.has(name) ? 'nothing' : undefined
     const reply = DONE
       ? { ok: false, errcode: 'gamenotfound' }
       : await wsGate.sendPlay(this.mkserver(name, data), {
-          shows,
+          shows: shows ?? (QUIET.has(name) ? 'nothing' : undefined),
           within: within ?? (name === 'move' ? moments.turn : FAREWELLS.has(name) ? undefined : scope),
         })
     if (isRefusal(reply)) takeBack?.()
@@ -66,10 +67,14 @@ export class Commands {
     this.table.solo?.move(command, data)
   }
 
+  /** Sends what costs money, `what` it is for, and shows the reply. */
+  pay(what: string, command: string, data?: CommandData, within = this.table.scope): Promise<Reply> {
+    return payByCommand(what, async () => (await this.send(command, data, { within, shows: 'reply' })) ?? {})
+  }
+
   doReentry(): void {
     const { item, moments } = this.table
-    const send = async () => (await this.send('move', 'reentry', { within: moments.game })) ?? {}
-    void payByCommand(`reentry ${item}`, send)
+    void this.pay(`reentry ${item}`, 'move', 'reentry', moments.game)
   }
 
   async doezd(): Promise<void> {

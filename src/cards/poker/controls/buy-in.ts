@@ -1,6 +1,4 @@
-import { payByCommand } from '../../../core/commands/pay-once'
 import { flagOf, numberOf, readText } from '../../../gate/read'
-import { showReply } from '../../../gate/reply'
 import { setContent } from '../../../lang/phrases'
 import { currency } from '../../../runtime/badges/amounts'
 import { icon } from '../../../runtime/icons'
@@ -100,15 +98,12 @@ export class BuyIn implements PokerRoutes {
   }
 
   private async buyNow(): Promise<void> {
-    const { commands, item, scope } = this.poker.game
+    const { commands, item } = this.poker.game
     if (this.go.disabled) return
     this.autoBuyUntil = 0
     this.go.disabled = true
-    const line = `webbuy ${this.picker.amount}`
-    const send = async () => (await commands.send('move', line, { within: scope })) ?? {}
-    const reply = await payByCommand(`chips ${item}`, send)
+    const reply = await commands.pay(`chips ${item}`, 'move', `webbuy ${this.picker.amount}`)
     this.go.disabled = false
     if (flagOf(reply.ok)) this.hideBuy()
-    else if (reply.error) showReply(reply)
   }
 }
