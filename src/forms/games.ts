@@ -126,9 +126,9 @@ export function selectgameset({
   const window = makeBigWindow({ repeatid: 'selectgameset', title: '{Gameset}' }, content)
   void ask(window).then(action => {
     if (action !== 'ok') return
-    const checked = [...window.querySelectorAll<HTMLInputElement>('label:not([hidden]) > :checked')]
-    const boxes = [...window.querySelectorAll<HTMLInputElement>('.checklist input')]
-    // A game that the list does not know is not up for change.
+    const boxes = [...window.querySelectorAll<HTMLInputElement>('label:not([hidden]) > input')]
+    const checked = boxes.filter(box => box.checked)
+    // A game that the list does not offer is not up for change.
     const others = chosen?.filter(id => /^[a-z]/i.test(id) && !boxes.some(box => box.value === id.toLowerCase()))
     const games = [...checked.map(box => box.value), ...(others ?? [])].join(' ')
     target.dataset.value = games

@@ -58,6 +58,8 @@ test('a value that is not on offer stays when it is in force, and gives way to t
   }
   expect(read({ values: { a: 'gone' } })).toEqual(['gone', 'gone x y'])
   expect(read({ remembered: { a: 'gone' } })).toEqual(['y', 'x y'])
+  // A form of the service has what is in force as its defaults.
+  expect(readSchema({ a: { options: ['x'], default: 'own' } }, {}, {}, {})[0]?.fields[0]?.options).toHaveLength(2)
 })
 
 test('a lone text field wears its label as placeholder', () => {

@@ -160,20 +160,21 @@ export function readSchema(schema: object, options: EditOptions, values: Record<
     const known = (name: string) => (!isFixed && Object.hasOwn(values, name) ? values[name] : undefined)
     const record = description.__datatype && recordAt(options.values, name)
     const given = known(name) ?? record ?? (known(textOf(__alias) ?? '') || undefined)
-    const value = given ?? description.default
-    const subForm = Object.hasOwn(subForms, __type) ? subForms[__type]?.(value, description) : undefined
+    const start = given ?? description.default
+    const subForm = Object.hasOwn(subForms, __type) ? subForms[__type]?.(start, description) : undefined
     const kind = subForm ? 'group' : kindOf(key, description, place.embedded || isEditable(name, options))
     const named = ownLabel(description) ?? LABELS.get(key) ?? options.fieldNames?.[lastPart(key)]
     const offered = kind === 'number' ? [] : readOptions(description.options, key, options.nodemo)
     const isGone = kind === 'select' && !options.values && !offered.some(option => option.value === valueText(given))
+    const value = isGone ? description.default : start
     const field: Field = {
       kind,
       key,
       name,
-      value: isGone ? description.default : value,
+      value,
       label: named ?? subForm?.__title ?? (kind in UNLABELLED ? '' : `{${capitalize(lastPart(key))}}`),
       placeholder: textOf(description.__placeholder ?? description.placeholder),
-      options: kind === 'select' && options.values ? withOwn(offered, given) : offered,
+      options: kind === 'select' ? withOwn(offered, value) : offered,
       description: subForm ? { ...description, ...subForm } : description,
     }
     place.sheet.fields.push(field)

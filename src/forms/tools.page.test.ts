@@ -51,13 +51,19 @@ test('a form follows its values, gives them flat, and starts with them the next 
 })
 
 test('a value line is edited in a dialog of its own', async () => {
-  const result = edit({ days: { type: 'multiple', values: ['a', 'b', 'c'], emptyall: true } }, { okbutton: 'Go' })
-  await press('.valueline')
+  const days = { type: 'multiple', values: ['a', 'b', 'c'], emptyall: true }
+  const games = { __datatype: 'gameset', allgames: 'bridge poker', default: 'chess bridge' }
+  const result = edit({ days, games }, { okbutton: 'Go' })
+  await press('[data-name=days]')
   await press('.checklist [value=b]')
   await press('.winbody .default')
   await find('.valueline[data-value="a c"]')
+  await press('[data-name=games]')
+  await press('.checklist [value=poker]')
+  await press('.checklist + .buttons .default')
+  await find('.valueline[data-value="bridge poker chess"]')
   await press('[default]')
-  expect(await result).toEqual({ days: 'a c', submit: 'ok' })
+  expect(await result).toEqual({ days: 'a c', games: 'bridge poker chess', submit: 'ok' })
 })
 
 test('with its own handler OK leaves the form open; cancelling gives nothing', async () => {

@@ -36,14 +36,14 @@ export async function expertOptions({ user_id = session.uid }: { user_id?: strin
   const declared = recordOf(reply?.declared)
   if (isMe && Object.keys(declared).length === 0 && !(await confirmIntroduction())) return
   const known = { ...recordOf(reply?.defaults), ...declared, ...recordOf(reply?.verified) }
-  const country = textOf(known.country ?? declared.country) ?? navigator.languages[0]?.split('-')[1]?.toUpperCase()
   const countries = COUNTRIES.map(line => [line.slice(0, 2), `${getFlagEmoji(line.slice(0, 2))} ${line}`])
-  const isListed = countries.some(([code]) => code === country)
+  const home = navigator.languages[0]?.split('-')[1]?.toUpperCase()
+  const country = textOf(known.country) || countries.find(([code]) => code === home)?.[0]
   const user = User.get(user_id)
   await edit(
     {
       // Without the empty choice the first of the list would be declared unasked.
-      country: { options: isListed ? countries : [['', '—'], ...countries], default: isListed ? country : '' },
+      country: { options: country ? countries : [['', '—'], ...countries], default: country },
       level: { options: LEVELS, default: textOf(known.level) },
       url: {
         type: 'input',

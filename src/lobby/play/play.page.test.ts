@@ -81,6 +81,23 @@ test('a queue shows a click at once, takes it back unanswered, and follows the s
   await expect.poll(() => document.querySelector('dialog[open]')).toBeNull()
 })
 
+test('the own settings of a queue come back as they were', async () => {
+  await playHall('chess')
+  wsGate.setLocal('regerdefine', { 5: { game: 'chess', title: 'Blitz', active: 1 } })
+  await shown('[data-reger="5"]')
+  const stored = ' stake=7 later=a=b time=3+2 bronstein'
+  const schema = { stake: ['1', '2'], time: { __type: 'smarttimer' } }
+  play.mockImplementation(async line =>
+    line.includes('getregeroptions') ? schema : { ok: true, reply: { 5: stored } },
+  )
+  tile().dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true }))
+  await shown('button[default]')
+  $('button[default]').click()
+  await expect.poll(() => play.mock.lastCall?.[0]).toContain('setmyregersettings')
+  const sent = decodeURIComponent(play.mock.lastCall![0])
+  for (const pair of stored.split(/ (?=\w+=)/)) expect(sent).toContain(pair)
+})
+
 test('a queue that the service ends says why', async () => {
   await playHall('chess')
   wsGate.setLocal('regerdefine', { 5: { game: 'chess', title: 'Blitz', active: 1 } })

@@ -106,7 +106,8 @@ export class Queue extends Reger {
     await edit(this.options, {
       picture: this.picture,
       title: this.title,
-      values: Object.fromEntries(mine.split(' ').map(pair => pair.split('='))),
+      // A value may itself hold blanks, as "3+2 bronstein" does.
+      values: Object.fromEntries(mine.split(/ (?=[^ =]+=)/).map(pair => pair.trim().split(/=(.*)/))),
       okbutton: '{Store}',
       maxWidth: '35em',
       send: async ({ submit: _submit, ...result }) => {
