@@ -62,7 +62,7 @@ test('the bridge room leads to a series, whose solved puzzle stays solved', asyn
   await expect.poll(() => hand(page, 2)).toContain('2:s8')
   await page.reload()
   await expect.poll(() => hand(page, 2)).toContain('2:s8')
-  expect(await page.locator('.scorebadge').textContent()).toContain('1/2')
+  expect(await page.locator('.scorebadge').textContent()).toContain('1 of 2')
   await page.close()
 })
 
