@@ -246,13 +246,14 @@ test("a remembered user's command waits for the sign-in, and one that is given u
 test('a command pressed again before its answer is the same one; after another, in another moment or answered it is new', async () => {
   const [turn, next] = [new Scope(), new Scope()]
   const first = gate.sendPlay('type=claim', { within: turn })
+  gate.tellPresent()
   expect(gate.sendPlay('type=claim', { within: turn })).toBe(first)
   void gate.sendPlay('type=claim', { within: next })
   for (const on of [1, 1, 0, 1]) void gate.sendPlay(`type=reg on=${on}`)
   await signIn()
   const sent = commands().map(line => /type=\S+(?: on=\d)?/.exec(line)?.[0])
-  expect(sent).toEqual(['type=claim', 'type=claim', 'type=reg on=1', 'type=reg on=0', 'type=reg on=1'])
-  page.socket.receive('REPLY 5 {"ok":true}')
+  expect(sent).toEqual(['type=claim', 'type=interact', 'type=claim', 'type=reg on=1', 'type=reg on=0', 'type=reg on=1'])
+  page.socket.receive('REPLY 6 {"ok":true}')
   await page.clock.advance(0)
   void gate.sendPlay('type=reg on=1')
   await page.clock.advance(0)

@@ -136,6 +136,11 @@ export class GameGate extends Gate {
     return this.once(service, line, {}, () => this.ask(line, { shows: 'nothing' }))
   }
 
+  /** The user is back. No wish of theirs: what they pressed before is still pressed. */
+  tellPresent(): void {
+    void this.writePlay(commandLine('interact'), { shows: 'nothing' })
+  }
+
   /** Tells the service that the user is still here, unless a command did so within the last `ms`. */
   checkAlive(ms: number): void {
     if (this.clock.now() - this.lastCommandTime < ms) return

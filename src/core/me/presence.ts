@@ -14,8 +14,6 @@ declare module '../../base/bus' {
 
 const QUIET_MS = 30_000
 
-const tellPresent = () => void wsGate.sendPlay(commandLine('interact'), { shows: 'nothing' })
-
 /** Tells the service when the user leaves the page, comes back, or touches it after a while. */
 export function startPresence(): void {
   document.addEventListener('visibilitychange', () => {
@@ -27,7 +25,7 @@ export function startPresence(): void {
   document.addEventListener(
     'touchend',
     () => {
-      if (Date.now() - env.lastInteractTime > QUIET_MS) void tellPresent()
+      if (Date.now() - env.lastInteractTime > QUIET_MS) wsGate.tellPresent()
     },
     { passive: true },
   )

@@ -11,6 +11,9 @@ const here = document.body.appendChild(document.createElement('div')) as HTMLEle
 const mine: TableOnPage = { waitAction: false }
 const game = new Scope()
 const field = document.body.appendChild(document.createElement('input'))
+const cardForm = document.body.appendChild(document.createElement('div'))
+cardForm.className = 'cardform'
+cardForm.append(document.createElement('iframe'))
 let clock: ManualClock
 let front: Front
 
@@ -40,6 +43,7 @@ beforeEach(() => {
 test.each<[doing: string, begin: () => unknown, end: () => unknown]>([
   ['whose turn it is here', () => (mine.waitAction = true), () => (mine.waitAction = false)],
   ['who types', () => write('Dear Ann, '), () => (field.value = '')],
+  ["who types a card's number", () => cardForm.querySelector('iframe')!.focus(), () => field.focus()],
   ['who is asked about the game here', ask, () => game.end()],
   ['who drags', () => press('pointerdown'), () => press('pointerup')],
   [

@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { Bus } from '../../base/bus'
 import { ManualClock } from '../../base/clock'
 import { env } from '../../base/env'
+import { enterPayment } from '../../core/commands/pay-once'
 import { fillMine } from '../../core/me/owner'
 import { User } from '../../core/users/user'
 import { session } from '../../gate/session'
@@ -53,11 +54,15 @@ test('a transfer without an answer can only be repeated as it was, and a late an
   const clock = new ManualClock()
   await teamTransferTo({ user: User.set('5', { name: 'Bob', nopicture: true }), team: club(), amount: 3 }, clock)
   const window = partOf(document.body, '#transfer')
+  const answered = enterPayment(`transfer ${club().id} 5`, { idemp: 'other tab', amount: 2 })
+  buttonOf(window, 'send').click()
+  expect([held, fieldOf(window, 'amount').value]).toEqual([[], '2'])
+  answered(true)
   buttonOf(window, 'send').click()
   await clock.advance(20_000)
   expect(fieldOf(window, 'amount').readOnly).toBe(true)
   buttonOf(window, 'send').click()
-  expect(held.map(({ idemp }) => idemp)).toEqual([expect.any(String), held[0]!.idemp])
+  expect(held.map(({ idemp }) => idemp)).toEqual(['other tab', 'other tab'])
   held[0]!.answer(Response.json({ ok: true, cancelable: true }))
   await expect.poll(() => partOf(window, '.donepane').hidden).toBe(false)
   await clock.advance(10_000)

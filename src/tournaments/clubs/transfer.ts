@@ -8,7 +8,7 @@ import { API } from '../../core/commands/api'
 import { enterPayment, PATIENCE, unansweredPayment } from '../../core/commands/pay-once'
 import { refusalOf } from '../../core/commands/refusal'
 import { User } from '../../core/users/user'
-import { numberOf, textOf } from '../../gate/read'
+import { numberOf, readText } from '../../gate/read'
 import { setContent } from '../../lang/phrases'
 import { selectUser } from '../../people/select-window'
 import { fillPlayerHTML } from '../../runtime/badges/player'
@@ -94,7 +94,7 @@ class TransferDialog {
   private readonly amount: HTMLInputElement
   private readonly comment: HTMLInputElement
   /** Makes a repeated request harmless. It names one transfer, so a cancelled one gets a successor. */
-  private idemp: string
+  private idemp = generateUUID()
   /** "unsure": no answer came, so only the same amount may be sent again. */
   private state: 'editing' | 'sending' | 'unsure' | 'done' = 'editing'
   private transactionId: unknown
@@ -108,17 +108,24 @@ class TransferDialog {
   ) {
     this.source = User.get(options.from)
     this.isRequest = options.mode?.startsWith('request') === true
-    // A transfer without an answer comes back as it was, whoever opens the window.
-    const former = this.isRequest ? undefined : unansweredPayment(this.payment)
-    this.idemp = textOf(former?.idemp) ?? generateUUID()
-    this.window = clubWindow('transfer', this.title(), club, this.content(former?.amount ?? options.amount))
+    this.window = clubWindow('transfer', this.title(), club, this.content(options.amount))
     this.amount = fieldOf(this.window, 'amount')
     this.comment = fieldOf(this.window, 'comment')
     this.comment.value = options.comment ?? ''
     this.window.oninput = ({ target }) => this.typed(target)
     onActions(this.window, { send: () => this.send(), cancel: () => this.cancel(), done: () => hide(this.window) })
-    this.enter(former ? 'unsure' : 'editing')
-    if (former) showProblem(this.amount, '{Transfer_unsure}')
+    if (!this.resume()) this.enter('editing')
+  }
+
+  /** A transfer without an answer comes back as it was, whatever window or tab it was sent from. */
+  private resume(): boolean {
+    const { idemp, amount } = (!this.isRequest && unansweredPayment(this.payment)) || {}
+    if (!idemp || idemp === this.idemp) return false
+    this.idemp = readText(idemp)
+    this.amount.value = readText(amount)
+    this.enter('unsure')
+    showProblem(this.amount, '{Transfer_unsure}')
+    return true
   }
 
   private get payment(): string {
@@ -182,6 +189,7 @@ class TransferDialog {
     const { idemp, club, source, receiver } = this
     const common = { idemp, team_id: club.numericid, amount, comment: this.comment.value }
     if (this.isRequest) return this.request(common)
+    if (this.resume()) return
     showProblem(this.amount, '')
     this.enter('sending')
     const isAwaited = () => this.idemp === idemp && this.state !== 'done'
