@@ -109,19 +109,13 @@ test('a queue that the service ends says why', async () => {
   await expect.poll(() => document.body.textContent).toContain('Rating too low')
 })
 
-test('the hall last seen comes before the one asked for, until a room of another is entered', async () => {
+test("a room's own hall comes before the one last shown, which is found again elsewhere", async () => {
   const opened: (string | undefined)[] = []
-  for (const [room, asked] of [
-    ['', 'bridge'],
-    ['bridge', 'chess'],
-    ['chess', 'bridge'],
-  ] as const) {
-    if (room) Bus.fire('hallchanged', room)
-    await playHall(asked)
+  for (const hall of ['chess', 'bridge', '', 'chess', '']) {
+    await playHall(hall)
     opened.push($('.hallbar [aria-pressed=true]').dataset.hall)
-    $('.hallbar').closest('dialog')!.close('cancel')
   }
-  expect(opened).toEqual(['chess', 'bridge', 'chess'])
+  expect(opened).toEqual(['chess', 'bridge', 'bridge', 'chess', 'chess'])
 })
 
 test('a queue for members asks whoever has no name for one', async () => {

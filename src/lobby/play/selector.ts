@@ -70,9 +70,9 @@ export class SelectorWindow {
     })
   }
 
-  /** The hall in which the user last was comes before the one that is asked for. */
+  /** A room with a hall of its own shows that one; elsewhere the user finds the hall that they last saw. */
   changeHall(id: string): void {
-    this.selectHall(halls.get(this.lastHall ?? '') ?? halls.get(hallName(id)))
+    this.selectHall(halls.get(hallName(id)) ?? halls.get(this.lastHall ?? ''))
   }
 
   async show(): Promise<void> {
@@ -88,10 +88,11 @@ export class SelectorWindow {
   }
 
   private selectHall(hall: Hall | undefined): boolean {
-    if (!hall || hall === this.current || coreParams().onehall) return false
-    this.current = hall
+    if (!hall || coreParams().onehall) return false
     this.lastHall = hall.id
     stored.set('lastregerhall', hall.id)
+    if (hall === this.current) return false
+    this.current = hall
     return true
   }
 

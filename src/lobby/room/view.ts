@@ -198,10 +198,10 @@ export class RoomView implements RoomListener {
     if (this.holder.querySelector(':focus-visible')) this.holder.focus({ preventScroll: true })
     this.dropSubscriptions(true)
     log(`SetViewRoom: ${room.id}`)
-    const { hall, noad } = room.full
+    const { noad } = room.full
     this.viewRoom = room
     this.tourLine.setEasyReg(undefined)
-    this.tellHall(hall)
+    this.tellHall(room)
     Bus.fire('roomviewed', room.id)
     this.holder.scrollTop = 0
     Object.assign(this.holder.dataset, { noad: noad ? '1' : '', roomid: room.id })
@@ -295,10 +295,12 @@ export class RoomView implements RoomListener {
   }
 
   /** Games of this hall are offered first. */
-  private tellHall(hall: string | undefined): void {
+  private tellHall(room: Room): void {
+    const { hall } = room.full
     if (hall) Bus.fire('hallchanged', hall)
     const playButton = document.getElementById('playbutton')
-    if (playButton) playButton.dataset.hall = hall ?? ''
+    // The first page is nobody's choice: there the user finds the hall that they last saw.
+    if (playButton) playButton.dataset.hall = isHome(room) ? '' : (hall ?? '')
   }
 
   /** Writes the room's place into the address bar. */
@@ -322,7 +324,7 @@ export class RoomView implements RoomListener {
     const isStranger = env.EXTERNALDOMAIN && env.domainData?.root && !room.isRoot
     if (isStranger || (onehall && full.hall !== onehall)) Bus.delay(goHome)
     if (isStranger) return
-    this.tellHall(full.hall)
+    this.tellHall(room)
     this.presence.setHall(full.hall)
     this.presence.followGames(room)
     this.panel?.showChat(room)
