@@ -144,9 +144,12 @@ const shown = () => [
     .map(({ dataset }) => `the page tells of ${dataset.str}`),
 ]
 
-/** Lets half a second of the table's time pass, and what follows from it. */
+/** Lets half a second of the table's time pass, and what follows from it. Flights and fades keep the browser's time. */
 async function pass(): Promise<void> {
   await page.clock.advance(500)
+  for (const motion of document.getAnimations()) {
+    if (Number.isFinite(motion.effect?.getComputedTiming().endTime)) motion.finish()
+  }
   await idle()
   await new Promise(resolve => setTimeout(resolve))
 }
