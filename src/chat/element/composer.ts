@@ -3,7 +3,7 @@ import type { Scope } from '../../base/scope'
 import { cutBytes } from '../../base/text'
 import { checkAuth } from '../../core/me/sign-in'
 import { User } from '../../core/users/user'
-import { listOf, recordOf, textOf } from '../../gate/read'
+import { listOf, readText, recordOf, textOf } from '../../gate/read'
 import { isMe, session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
 import { construct } from '../../runtime/kit/elements'
@@ -87,9 +87,13 @@ export class Composer {
     this.badge.begun = readRecipient(to)
     this.line.text = textOf(text) ?? ''
     for (const each of listOf(open)) {
-      const { text = '', seed = '', to } = recordOf(each)
+      const { to, ...line } = recordOf(each)
       const recipient = readRecipient(to)
-      if (recipient) this.outbox.resume({ text: String(text), seed: String(seed), to: recipient })
+      const [text, seed] = [readText(line.text), readText(line.seed)]
+      if (!recipient) continue
+      // While something else stands in the input, its bubble is where it can be sent again.
+      if (!this.feed.find('seed', seed)) this.feed.echo({ ...this.ownEntry(text, recipient), seed })
+      this.outbox.resume({ text, seed, to: recipient })
     }
     this.badge.draw()
     this.saveDraft()
@@ -102,6 +106,7 @@ export class Composer {
     this.badge.begun = undefined
     if (recipient?.kind === 'private') recents.add(recipient)
     this.badge.draw()
+    if (this.outbox.waiting?.to.recipient !== this.badge.current?.recipient) this.outbox.letGo()
     this.saveDraft()
     if (!isNew) return
     this.talk.suggest([])
@@ -137,8 +142,8 @@ export class Composer {
 
   private saveDraft(): void {
     const { chosen, begun: to } = this.badge
-    const { text } = this.line
-    const { open } = this.outbox
+    const { open, waiting } = this.outbox
+    const text = waiting ? '' : this.line.text
     if (text || chosen || open.length > 0) chatTabStore.setJson(this.draftKey, { text, ...chosen, to, open })
     else chatTabStore.remove(this.draftKey)
   }

@@ -100,6 +100,37 @@ test('a line that had no answer when the page was loaded again is in the input, 
   expect([again.texts(), again.chat.input.value]).toEqual([['late'], ''])
 })
 
+test('lines without an answer are there after every reload, and may be sent again as the same ones', async () => {
+  const call = vi.spyOn(wsGate, 'call').mockReturnValue(new Promise(() => {}))
+  const seeds = () => call.mock.calls.map(([line]) => /seed='(\w+)'/.exec(line)![1])
+  let { chat, type } = open({ id: 'twice' })
+  type('one')
+  type('two')
+  for (const _ of [1, 2]) {
+    const again = open({ id: 'twice' })
+    expect([again.chat.input.value, again.chat.querySelector('.rejected')?.textContent]).toEqual(['one', 'two!'])
+    ;({ chat, type } = again)
+  }
+  type('one')
+  expect([seeds()[2], chat.input.value]).toEqual([seeds()[0], ''])
+})
+
+test('a copy without an id confirms the line to whom it went, not the same words to another', async () => {
+  const replies: ((reply: unknown) => void)[] = []
+  vi.spyOn(wsGate, 'call').mockImplementation(() => new Promise(resolve => replies.push(resolve)))
+  const { chat, type } = open()
+  chat.addPrivateChannel('_talks.message')
+  for (const [id, name] of Object.entries({ 18: 'Boris', 19: 'Cecilia' })) {
+    chat.selectRecipient(id, name, 'private')
+    type('ok')
+  }
+  wsGate.feed('SEND _talks.message {"chatid":"17-19","f":"17","text":"ok"}\n')
+  chat.input.value = 'next'
+  for (const reply of replies) reply({ error: 'Too fast' })
+  const marks = () => [...chat.querySelectorAll('.message_body')].map(line => line.classList.contains('rejected'))
+  await expect.poll(marks).toEqual([true, false])
+})
+
 test('only the system writes markup, muted people are not heard, and lines out of sight are counted', async () => {
   const { chat, say, texts } = open()
   chat.badgeIcon = document.createElement('i')

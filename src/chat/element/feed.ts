@@ -192,10 +192,12 @@ export class Feed {
   }
 
   /** Whether it is the service's copy of a line that is shown; that line then learns what the service calls it. */
-  private isEcho({ seed, author, text, id, seq, serverseed, no, time }: ChatEntry): boolean {
+  private isEcho({ seed, author, text, source, id, seq, serverseed, no, time }: ChatEntry): boolean {
     const isSame = ({ entry, at }: { entry: ChatEntry; at: number }) =>
       isMe(author?.id) && Date.now() - at < ECHO_MS && alterMirrorDomain(entry.text) === text
-    const own = (seed ? this.echoes.get(seed) : [...this.echoes.values()].find(isSame))?.entry.seed
+    const same = seed ? [this.echoes.get(seed)] : [...this.echoes.values()].filter(isSame)
+    // The same words may have gone to two people.
+    const own = (same.find(each => each?.entry.source === source) ?? same[0])?.entry.seed
     // The page that showed it may have been left since.
     if (own || (seed && isMe(author?.id))) this.owner.arrived(own ?? seed!)
     if (!own) return false

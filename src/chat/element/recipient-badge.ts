@@ -46,10 +46,18 @@ export class RecipientBadge {
   ) {}
 
   get current(): Recipient | undefined {
-    const { begun } = this
-    const next = effectiveRecipient(this.chosen, this.dataset)
-    const to = begun && begun.recipient !== next?.recipient ? begun : next
+    const to = this.elsewhere ?? this.next
     return to && named(to)
+  }
+
+  /** Whom a new text would be for. */
+  private get next(): Recipient | undefined {
+    return effectiveRecipient(this.chosen, this.dataset)
+  }
+
+  /** Whom the text is for, if a new one would be for somebody else. */
+  private get elsewhere(): Recipient | undefined {
+    return this.begun?.recipient === this.next?.recipient ? undefined : this.begun
   }
 
   draw(): void {
@@ -62,7 +70,9 @@ export class RecipientBadge {
     line.recipient.hidden = !title
     line.recipient.disabled = Boolean(this.dataset.key)
     line.recipient.title = title
-    if (current && title) setContent(line.recipient, this.pictureOf(current))
+    // Two tables have one picture, and the placeholder that names them is behind the text.
+    const name = this.elsewhere && markup`<span class="ellipsis">${asWritten(title)}</span>`
+    if (current && title) setContent(line.recipient, markup`${this.pictureOf(current)}${name}`)
     this.announce(current, title)
     if (current?.kind === 'private') this.awaitName(current.recipient)
   }

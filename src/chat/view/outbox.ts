@@ -64,10 +64,16 @@ export class Outbox<To> {
     private readonly owner: OutboxOwner<To>,
   ) {}
 
-  /** Lines that nobody has confirmed, but for the one that stands in the input again. */
+  /** The line that stands in the input again, as it was. */
+  get waiting(): SentLine<To> | undefined {
+    return this.returned?.text === this.input.text ? this.returned : undefined
+  }
+
+  /** Lines that nobody has confirmed; the one that waits in the input comes first. */
   get open(): SentLine<To>[] {
-    const isOpen = ({ line, state }: Sending<To>) => state !== 'delivered' && line !== this.returned
-    return [...this.sent.values()].filter(isOpen).map(({ line }) => line)
+    const { waiting, returned } = this
+    const isOpen = ({ line, state }: Sending<To>) => state !== 'delivered' && line !== returned
+    return [...(waiting ? [waiting] : []), ...[...this.sent.values()].filter(isOpen).map(({ line }) => line)]
   }
 
   /** Takes over a line that was open when the page was left: nobody knows whether it arrived. */
@@ -75,6 +81,12 @@ export class Outbox<To> {
     const sending: Sending<To> = { line, state: 'underway' }
     this.sent.set(line.seed, sending)
     this.giveUp(sending, '{Messagenotsent}')
+  }
+
+  /** Whatever stands in the input is a new line. */
+  letGo(): void {
+    if (this.returned) this.sent.delete(this.returned.seed)
+    this.returned = undefined
   }
 
   forget(): void {
@@ -85,8 +97,7 @@ export class Outbox<To> {
   /** The id for a new line; one that came back and is sent again as it was is still the same line. */
   seedFor(text: string, isSame: (to: To) => boolean): string {
     const { returned } = this
-    this.returned = undefined
-    if (returned) this.sent.delete(returned.seed)
+    this.letGo()
     return returned?.text === text && isSame(returned.to) ? returned.seed : fastUUID()
   }
 
@@ -121,6 +132,8 @@ export class Outbox<To> {
     }
     owner.withdraw(seed, false)
     if (input.text) return
+    // The user has taken the one before out of the input.
+    this.letGo()
     this.returned = line
     input.text = text
     owner.address(to)

@@ -25,6 +25,8 @@ export class Invitation {
   /** The user has accepted, and the service has not confirmed it yet. */
   accepted = false
   time: number | undefined
+  /** When the service has told of it last, ms of the page's life. */
+  private heard = 0
   /** The card in the panel of the user's games. */
   holder: HTMLElement | undefined
   snippet: HTMLElement | undefined
@@ -59,6 +61,7 @@ export class Invitation {
     const invitation = registry.get(id) ?? (isForeign ? undefined : new Invitation(record))
     if (!invitation) return undefined
     invitation.accepted = false
+    invitation.heard = performance.now()
     invitation.time = record.time
     Invitation.checkPopup()
     return invitation
@@ -66,6 +69,11 @@ export class Invitation {
 
   static drop(id: string): void {
     registry.get(id)?.remove()
+  }
+
+  /** Forgets those that the service has not told of since: taken back, maybe, while there was no line. */
+  static dropUnheard(since: number): void {
+    for (const invitation of Invitation.all) if (invitation.heard < since) invitation.remove()
   }
 
   /** A burst of records gives one notice, and one window at most. */

@@ -71,6 +71,16 @@ test('of a burst, the first from a friend asks; a chosen fee goes back; a refusa
   await expect.poll(() => Invitation.findAccepted('tourpair.57')).toBeUndefined()
 })
 
+test('an invitation that was taken back while there was no line goes with the next list', async () => {
+  const ids = () => Invitation.all.map(({ id }) => id)
+  for (const sender of [18, 20]) Invitation.set({ id: `tourpair.57.${sender}.17` })
+  await new Promise(requestAnimationFrame)
+  Bus.fire('connected')
+  await lastSent('invitations/get')
+  Invitation.set({ id: 'tourpair.57.20.17' })
+  await expect.poll(ids, { timeout: 5000 }).toEqual(['tourpair.57.20.17'])
+})
+
 test('the element shows what matches, and hides its surroundings when nothing does', async () => {
   const around = document.body.appendChild(document.createElement('section'))
   around.innerHTML = '<ozu-invitations data-origin="57" data-scope="mine" data-closest="section"></ozu-invitations>'

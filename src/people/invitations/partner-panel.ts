@@ -100,10 +100,11 @@ export class Myinvitation {
     const typed = this.input.value.trim()
     const person = uin ?? this.fast.get(typed) ?? typed
     if (!person) return
-    const [type, id] = this.origin.split('.')
+    const { origin } = this
+    const [type, id] = origin.split('.')
     const terms = { invtype: type, tourid: id, user: encoded(person), action: 'make' }
     const reply = await wsGate.sendCommand(commandLine('invite', terms))
-    if (!isRefusal(reply)) void hide(this.panel)
+    if (!isRefusal(reply) && origin === this.origin) void hide(this.panel)
   }
 
   private async revoke(id: string): Promise<void> {

@@ -1,6 +1,7 @@
 /** The user's invitations, followed from the moment this module loads. */
 
 import { Bus } from '../../base/bus'
+import { sleep } from '../../base/clock'
 import { Scope } from '../../base/scope'
 import { commandLine, quoted } from '../../gate/protocol/command-line'
 import { session } from '../../gate/session'
@@ -15,11 +16,18 @@ declare module '../../runtime/modules/loader' {
   }
 }
 
+const RECORDS_MS = 1000
+
 /** The service answers with one record for each invitation. */
 export async function requestInvitations(): Promise<void> {
   if (!session.uid) return
-  await wsGate.sendCommand(commandLine('invitations/get'), { shows: 'effects' })
+  const asked = performance.now()
+  const { ok } = await wsGate.sendCommand(commandLine('invitations/get'), { shows: 'effects' })
   Bus.fire('invitationschanged')
+  if (!ok) return
+  // The reply may overtake the records.
+  await sleep(RECORDS_MS)
+  Invitation.dropUnheard(asked)
 }
 
 /** Invites people at once, without asking for conditions. */
