@@ -12,7 +12,7 @@ const bar = () => markup`<div class="boardcontrols skipdragmove">
   <button class="chip pass" name="pass"></button>
   <button class="chip revers" name="revers"></button>
   <button class="chip draw" name="draw" disabled><b>½</b>{Draw}</button>
-  <div class="drawoffer" role="alert">
+  <div class="drawoffer" role="alert" data-asks>
     <span>{Draw_offered}</span>
     <button class="chip on" name="draw" title="{Yesdraw}">{Yes}</button>
     <button class="chip" name="nodraw">{No}</button>

@@ -14,6 +14,9 @@ const field = document.body.appendChild(document.createElement('input'))
 const cardForm = document.body.appendChild(document.createElement('div'))
 cardForm.className = 'cardform'
 cardForm.append(document.createElement('iframe'))
+const offer = here.appendChild(document.createElement('p'))
+offer.dataset.asks = ''
+offer.textContent = 'A draw?'
 let clock: ManualClock
 let front: Front
 
@@ -36,6 +39,7 @@ beforeEach(() => {
   here.gameObject = mine
   field.value = ''
   field.blur()
+  offer.hidden = true
   clock = new ManualClock()
   front = new Front({ current: here }, clock, '/play')
 })
@@ -45,6 +49,7 @@ test.each<[doing: string, begin: () => unknown, end: () => unknown]>([
   ['who types', () => write('Dear Ann, '), () => (field.value = '')],
   ["who types a card's number", () => cardForm.querySelector('iframe')!.focus(), () => field.focus()],
   ['who is asked about the game here', ask, () => game.end()],
+  ['whom another player asks', () => (offer.hidden = false), () => (offer.hidden = true)],
   ['who drags', () => press('pointerdown'), () => press('pointerup')],
   [
     'who looks at another tab',

@@ -6,7 +6,7 @@ import { goLocation } from '../history'
 import { isAsked } from '../kit/stack'
 import { swallow } from '../kit/swallow'
 import { isTyping } from './mode'
-import { isWaiting, type TableOnPage } from './page'
+import { asksUser, isWaiting, type TableOnPage } from './page'
 import type { Sheets } from './sheets'
 import { swiper } from './swiper'
 
@@ -91,7 +91,8 @@ export class Front {
   private isFree({ isExpected }: Call): boolean {
     const { current } = this.stack
     // Over another table, a question would seem to be about that one.
-    if (document.hidden || this.isPressing || isWriting() || isAsked() || (current && isWaiting(current))) return false
+    if (document.hidden || this.isPressing || isWriting() || isAsked()) return false
+    if (current && (isWaiting(current) || asksUser(current))) return false
     return isExpected || this.clock.now() >= this.stillAt
   }
 

@@ -40,4 +40,8 @@ declare global {
 export const isMyTable = ({ gameObject: table }: Page): boolean =>
   table !== undefined && !table.obsolete && Boolean(table.isPlayer || table.isFounder || table.isTeacher)
 
+/** Another player asks the user something there, in an element marked with `data-asks`. */
+export const asksUser = (page: Page): boolean =>
+  [...page.querySelectorAll('[data-asks]')].some(question => question.checkVisibility())
+
 export const isWaiting = (page: Page): boolean => page.gameObject?.waitAction === true

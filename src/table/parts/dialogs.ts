@@ -83,6 +83,7 @@ export class Dialogs implements Routes<typeof RECORDS> {
   start(): void {
     const { dialog, inquiry } = this.game.areas
     for (const panel of [dialog, inquiry]) panel.onclick = event => void this.answer(event, panel)
+    inquiry.dataset.asks = ''
   }
 
   get getVisibleDialog(): HTMLElement | null {
