@@ -1,7 +1,8 @@
 import type { Change } from '../gate/types'
 
 /** What these records mean to the user depends on their seat or role, which may be told later than they are. */
-const FOR_WHOM = /^(?:hands|(?:one)?bidbox|(?:one|open)?move|dialog|inquiry|waitcontinue|bidexplain|claim)$/
+const FOR_WHOM =
+  /^(?:hands|(?:one)?bidbox|(?:one|open|chio)?move|dialog|inquiry|waitcontinue|bidexplain|claim|chiohand_\d|chiomarkers)$/
 
 export interface PrivatePartsView {
   /** The names of the records that hold something, by part; '' is the public one. */

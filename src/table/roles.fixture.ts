@@ -132,9 +132,12 @@ function prepare({ modules }: Trial): void {
   wsGate.connect(URL_A)
 }
 
+/** These come and go by themselves. */
+const PASSING = ['🛡️', '{Yourmove}']
+
 /** The picture, what is explained, and what the page tells of cards that are not to be seen. */
 const shown = () => [
-  ...picture().filter(text => text !== '🛡️'),
+  ...picture().filter(text => !PASSING.includes(text)),
   ...[...document.querySelectorAll<HTMLElement>('[data-bidno]')].map(
     ({ title, dataset: { bidno, expl } }) => `bid ${bidno} means ${title || expl}`,
   ),
@@ -151,6 +154,7 @@ async function pass(): Promise<void> {
     if (Number.isFinite(motion.effect?.getComputedTiming().endTime)) motion.finish()
   }
   await idle()
+  await new Promise(requestAnimationFrame)
   await new Promise(resolve => setTimeout(resolve))
 }
 

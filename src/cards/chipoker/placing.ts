@@ -48,9 +48,8 @@ export class Placing implements DragHooks {
     const { game, pack, areas } = this.table
     const area = areas[offer?.hand ?? -1]
     this.offer = offer
-    // The record that hides the boxes may have come first, and has spared the user's own.
-    const left = this.move?.area
-    if (left && left !== area && left.seat === game.seats.myPlace) left.hideBox()
+    // The record that hides the boxes may have come first, and has spared this one.
+    if (this.move?.area !== area) this.move?.area.hideBox()
     this.end()
     if (!offer) this.table.setFreeCards('')
     if (!offer || !area) return

@@ -233,6 +233,8 @@ export class MediaRoom {
       }),
       game.attachObject({
         onplacechanged: () => this.regroup(),
+        // It names the teacher, who sees and hears everybody.
+        route_game: () => this.regroup(),
         watch_checkplayers: () => this.regroup(),
         watch_active: (isActive: boolean) => {
           this.isAway = !isActive

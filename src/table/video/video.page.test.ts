@@ -166,3 +166,13 @@ test('the screen and the silence stop what must not come, and the silence is not
   await t.clock.advance(150)
   expect([client.isSending('audio'), client.asked]).toEqual([true, ['resume audio 9', 'resume audio 50']])
 })
+
+test('who becomes the teacher hears every group at once', async () => {
+  const { t, joined } = await videoTable()
+  await t.feed({ ...WITH_VIDEO, mediagroups: ['02', '13'] })
+  const client = await joined(1)
+  client.publish('8', 'audio')
+  client.asked.length = 0
+  await t.feed({ game: { ...WITH_VIDEO.game, teacher: '7' } })
+  expect(client.asked).toEqual(['resume audio 8'])
+})
