@@ -8,7 +8,7 @@ import { setContent } from '../lang/phrases'
 import { goSheet } from '../runtime/actions/sheets'
 import { hide, makeVisible, whenHidden } from '../runtime/kit/elements'
 import { collectParams } from '../runtime/kit/fields'
-import { type BigWindow, makeBigWindow } from '../runtime/kit/windows'
+import { type BigWindow, makeBigWindow, toast } from '../runtime/kit/windows'
 import { cssInject } from '../runtime/styles'
 import { pressOnce, setSpinner, withSpinner } from '../runtime/waiting'
 import { showFieldErrors } from './errors'
@@ -230,7 +230,9 @@ export class Editform {
     const answer = await pressOnce(button, () => withSpinner(button, () => send(this.complete('ok'))))
     // By the time of the answer the window may be closed, or serve another form.
     if (answer === true && !showing?.ended) void hide(this.big, 'ok')
-    else if (problem && typeof answer !== 'boolean') setContent(problem, answer)
+    if (typeof answer === 'boolean') return
+    if (showing?.ended) toast(answer, 'long')
+    else if (problem) setContent(problem, answer)
   }
 
   /** The given values that can come back: not those of locked fields, nor what a field has taken over. */

@@ -97,6 +97,16 @@ test('what was typed stays through a refusal, a press beside the window and a st
   expect(send).toHaveBeenCalledTimes(2)
 })
 
+test('a refusal is told also to whoever has closed the form meanwhile', async () => {
+  const answer = Promise.withResolvers<string>()
+  const result = edit({ text: 'x' }, { okbutton: 'Go', send: () => answer.promise })
+  await press('[default]')
+  await press('.closebutton')
+  expect(await result).toBeUndefined()
+  answer.resolve('Too old')
+  await vi.waitUntil(() => document.querySelector('.toast:popover-open')?.textContent === 'Too old')
+})
+
 test('a prepared form that is cancelled at once does not stay; one that the user closes is not wanted any more', async () => {
   const form = prepareEdit()
   const close = async (how: () => unknown) => {

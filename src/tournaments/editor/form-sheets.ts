@@ -215,7 +215,7 @@ export class FormSheets {
     if (type === 'hidden') return markup`<input type="hidden"${attributes({ name, value })}>`
     const bounds = type === 'number' && {
       ...numberInput(held, min, max),
-      size: String(max).length,
+      size: Math.max(String(max).length, readText(held).length),
       required: true,
       inputmode: 'numeric',
     }
