@@ -220,6 +220,8 @@ function publicRecords(state: State): Records {
     ...(game && !result && playRecords(game.play)),
     hands: result ? publicHands(state.dealt, () => true) : publicHands(game?.play.hands ?? state.dealt, isOpen),
     ...auctionRecords(state),
+    // Told to all: each must know by the seat in it whom it asks.
+    bidbox: game ? '' : bidbox(state),
     tricks: game && `${tricksOf(0)},${tricksOf(1)},0,0`,
     score: [total, -total, total, -total].join(),
     lastdeal: state.lastdeal,
@@ -231,7 +233,7 @@ function seatRecords(state: State, seat: number): Records {
   if (state.result) return {}
   const hands = state.game?.play.hands ?? state.dealt
   const own = { [`${seat}_cardhand`]: dotted(hands[seat]!) }
-  if (!state.game) return { ...own, bidbox: callerOf(state) === seat ? bidbox(state) : '' }
+  if (!state.game) return own
   const game = inPlay(state)
   if (!game) return own
   const { declarer, level } = game.contract

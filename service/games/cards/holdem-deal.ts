@@ -2,7 +2,8 @@ import solver from 'pokersolver'
 import { clamp, sum } from '../../../src/base/numbers'
 import type { Hand } from './pack'
 
-export const BIG = 20
+/** With a fraction, as at many tables. */
+export const BIG = 12.5
 
 export interface Seat {
   stack: number
@@ -26,9 +27,11 @@ export interface Betting {
   leastRaise: number
 }
 
+export const inCents = (amount: number): number => Math.round(amount * 100) / 100
+
 export const live = ({ seats }: Betting) => seats.filter(({ cards }) => cards.length > 0)
 export const highest = ({ seats }: Betting) => Math.max(...seats.map(({ bet }) => bet))
-export const bank = ({ seats }: Betting) => sum(seats.map(({ paid }) => paid))
+export const bank = ({ seats }: Betting) => inCents(sum(seats.map(({ paid }) => paid)))
 
 /** The first seat after `from` that is meant; -1 for none. */
 export function nextSeat({ seats }: Betting, from: number, isMeant: (seat: Seat) => boolean): number {
@@ -54,10 +57,10 @@ export function choices(deal: Betting) {
 
 /** Brings the seat's bet up to this, as far as its stack goes; gives what that has cost. */
 export function payUpTo(seat: Seat, bet: number): number {
-  const amount = Math.min(seat.stack, bet - seat.bet)
-  seat.stack -= amount
-  seat.bet += amount
-  seat.paid += amount
+  const amount = inCents(Math.min(seat.stack, bet - seat.bet))
+  seat.stack = inCents(seat.stack - amount)
+  seat.bet = inCents(seat.bet + amount)
+  seat.paid = inCents(seat.paid + amount)
   return amount
 }
 
@@ -80,13 +83,14 @@ export function winnings(deal: Betting): number[] {
   const levels = [...new Set(seats.map(({ paid }) => paid))].sort((a, b) => a - b)
   levels.forEach((level, index) => {
     const payers = seats.filter(({ paid }) => paid >= level)
-    const layer = (level - (levels[index - 1] ?? 0)) * payers.length
+    const layer = Math.round((level - (levels[index - 1] ?? 0)) * payers.length * 100)
     const stayed = payers.filter(({ cards }) => cards.length > 0)
     const rivals = stayed.length > 0 ? stayed : live(deal)
     const hands = rivals.length > 1 ? rivals.map(({ cards }) => bestHand(cards, board)) : []
     const best = rivals.length > 1 ? solver.Hand.winners(hands).map(hand => rivals[hands.indexOf(hand)]!) : rivals
     best.forEach((seat, at) => {
-      won[seats.indexOf(seat)]! += Math.floor(layer / best.length) + Number(at < layer % best.length)
+      const cents = Math.floor(layer / best.length) + Number(at < layer % best.length)
+      won[seats.indexOf(seat)] = inCents(won[seats.indexOf(seat)]! + cents / 100)
     })
   })
   return won

@@ -9,6 +9,7 @@ import {
   bestHand,
   choices,
   highest,
+  inCents,
   live,
   mustAct,
   nextSeat,
@@ -116,7 +117,7 @@ function givePot(state: State): Step<State> {
   state.phase = 'shown'
   const shown = state.seats.map(({ cards }) => (isShowdown(state) ? cards : []))
   state.combines = state.seats.map((seat, at) => {
-    seat.stack += won[at]!
+    seat.stack = inCents(seat.stack + won[at]!)
     if (won[at]) note(state, at, '{poker_wins}', won[at]!)
     const name = shown[at]!.length > 0 ? encodeURIComponent(nameOf(seat.cards, state.board)) : ''
     return won[at] ? name || `%2B${won[at]}` : name && `[${name}]`
@@ -222,7 +223,7 @@ const referee = (holes: number): Referee<State> => ({
   verbs: ['iamback'],
   legal: (state, seat) => (state.phase === 'bet' && state.turn === seat ? ['call', 'fold'] : []),
   allows(state, seat, move) {
-    if (state.phase !== 'bet' || state.turn !== seat || !/^bet \d+$/.test(move)) return false
+    if (state.phase !== 'bet' || state.turn !== seat || !/^bet \d+(?:\.\d\d?)?$/.test(move)) return false
     const { min, max, mayRaise } = choices(state)
     return mayRaise && Number(move.slice(4)) >= min && Number(move.slice(4)) <= max
   },
