@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { START_POSITIONS } from '../src/boardgames/gammon/position'
 import { picture, without } from '../src/table/picture.fixture'
 import { houseOfTests } from './house'
 import { commandsOf, openTable } from './tables'
@@ -25,6 +26,7 @@ interface Outage {
 const card = (code: string) => `.solid_card[data-str="${code}"]`
 const TURN = { arrows: '0', waiting: '0' }
 const CHESS = { ...TURN, state: 'play', whiteside: 0, position: `RNBQKBNRPPPPPPPP${'.'.repeat(32)}pppppppprnbqkbnr` }
+const ROLL = { ...TURN, state: 'play', bgpos: START_POSITIONS.short, cube: '1:-1', move: { plno: 0, waitdrop: 1 } }
 const BIDS = { type: 'bridge', plno: 0, playfor: 0, first: 'c1', spec: 'pass' }
 const ANY_CARD = { on: { plno: 0, cards: '*' } }
 const RAISE = { fold: 1, callcheck: 20, raise: 40, slider: { min: 40, max: 1234, value: 40, precision: 1 } }
@@ -103,10 +105,26 @@ const OUTAGES: Readonly<Record<string, Outage>> = {
     game: 'chess',
     seats: 2,
     before: [CHESS, { resign: 1, move: { on: { moves: '12[20,28]', color: 'w' } } }],
-    events: [{ figmove: '12-28' }, { figmove: '51-35' }, { figmove: '28-35' }],
+    events: [{ figmove: '12-28' }, { figmove: '51-35' }],
     prepare: ['.boardcontrols [name=resign]'],
     after: [CHESS, { resign: 1, move: { on: { moves: '12[20,28]', color: 'w' } } }],
     press: ['.boardcontrols [name=resign]', '#confirmwindow [name=yes]'],
+  },
+  'a game of backgammon, with a question about it': {
+    game: 'backgammon',
+    seats: 2,
+    before: [{ ...ROLL, bgpos: 'DC..D.FC........bff.b.......', giveup: 'koks,' }, {}],
+    prepare: ['button.giveup'],
+    after: [{ ...ROLL, giveup: 'koks,' }, {}],
+    press: ['button.giveup', '#confirmwindow [name=yes]'],
+  },
+  'a turn of backgammon, with a double in question': {
+    game: 'backgammon',
+    seats: 2,
+    before: [ROLL, {}],
+    prepare: ['button.cube'],
+    after: [{ ...ROLL, bgpos: 'f...D.E....dC....f.d..BF....' }, {}],
+    press: ['button.cube', '#confirmwindow [name=yes]'],
   },
   'a deal of domino': {
     game: 'domino',

@@ -1,6 +1,5 @@
 import type { Random } from '../../src/base/clock'
-import { sum } from '../../src/base/numbers'
-import { courseOf, distance } from '../../src/boardgames/gammon/geometry'
+import { courseOf, pipsOf } from '../../src/boardgames/gammon/geometry'
 import { GammonLogic } from '../../src/boardgames/gammon/logic'
 import { type Colour, letterOf, other, parsePos, startPosition, writePos } from '../../src/boardgames/gammon/position'
 import { CELL_LETTERS } from '../../src/boardgames/gammon/server-tree'
@@ -84,20 +83,12 @@ function replay(variant: Variant, { pos, turn, dices }: State, id: string): Gamm
   return logic.path === id ? logic : undefined
 }
 
-function pipsOf(variant: Variant, cells: readonly (readonly Colour[])[], colour: Colour): number {
-  const course = courseOf(isShort(variant), colour)
-  const ways = cells.map((stack, cell) =>
-    cell === course.off ? 0 : stack.filter(own => own === colour).length * distance(course, cell, course.off),
-  )
-  return sum(ways)
-}
-
 /** Hits and points are good, lone checkers bad, checkers that are off best. */
 function worth(variant: Variant, { cells, wn }: GammonLogic): number {
   const held = cells.slice(0, 24).filter(stack => stack.at(-1) === wn)
   const lone = isShort(variant) ? held.filter(stack => stack.length === 1).length : 0
   return (
-    pipsOf(variant, cells, other(wn)) +
+    pipsOf(isShort(variant), cells, other(wn)) +
     3 * held.length -
     6 * lone +
     20 * cells[courseOf(isShort(variant), wn).off]!.length
@@ -116,7 +107,7 @@ function rolled(variant: Variant, state: State, dices: string): State {
 function endTurn(variant: Variant, state: State): State {
   const { cells } = replay(variant, state, state.current)!
   const next = { ...state, pos: writePos(cells), turn: other(state.turn), dices: '', mtree: '', current: '' }
-  const done = ([0, 1] as const).filter(colour => pipsOf(variant, cells, colour) === 0)
+  const done = ([0, 1] as const).filter(colour => pipsOf(isShort(variant), cells, colour) === 0)
   if (done.length === 0 || (variant.hasDraw && state.turn === state.first)) return next
   return { ...next, winners: done.length === 1 ? done : [] }
 }
@@ -141,7 +132,7 @@ function publicRecords(variant: Variant, state: State) {
   const cells = parsePos(pos)
   return {
     bgpos: pos,
-    bgpips: `${pipsOf(variant, cells, 0)} ${pipsOf(variant, cells, 1)}`,
+    bgpips: `${pipsOf(isShort(variant), cells, 0)} ${pipsOf(isShort(variant), cells, 1)}`,
     bgfirstmove: state.first,
     bgdices: dices && letterOf(turn) + dices,
     bgcurrent: state.current,
@@ -153,7 +144,8 @@ function publicRecords(variant: Variant, state: State) {
 function robotMove(variant: Variant, state: State, random: Random): string {
   if (state.isDoubling) return 'dialog agree'
   const cells = parsePos(state.pos)
-  const isFarAhead = pipsOf(variant, cells, other(state.turn)) - pipsOf(variant, cells, state.turn) > 40
+  const isFarAhead =
+    pipsOf(isShort(variant), cells, other(state.turn)) - pipsOf(isShort(variant), cells, state.turn) > 40
   if (!state.dices) return mayDouble(variant, state) && isFarAhead ? 'cube' : 'dropit'
   if (replay(variant, state, state.current)!.complete) return 'domove'
   const tries = Array.from({ length: 8 }, () => {

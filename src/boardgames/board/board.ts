@@ -16,7 +16,7 @@ import { Arrows } from './arrows'
 import { loadBoardStyles } from './cells'
 import { Controls } from './controls'
 import { Editor } from './editor'
-import { kindOfGame, notationOf } from './grid'
+import { aheadOf, kindOfGame, notationOf } from './grid'
 import { Input } from './input'
 import { Marks } from './marks'
 import { Moves } from './moves'
@@ -140,9 +140,7 @@ export default class Board implements KindHooks, Routes<typeof BOARD_RECORDS> {
   whatIsOver({ position }: Told): MomentName | undefined {
     const [shown, told] = [this.input.confirmed, readText(position)]
     if (!told || told === shown) return undefined
-    // Figures leave the board in the course of a game, and stones come to it.
-    const growth = told.replaceAll('.', '').length - shown.replaceAll('.', '').length
-    return (/[^oO.]/.test(shown) ? growth : -growth) > 0 ? 'game' : 'turn'
+    return aheadOf(told) > aheadOf(shown) ? 'game' : 'turn'
   }
 
   makeSnapshot(records: Record<string, unknown>): void {

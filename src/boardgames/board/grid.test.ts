@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { getCellFromNotation, kindOfGame, notationOf } from './grid'
+import { aheadOf, getCellFromNotation, kindOfGame, notationOf } from './grid'
 import { chessPlay, pathPlay, startOf } from './proto'
 
 it.each([
@@ -44,4 +44,14 @@ it.each([
   [pathPlay('g7-h8', only('S', 54), 8, 'ugolki'), '54-63'],
 ])('a stored move becomes %j', (play, figmove) => {
   expect(play?.figmove).toBe(figmove)
+})
+
+const CHESS = `RNBQKBNR${'P'.repeat(8)}${'.'.repeat(32)}${'p'.repeat(8)}rnbqkbnr`
+it.each([
+  ['a pawn that has moved', CHESS, CHESS.replace('P...', '...P')],
+  ['a knight that was taken', CHESS, CHESS.replace('N', '.')],
+  ['a pawn that is a queen now', `k${'.'.repeat(51)}P..........K`, `k${'.'.repeat(59)}Q..K`],
+  ['a stone that was placed', '.'.repeat(81), `o${'.'.repeat(80)}`],
+])('sees less ahead after %s', (_, before, after) => {
+  expect(aheadOf(after)).toBeLessThan(aheadOf(before))
 })

@@ -1,3 +1,5 @@
+import { sum } from '../../base/numbers'
+
 /** Cells are numbered row by row from White's left corner: a1 is 0, b1 is 1. */
 
 /** "s8": squares; "o": reversi; "r": renju; "g": go. */
@@ -81,4 +83,15 @@ export function isStarPoint(cell: number, { type, width }: BoardKind): boolean {
   const lines = [edge, width - 1 - edge, ...(width > 15 ? [middle] : [])]
   const place = [columnOf(cell, width), rowOf(cell, width)]
   return 'gr'.includes(type) && (place.every(at => lines.includes(at)) || place.every(at => at === middle))
+}
+
+/** How much of a game lies ahead: men go only forward, figures leave the board, and stones fill it. More of it is another game. */
+export function aheadOf(position: string): number {
+  const isOfStones = /^[oO.]*$/.test(position)
+  const left = [...position].map((figure, cell) => {
+    if (isOfStones || figure === '.') return Number(isOfStones && figure === '.')
+    if (/[PS]/.test(figure)) return position.length - cell
+    return /[ps]/.test(figure) ? cell + 1 : 1
+  })
+  return sum(left)
 }

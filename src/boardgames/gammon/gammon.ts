@@ -12,6 +12,7 @@ import type { GameInfo } from '../../table/records'
 import { createBoardPlayers } from '../../table/seats/board-players'
 import { Controls } from './controls'
 import { Dice } from './dice'
+import { pipsOf } from './geometry'
 import { Input } from './input'
 import { Marks } from './marks'
 import { Notices } from './notices'
@@ -29,6 +30,9 @@ declare module '../../base/storage' {
 }
 
 export const ready = (): Promise<void> => cssInject('bg')
+
+/** A hit sends a checker back by so many pips. */
+const MOST_OF_A_HIT = 24
 
 const typeOfChain = (chain = '') => chain.split('-')[1] ?? ''
 
@@ -116,10 +120,15 @@ export default class Gammon implements KindHooks, GammonRoutes {
     return parse(this.game, record, this.bgtype)
   }
 
-  /** Checkers that have left the board come back only with a new game. */
+  /** Whoever leads is set back by one hit at most, and by far more with a new game. */
   whatIsOver({ bgpos }: Told): MomentName | undefined {
-    const borneOff = (text: string) => parsePos(text).slice(-2).flat().length
-    return bgpos && borneOff(readText(bgpos)) < borneOff(this.play.bgpos) ? 'game' : undefined
+    const [former, told] = [this.play.bgpos, readText(bgpos)]
+    if (!former || !told || told === former) return undefined
+    const [before, now] = [former, told].map(text => {
+      const cells = parsePos(text)
+      return Math.min(pipsOf(this.isshort, cells, 0), pipsOf(this.isshort, cells, 1))
+    })
+    return now! > before! + MOST_OF_A_HIT ? 'game' : 'turn'
   }
 
   makeSnapshot(records: Record<string, unknown>): void {

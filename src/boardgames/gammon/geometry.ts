@@ -1,3 +1,4 @@
+import { sum } from '../../base/numbers'
 import type { Colour } from './position'
 
 /** How one colour runs around the board. */
@@ -36,6 +37,15 @@ export function distance(course: Course, from: number, to: number): number {
   const end = to === off ? offPoint : to
   const pips = (direction * (end - start) + 48) % 24
   return pips === 0 && to === off ? 24 : pips
+}
+
+/** How many pips a colour still has to go. */
+export function pipsOf(isShort: boolean, cells: readonly (readonly Colour[])[], colour: Colour): number {
+  const course = courseOf(isShort, colour)
+  const ways = cells.map((stack, cell) =>
+    cell === course.off ? 0 : stack.filter(own => own === colour).length * distance(course, cell, course.off),
+  )
+  return sum(ways)
 }
 
 /** Where a die takes a checker: never beyond the off tray. */
