@@ -52,6 +52,27 @@ test('a long table of ratings unfolds', async () => {
   await top(page).getByRole('cell', { name: 'Poker' }).waitFor()
 })
 
+test('games that come late are not shown to whoever is here by then', async () => {
+  const page = await visitAs('anna')
+  let answerNow = () => {}
+  const late = new Promise<void>(resolve => (answerNow = resolve))
+  await page.route('**/user_getratings', async route => {
+    await late
+    await route.fulfill({ json: { ok: true, gamestat: [{ id: 'chess', rating: 1512 }] } })
+  })
+  const asked = page.waitForRequest('**/user_getratings')
+  await page.evaluate(`localStorage.testaudience = '1', Bus.fire('golocation', 'my/games')`)
+  await asked
+  await page.evaluate(`Bus.fire('signout')`)
+  const note = page.locator('.mypage').getByText('You are not signed in')
+  await note.waitFor()
+  const answer = page.waitForResponse('**/user_getratings')
+  answerNow()
+  await (await answer).finished()
+  await page.evaluate('new Promise(requestAnimationFrame)')
+  await note.waitFor()
+})
+
 test('the card turns into the chat with its person, and shows no other', async () => {
   const page = await visitAs('anna')
   const chats = page.locator('#userinfo .chat_area:visible')

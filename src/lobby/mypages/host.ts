@@ -4,6 +4,7 @@ import { bridge } from '../../base/phone-app'
 import { isTestAudience } from '../../base/test-audience'
 import { setBack } from '../../core/places/back'
 import { setLocation } from '../../core/places/location'
+import { session } from '../../gate/session'
 import { construct } from '../../runtime/kit/elements'
 import { loadModule } from '../../runtime/modules/loader'
 import { swiper } from '../../runtime/shell/swiper'
@@ -120,7 +121,9 @@ function syncMessagesPanel(): void {
 
 function draw(): void {
   const mine = current
-  if (mine) void mine.page.render(mine.element, () => current === mine, mine.part)
+  const { uid } = session
+  // What comes late may be a former user's.
+  if (mine) void mine.page.render(mine.element, () => current === mine && session.uid === uid, mine.part)
 }
 
 /** The title too may be the former user's. */
