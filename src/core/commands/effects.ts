@@ -2,7 +2,7 @@ import { Bus } from '../../base/bus'
 import { reportFailure } from '../../base/log'
 import { hasApi } from '../../base/params'
 import { place } from '../../base/place'
-import type { Scope } from '../../base/scope'
+import { Scope } from '../../base/scope'
 import { slot } from '../../base/slots'
 import { isRefusal } from '../../gate/reply'
 import { wsGate } from '../../gate/ws-gate'
@@ -121,7 +121,8 @@ async function perform(effect: Effect, within?: Scope): Promise<unknown> {
   }
 }
 
-async function confirm({ title, action, toast: done }: Question, within?: Scope): Promise<void> {
+/** Two commands may be asked about in the same words, and each has its own answer. */
+async function confirm({ title, action, toast: done }: Question, within = new Scope()): Promise<void> {
   if (!(await askConfirm(title && serviceContent(title), within))) return
   // What the service asks about costs something more often than not.
   const send = () => wsGate.sendCommand(action!, { shows: 'reply', within })

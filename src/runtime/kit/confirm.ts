@@ -17,17 +17,19 @@ const LONG_QUESTION = 100
 let window: BigWindow | undefined
 
 let last: Promise<unknown> = Promise.resolve()
-const unanswered = new Set<string>()
+let unanswered: { words: string; within: Scope | undefined }[] = []
 
 /**
  * Asks a question; true only for {Yes}. It is answered "no" when what it is about has ended, or the person has gone. One
- * that comes while another is open waits its turn; the same one, from a second press, is not asked again.
+ * that comes while another is open waits its turn; the same one about the same, from a second press, is not asked again.
  */
 export async function askConfirm(question?: Content, within?: Scope): Promise<boolean> {
   const words = String(question ?? '')
-  if (unanswered.has(words)) return false
-  unanswered.add(words)
-  const answer = last.then(() => ask(question, within)).finally(() => unanswered.delete(words))
+  if (unanswered.some(each => each.words === words && each.within === within)) return false
+  const asked = { words, within }
+  unanswered.push(asked)
+  const forget = () => (unanswered = unanswered.filter(each => each !== asked))
+  const answer = last.then(() => ask(question, within)).finally(forget)
   last = answer.catch(() => {})
   return answer
 }

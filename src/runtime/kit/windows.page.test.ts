@@ -191,16 +191,20 @@ test('a question is true only for Yes, and its text stays text', async () => {
 })
 
 test('questions are asked one after the other, and each ends with what it is about', async () => {
-  const [game, deal] = [new Scope(), new Scope()]
-  const answers = [askConfirm('Delete?'), askConfirm('Resign?', game), askConfirm('Claim?', deal), askConfirm('Pay?')]
+  const [game, deal, other] = [new Scope(), new Scope(), new Scope()]
+  const resign = [game, game, other].map(each => askConfirm('Resign?', each))
+  const answers = [askConfirm('Delete?'), askConfirm('Claim?', deal), askConfirm('Pay?')]
+  await asks('Resign?')
+  game.end()
+  expect(await Promise.all(resign.slice(0, 2))).toEqual([false, false])
+  await asks('Resign?')
+  hide(question()!, 'yes')
   await asks('Delete?')
   deal.end()
   hide(question()!, 'yes')
-  await asks('Resign?')
-  game.end()
   await asks('Pay?')
   Bus.fire('loggedout')
-  expect(await Promise.all(answers)).toEqual([true, false, false, false])
+  expect(await Promise.all([resign[2], ...answers])).toEqual([true, true, false, false])
 })
 
 test("a person's window stays for them after a sign-out, and closes when somebody else signs in", async () => {
