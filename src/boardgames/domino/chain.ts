@@ -58,7 +58,7 @@ export class Chain {
       panel: { width: panel.clientWidth, height: panel.clientHeight },
       cardHeight,
       tails: tails.bones,
-      hasTargets: game.isPlayer,
+      hasTargets: game.isPlayer || game.roles.canOperate,
       hasTurn: game.turn.turnOf.length > 0,
       obstacles: size => field.obstacleRects(size),
     }

@@ -13,12 +13,12 @@ import '../../styles/domino.css'
 const OFFER = { on: { plno: 0, cards: '35:1,46:0' }, doubles: 0 }
 const PATIENCE = { timeout: 20_000 }
 
-async function open(sides = 2) {
+async function open(sides = 2, uid = '101') {
   pretendSheet()
   defineModules(cardsModules)
-  const game = { id: 'DOMINO', type: 'domino', group: 'domino', chainid: 'domino-classic', sides }
+  const game = { id: 'DOMINO', type: 'domino', group: 'domino', chainid: 'domino-classic', sides, operator: '100' }
   const players = ['101:Me', '102:Bob', '103:Eve'].slice(0, sides).join()
-  const table = await makeTable({ uid: '101', records: { game, players, state: 'play' } })
+  const table = await makeTable({ uid, records: { game, players, state: 'play' } })
   const domino = new Domino(table.game)
   domino.reveal.revealFirstFrame('notest')
   await table.feed({ '0_cardhand': '...5.6..', '1_cardhand': '7', pack: ',?14', dominotails: '56.', arrows: '0' })
@@ -66,6 +66,12 @@ it('lays my bone at once, knows its echo, and offers the next targets', async ()
   expect([domino.tails.bones, domino.play.twoDoubles.checkVisibility()]).toEqual([[['56'], ['53']], true])
   await table.feed({ dominomove: { plno: 1, tail: 1, bone: '52', length: 2 } })
   expect(moves()).toEqual(['35 1', 'checkposition'])
+})
+
+it('lets an operator choose where the bone of a player goes', async () => {
+  const { domino, moves } = await open(2, '100')
+  domino.tails.target(1).holder.click()
+  expect(moves()).toEqual(['35 1'])
 })
 
 it('takes a refused bone back, and offers it again', async () => {
