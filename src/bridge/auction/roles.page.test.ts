@@ -63,7 +63,7 @@ testRoles({
   },
   part: name =>
     name === 'kibi'
-      ? Object.fromEntries(DEAL.map((hand, seat) => [`${seat}_hand`, hand]))
+      ? { ...Object.fromEntries(DEAL.map((hand, seat) => [`${seat}_hand`, hand])), ddsolution: { S: { S: 10 } } }
       : { [`${name}_hand`]: DEAL[Number(name)], ...(name === '2' && OFFERS) },
   async ready(game) {
     pretendSheet()

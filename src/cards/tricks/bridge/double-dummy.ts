@@ -25,11 +25,18 @@ export class DoubleDummy implements CardRoutes {
   }
 
   route_ddsolution(table: MakeableTricks | undefined): void {
-    if (!table) return
-    setContent(this.ddSolution, makeableTable(table))
-    setContent(this.icon, table.waiting ? markup`<span class="dd_wait"></span>` : 'DD')
-    // Among the tools, which stay within reach when the right panel hides the status bar.
-    this.view.game.areas.addActivityIcon(this.icon)
+    const { areas, isSolo } = this.view.game
+    if (table) {
+      setContent(this.ddSolution, makeableTable(table))
+      setContent(this.icon, table.waiting ? markup`<span class="dd_wait"></span>` : 'DD')
+      // Among the tools, which stay within reach when the right panel hides the status bar.
+      areas.addActivityIcon(this.icon)
+    } else if (!isSolo) {
+      // It was for watchers. At the solo table the next analysis takes its place.
+      this.ddSolution.hidePopover()
+      this.ddSolution.replaceChildren()
+      areas.removeActivityIcon(this.icon)
+    }
   }
 
   route_solution(solution: Solution | undefined): void {
