@@ -1,15 +1,43 @@
+import { systemClock } from '../base/clock'
+import { type End, Scope } from '../base/scope'
 import type { Subscription } from '../gate/types'
 import { wsGate } from '../gate/ws-gate'
 
+export type Follower = Pick<Subscription, 'release'>
+
+/** So long after the sign-in a new connection has told what there is. */
+const RECORDS_MS = 2000
+
 /**
  * Follows one record of a topic: "_me.friendsonline". Its value is undefined when the whole topic was emptied, as the
- * user's private records are when somebody else signs in.
+ * user's private records are when somebody else signs in, and when a new connection does not bring the record again.
  */
-export function followRecord(key: string, take: (value: unknown) => void): Subscription {
+export function followRecord(key: string, take: (value: unknown) => void): Follower {
   const dot = key.indexOf('.')
   const [topic, record] = [key.slice(0, dot), key.slice(dot + 1)]
-  return wsGate.subscribe(topic, (value, minor, { type }) => {
-    if (minor === null) take(undefined)
-    else if (minor === record && type !== 'done') take(value)
+  const scope = new Scope()
+  let isOutdated = false
+  let stopWaiting: End | undefined
+  const tell = (value: unknown) => {
+    isOutdated = false
+    take(value)
+  }
+  const { release } = wsGate.subscribe(topic, (value, minor, { type }) => {
+    if (minor === null) tell(undefined)
+    else if (minor === record && type !== 'done') tell(value)
   })
+  scope.add(release)
+  scope.add(
+    wsGate.on('close', () => {
+      isOutdated = true
+      stopWaiting?.()
+    }),
+  )
+  scope.add(
+    wsGate.on('auth', ({ ok }) => {
+      stopWaiting?.()
+      if (ok) stopWaiting = scope.after(systemClock, RECORDS_MS, () => isOutdated && tell(undefined))
+    }),
+  )
+  return { release: () => scope.end() }
 }

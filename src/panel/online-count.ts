@@ -1,13 +1,12 @@
-import { followRecord } from '../core/follow-record'
+import { type Follower, followRecord } from '../core/follow-record'
 import { mapOf } from '../gate/read'
 import { session } from '../gate/session'
-import type { Subscription } from '../gate/types'
 
 /** Counts the people of a live record besides the user, also while no list shows them. */
 export class OnlineCount {
   count = 0
   private key: string | undefined
-  private held: Subscription | undefined
+  private held: Follower | undefined
 
   constructor(private readonly changed: () => void) {}
 

@@ -1,4 +1,4 @@
-import { afterEach, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest'
+import { afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page as browser } from 'vitest/browser'
 import { Bus } from '../base/bus'
 import { sleep } from '../base/clock'
@@ -171,6 +171,20 @@ test('the people of a hall that was left are counted no more', async () => {
   wsGate.feed('MSET _hall1.online - 18= 19=\n')
   await turn()
   expect(countIn('_hall2')).toBe('1')
+})
+
+test('friends who went while there was no line are not shown as online', async () => {
+  const on = vi.spyOn(wsGate, 'on')
+  panel.selectGroup(15)
+  wsGate.feed('MSET team_15.online - 18= 19=\n')
+  await expect.poll(() => panel.friends.dataset.count).toBe('2')
+  const happens = (event: string, value: object) => {
+    for (const [name, listener] of on.mock.calls) if (name === event) (listener as (value: object) => void)(value)
+  }
+  happens('close', { code: 1006 })
+  happens('auth', { ok: true })
+  await expect.poll(() => panel.friends.dataset.count, { timeout: 5000 }).toBe('')
+  on.mockRestore()
 })
 
 test('a tap on a person turns the chat to them', async () => {

@@ -3,13 +3,12 @@ import { asWritten, type Markup, markup } from '../../base/markup'
 import { place } from '../../base/place'
 import { API } from '../../core/commands/api'
 import { payByCommand } from '../../core/commands/pay-once'
-import { followRecord } from '../../core/follow-record'
+import { type Follower, followRecord } from '../../core/follow-record'
 import { askForName } from '../../core/me/sign-in'
 import { User } from '../../core/users/user'
 import { commandLine } from '../../gate/protocol/command-line'
 import { recordOf, textOf } from '../../gate/read'
 import { isGuest, session } from '../../gate/session'
-import type { Subscription } from '../../gate/types'
 import { wsGate } from '../../gate/ws-gate'
 import { setContent } from '../../lang/phrases'
 import { fillPlayerHTML } from '../../runtime/badges/player'
@@ -41,7 +40,7 @@ export async function showInvitation(invitation: LinkInvitation): Promise<'accep
 }
 
 /** Tournaments have no record among people and clubs: their own topic tells how they are called. */
-function followTournament(origin: string, place: Element): Subscription {
+function followTournament(origin: string, place: Element): Follower {
   return followRecord(`${origin.replace('tour_', 'event_')}.full`, full => {
     const { title, picture } = recordOf(full)
     const badge = { title: textOf(title), picture: textOf(picture) || 'trophy' }
