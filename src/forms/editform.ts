@@ -9,6 +9,7 @@ import { goSheet } from '../runtime/actions/sheets'
 import { hide, makeVisible, whenHidden } from '../runtime/kit/elements'
 import { collectParams } from '../runtime/kit/fields'
 import { type BigWindow, makeBigWindow, toast } from '../runtime/kit/windows'
+import { keepPage } from '../runtime/page-needed'
 import { cssInject } from '../runtime/styles'
 import { pressOnce, setSpinner, withSpinner } from '../runtime/waiting'
 import { showFieldErrors } from './errors'
@@ -72,6 +73,8 @@ export class Editform {
     this.big.oninput = () => this.checkFields()
     this.big.addEventListener('click', event => this.click(event))
     this.big.addEventListener('keydown', pressMark, { capture: true })
+    // Many values are chosen in windows of their own, which have closed again.
+    keepPage(() => this.editing && JSON.stringify(collectResult(this.big)) !== JSON.stringify(this.opened))
   }
 
   /** Shows the form; gives its values, or nothing when it was abandoned. */

@@ -1,6 +1,7 @@
 import { afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { startActions } from '../runtime/actions/start'
 import { closeBigWindows, stepBack } from '../runtime/kit/windows'
+import { isPageNeeded } from '../runtime/page-needed'
 import { askMenu, cancelEdit, edit, prepareEdit, select, selectgame, selectItem } from './tools'
 
 beforeAll(() => startActions())
@@ -50,20 +51,23 @@ test('a form follows its values, gives them flat, and starts with them the next 
   expect(await second).toMatchObject({ ...values, room: '2' })
 })
 
-test('a value line is edited in a dialog of its own', async () => {
+test('a value line is edited in a dialog of its own, and what was chosen there keeps the page', async () => {
   const days = { type: 'multiple', values: ['a', 'b', 'c'], emptyall: true }
   const games = { __datatype: 'gameset', allgames: 'bridge poker', default: 'chess bridge' }
   const result = edit({ days, games }, { okbutton: 'Go' })
   await press('[data-name=days]')
+  expect(isPageNeeded()).toBe(false)
   await press('.checklist [value=b]')
   await press('.winbody .default')
   await find('.valueline[data-value="a c"]')
+  expect(isPageNeeded()).toBe(true)
   await press('[data-name=games]')
   await press('.checklist [value=poker]')
   await press('.checklist + .buttons .default')
   await find('.valueline[data-value="bridge poker chess"]')
   await press('[default]')
   expect(await result).toEqual({ days: 'a c', games: 'bridge poker chess', submit: 'ok' })
+  expect(isPageNeeded()).toBe(false)
 })
 
 test('with its own handler OK leaves the form open; cancelling gives nothing', async () => {
