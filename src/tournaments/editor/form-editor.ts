@@ -8,6 +8,7 @@ import { localizePlain } from '../../lang/phrases'
 import { icon } from '../../runtime/icons'
 import { hide } from '../../runtime/kit/elements'
 import { type BigWindow, makeBigWindow } from '../../runtime/kit/windows'
+import { keepPage } from '../../runtime/page-needed'
 import { put } from '../drawing'
 import { switchEditor } from './choice'
 import { Draft, type DraftView, type EditStartReply, wordsOf } from './draft'
@@ -75,6 +76,10 @@ export class Touredit implements DraftView {
     this.draw()
     void this.draft.estimate()
     void this.dialog.show()
+    // Much is chosen in windows of their own, which have closed again.
+    const opened = JSON.stringify(this.groups())
+    const leave = keepPage(() => this.window.isConnected && JSON.stringify(this.groups()) !== opened)
+    this.dialog.addEventListener('close', leave, { once: true })
   }
 
   close(): void {
