@@ -56,6 +56,16 @@ test('moves, takes and crowns as told; a path in parts keeps its marks; a wrong 
   expect([board.marks.markers, surface.mainboard.querySelector('.check')]).toEqual(['60,61', null])
 })
 
+test.each([
+  ['before a game that runs', { state: 'notstarted', markers: '9,27' }, { state: 'play' }],
+  ['after the end of a game', { state: 'finished', markers: '9,27' }, {}],
+])('the last move is marked as told, also %s', async (_, first, then) => {
+  const { feed, board } = await open({ game: CHESS, position: position('K0 k63') })
+  await feed(first)
+  await feed(then)
+  expect(board.marks.markers).toBe('9,27')
+})
+
 test('whoever has turned the board and sits down has their men below', async () => {
   const { feed, game, surface } = await open({ game: CHESS, players: '18:Bob,', position: position('K0 k63') })
   const below = () => {

@@ -24,11 +24,12 @@ export class Marks implements Routes<typeof BOARD_RECORDS> {
     return [...this.markerSet].map(([cell, code]) => (code ? `${cell}:${code}` : cell)).join(',')
   }
 
+  /** The record counts in every phase: which one it is may be told later. */
   route_markers(items: readonly string[]): void {
     this.markerSet.clear()
     this.pathEnd = undefined
     for (const [token = '', code] of items.map(item => item.split(':'))) {
-      this.addMarker(cellFromToken(token, this.board.surface.width), code)
+      this.put(cellFromToken(token, this.board.surface.width), code)
     }
     this.setMarkers()
   }
@@ -50,8 +51,8 @@ export class Marks implements Routes<typeof BOARD_RECORDS> {
     this.addMarker(to)
   }
 
-  addMarker(cell: number, code = ''): void {
-    if (this.board.game.phase.inprogress) this.markerSet.set(cell, /^[wb][a-z]$/.test(code) ? code : '')
+  addMarker(cell: number, code?: string): void {
+    if (this.board.game.phase.inprogress) this.put(cell, code)
   }
 
   setMarkers(): void {
@@ -65,5 +66,9 @@ export class Marks implements Routes<typeof BOARD_RECORDS> {
       if (ghost) dataset.ghost = ghost
       else if (dataset.ghost) delete dataset.ghost
     }
+  }
+
+  private put(cell: number, code = ''): void {
+    this.markerSet.set(cell, /^[wb][a-z]$/.test(code) ? code : '')
   }
 }
