@@ -210,7 +210,8 @@ test('a member of the bridge edition is offered what works there, and is signed 
   await page.route('**/auth/v1/logout*', () => {})
   await page.getByRole('button', { name: 'Sign out' }).click()
   await page.locator('#myself .signin').waitFor()
-  expect(await ask(page, '[UIN, supaHadAccount()]')).toEqual([undefined, true])
+  // The page loads itself anew meanwhile.
+  await expect.poll(() => ask(page, '[UIN, supaHadAccount()]')).toEqual([undefined, true])
 })
 
 test('what a member writes to another who is away is found later', async () => {

@@ -70,9 +70,10 @@ test('what markup names opens', async () => {
 test.each([
   ['/?startlesson=5', 'anna'],
   ['/?replaytour=77', 'boris'],
-])('the link %s leads to a table', async (path, name) => {
+])('the link %s leads to a table, once that was agreed to', async (path, name) => {
   const page = await signedIn(house, name)
   await page.goto(house.address + path)
+  await page.getByRole('button', { name: 'Yes' }).click()
   await page.locator('.playarea[data-swipetop]').waitFor()
   await page.waitForURL(/\/g\/\d+$/)
 })

@@ -19,8 +19,13 @@ test('a player of two tables is led to the other when this one needs them no mor
   await front(page).locator('.fig[draggable_old]').first().waitFor()
   await set({ waiting: '0' })
 
-  await front(page).locator('.movenotifier', { hasText: '1' }).click()
-  await front(page).getByRole('heading', { name: 'First' }).waitFor()
+  // A press just after another table has come forward was meant for the former one, and does nothing.
+  const goBack = async () => {
+    const title = await front(page).locator('.tablename').innerText()
+    if (title === 'Next') await front(page).locator('.movenotifier', { hasText: '1' }).click()
+    return title
+  }
+  await expect.poll(goBack, { interval: 200 }).toBe('First')
   await front(page).locator('.game_navigation').click()
   await page.getByRole('button', { name: 'Yes' }).click()
   await expect.poll(() => page.locator('.playarea .tablename').allTextContents()).toEqual(['Next'])
