@@ -67,6 +67,7 @@ export class Corners implements CardRoutes {
     this.cornerBox.classList.toggle('cornerwide', !top?.isOpened() && !top?.showsBacks)
     this.lend(contractBlock, this.isCompact && this.cornerBox)
     scoreBadge.classList.toggle('minefirst', table.positionOf(Math.max(0, game.seats.myPlace)) === 'top')
+    game.scores.scoreWood(game.scores.pairScoreOn && !game.areas.panelServed)
     if (!table.isbridge) this.placeScoreBadge()
     else this.lend(scoreBadge, sidePanel.isShown ? sidePanel.board : isServed && this.cornerBox)
     if (table.isbridge) this.drawCompass()
@@ -83,7 +84,6 @@ export class Corners implements CardRoutes {
     const { scoreBadge, panelServed } = game.areas
     const { scores, seats } = game
     this.lend(scoreBadge, panelServed && this.cornerBox)
-    scores.scoreWood(scores.pairScoreOn && !panelServed)
     // In the corner each score of a duel stands on the side of its player.
     scores.setScoreColumn(scores.pairScoreOn && panelServed && seats.maxPlayers === 2)
     for (const badge of [game.contracts.contractCorner, game.contracts.trumpBadge]) {

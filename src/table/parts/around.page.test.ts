@@ -109,6 +109,21 @@ test('a title score stays through a change of players, until the next score', as
   expect(scoreBadge.textContent).not.toContain('+12')
 })
 
+test.each([
+  ['PREF', 'pref', {}, ''],
+  ['PREF', 'pref', { titlescore: '+12' }, '+12'],
+  ['PREF', 'pref', { fieldscore: { ns: 4, ew: -4 } }, '-4'],
+  ['BRIDGE', 'bridge', {}, '3'],
+])('a score that is told before the game leaves no pairs at %s', async (id, type, own, text) => {
+  const t = await table()
+  const { scores, areas, seats } = t.game
+  t.game.setModule('cards', {})
+  await t.feed({ ...own, score: '5,3,5,3' })
+  await t.feed({ game: { id, type } })
+  const shown = areas.scoreBadge.querySelector('.scorevalue')?.textContent ?? ''
+  expect([shown, scores.pairScoreOn, seats.players[0]?.elscore.textContent]).toEqual([text, false, ''])
+})
+
 test('the info box lists the players with their ratings', async () => {
   const t = await table({ conventions: 'Up to 21', ratings: ['', '3:1510', '', ''] }, { sides: 4 })
   const { holder } = new LittleInfo(t.game)

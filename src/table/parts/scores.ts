@@ -58,7 +58,8 @@ export class Scores implements Routes<typeof RECORDS> {
   poolProto = ''
   protos: DealProtocols | undefined
   private field: unknown
-  /** The badge shows `titlescore`, until the next `score`. */
+  private title = ''
+  /** The badge shows the title, until the next `score`. */
   private hasTitle = false
   private poolDeal: string | undefined
   private stopPoolWait: End | undefined
@@ -147,6 +148,7 @@ export class Scores implements Routes<typeof RECORDS> {
   }
 
   route_titlescore(text: string): void {
+    this.title = text
     this.hasTitle = text !== ''
     if (this.fieldText === null) this.setScore(text)
   }
@@ -180,10 +182,12 @@ export class Scores implements Routes<typeof RECORDS> {
   }
 
   private draw(): void {
-    const { info, seats, kind, module, newLayout, watcher } = this.game
-    if (info.isbridge) this.drawBridge()
+    const { info, seats, kind, module, newLayout } = this.game
     if (info.isbridge || info.gameInfo.type === 'pref') {
-      // Written while the kind of the game was not known.
+      // What was written while the kind of the game was not known goes, from the badge and the seats.
+      if (info.isbridge) this.drawBridge()
+      else if (this.fieldText === null) this.setScore(this.title)
+      this.setPairScore(false)
       for (const player of seats.all) if (player.score) player.setScore('')
       return
     }
@@ -198,16 +202,19 @@ export class Scores implements Routes<typeof RECORDS> {
       if (isPair && line.length === 2) this.badge.setPair(line, this.scoreColumn)
       else this.setScore(!isBlank && (isPair || isRolling) ? line.join(' : ') : '')
     }
-    if (isPair !== this.pairScoreOn) {
-      this.pairScoreOn = isPair
-      watcher.call('layout:request', 'pairscore')
-    }
+    this.setPairScore(isPair)
     for (const player of seats.all) {
       const old = String(player.score || '')
       const text = isRolling || isBlank || isPair ? '' : (score[player.place] ?? '')
       player.setScore(text)
       if (kind.nickScoreOn && old && text) rollNumber(player.elscore, text, old)
     }
+  }
+
+  private setPairScore(on: boolean): void {
+    if (on === this.pairScoreOn) return
+    this.pairScoreOn = on
+    this.game.watcher.call('layout:request', 'pairscore')
   }
 
   private drawBridge(): void {
