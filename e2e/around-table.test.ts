@@ -93,6 +93,21 @@ test.each([false, true])('two players and a watcher talk at a table, with the ch
   for (const page of [anna, boris]) await page.evaluate(`kobrVgame.find('${id}').game.commands.send('leave')`)
 })
 
+test('whoever sits down no longer sees what the watchers said to each other', async () => {
+  const anna = await signedIn(house, 'anna')
+  await house.service({ table: { id: 9503, game: 'hearts', seats: ['free', 'robot', 'robot', 'robot'], still: true } })
+  await anna.goto(`${house.address}/g/9503`)
+  await anna.locator('#rightpanel [data-recipientkind=table] .chat_input').waitFor()
+  const lines = async () =>
+    (await anna.locator('.message_text:visible').allTextContents()).filter(text => text.startsWith('for '))
+  const chat = (id: number, text: string, type = '') => ({ id, f: '6', text, type, time: Date.now() / 1000 })
+  await house.service({ records: { table: 9503, send: { chat: chat(1, 'for watchers', 'kibi') } } })
+  await house.service({ records: { table: 9503, send: { chat: chat(2, 'for all') } } })
+  await expect.poll(lines).toEqual(['for watchers', 'for all'])
+  await anna.evaluate("kobrVgame.find('9503').game.sitting.sitAny()")
+  await expect.poll(lines).toEqual(['for all'])
+})
+
 test("a captain watches all hands and substitutes a player; a founder's rule lets a move be taken back", async () => {
   const page = await house.visit('/g/7013')
   await expect.poll(() => page.evaluate("kobrVgame.find('7013')?.game?.kibitz.watchKibi").catch(() => {})).toBe(true)

@@ -34,6 +34,7 @@ export type TitleOf = (id: string) => string
 export interface PanelChat extends HTMLElement {
   /** Which lines of the channels are shown. */
   messageFilter?: ((line: ChatLine) => boolean) | undefined
+  checkLines?(): void
   /** More recipients to choose from. */
   recipientOptions?: () => Recipient[]
   addChannel?(key: string, title?: string | (() => string)): void

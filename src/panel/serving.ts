@@ -106,6 +106,7 @@ export class Serving {
       else chat.removeAttribute(`data-${name}`)
     }
     chat.messageFilter = filter
+    chat.checkLines?.()
   }
 
   private lendTabs(lendable: Registration | undefined): void {

@@ -182,6 +182,16 @@ test('undo by seat; giving up is told only when the service takes it', async () 
   }
 })
 
+test('a table that tells nothing of itself says so, until it does', async () => {
+  const { game, clock, feed } = await makeTable()
+  game.setModule('cards', {})
+  const notice = game.areas.find('.tableloading')
+  await clock.advance(10_000)
+  expect([notice.checkVisibility(), notice.textContent]).toEqual([true, '{Noanswertryagain}'])
+  await feed(PLAYING)
+  expect(notice.checkVisibility()).toBe(false)
+})
+
 test('an extension is built once, and gets the values that came while it loaded in their order', async () => {
   const heard: string[] = []
   class Auction {

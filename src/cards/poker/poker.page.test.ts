@@ -62,6 +62,20 @@ it('keeps the chosen amount when the same offer is told again, and forgets it wi
   expect(moves()).toEqual(['bet 1234', 'bet 333'])
 })
 
+it('takes one decision a turn, and the next also while the last has no answer', async () => {
+  const { t, press, moves } = await makePoker()
+  t.reply = new Promise(() => {})
+  const turn = async (callcheck: number) => t.feed({ move: { fold: 1, callcheck } }, 2)
+  await turn(20)
+  for (const decision of ['call', 'fold']) await press(`[name=${decision}]`)
+  await t.feed({ move: '' }, 2)
+  await turn(0)
+  await press('[name=call]')
+  await t.clock.advance(600)
+  await press('[name=fold]')
+  expect(moves()).toEqual(['call', 'fold'])
+})
+
 it('offers chips to an empty stack until a buy succeeds, and takes a refused tick back', async () => {
   const { t, find, press, moves } = await makePoker()
   t.reply = { min: 400, max: 2000, value: 1000, precision: 0.5, avail: 5000 }

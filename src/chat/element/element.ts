@@ -147,6 +147,11 @@ export class OzuChat extends HTMLElement {
     if (this.connection) this.refresh()
   }
 
+  /** To be called when another `messageFilter` holds, or the same one judges otherwise. */
+  checkLines(): void {
+    this.built?.feed.checkLines()
+  }
+
   addStatus(text: string): StatusLine {
     return this.parts.feed.addStatus(text)
   }

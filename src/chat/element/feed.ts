@@ -124,6 +124,11 @@ export class Feed {
     this.seen.forget(line.entry)
   }
 
+  /** The owner's filter has changed: what it does not let through any more goes. */
+  checkLines(): void {
+    for (const line of [...this.list.lines]) if (!line.entry.system && !this.owner.passes(line.entry)) this.remove(line)
+  }
+
   find(field: 'id' | 'seed' | 'serverseed', value: string | undefined): EntryLine | undefined {
     return value ? this.list.lines.findLast(({ entry }) => entry[field] === value) : undefined
   }

@@ -238,6 +238,11 @@ export class Chat {
       : undefined
   }
 
+  /** The user has another seat at the table. */
+  checkLines(): void {
+    this.intake.checkLines()
+  }
+
   clear(): void {
     this.intake.clear()
   }

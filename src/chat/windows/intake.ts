@@ -72,6 +72,16 @@ export class Intake {
     this.seeds.delete(line.message.seed ?? '')
   }
 
+  /** Takes away what is not for the seat that the user has now. */
+  checkLines(): void {
+    const { game } = this.chat
+    for (const line of game ? [...this.list.lines] : []) {
+      if (game?.chatVisible(line.message)) continue
+      this.list.remove(line)
+      if (this.last === line) this.last = this.list.lines.at(-1)
+    }
+  }
+
   clear(): void {
     this.list.clear()
     this.last = undefined

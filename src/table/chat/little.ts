@@ -64,6 +64,10 @@ export class TableChatLittle {
     if (!game.chat.chatBottom) void makeVisible(holder, chatAlways || holder.contains(document.activeElement))
   }
 
+  checkLines(): void {
+    this.chat.checkLines()
+  }
+
   onMaximize(): void {
     this.chat.showLastLine()
   }

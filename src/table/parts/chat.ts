@@ -30,6 +30,8 @@ export interface ChatView extends Little {
   subscribeItem?(topic: string): void
   checkInit?(): void
   onMaximize(): void
+  /** The user reads from another seat. */
+  checkLines(): void
   remove(): void
 }
 
@@ -110,6 +112,11 @@ export class TableChat implements Routes<typeof RECORDS> {
     if (roomchatchannel || roomchatid) this.view?.subscribeItem?.(roomchatchannel || roomchatid)
     this.view?.checkInit?.()
     this.place()
+  }
+
+  onplacechanged(): void {
+    this.view?.checkLines()
+    this.game.panels.updateChat()
   }
 
   watch_portrait(): void {

@@ -14,6 +14,8 @@ import { type DealInfo, type GameInfo, gameInfoOf, readDeal, seatOfSide } from '
 import type { Routes } from '../routes'
 
 const RECORD_PATIENCE = 3000
+/** So long a table may say nothing of itself before the user is told. */
+const ANSWER_PATIENCE = 10_000
 const BROADCAST: Readonly<Record<string, string>> = { wait: '{Waiting}', finished: '{Broadcastisover}' }
 
 /** What game this is, and what deal. */
@@ -36,6 +38,11 @@ export class Info implements Routes {
     game.scope.after(game.clock, RECORD_PATIENCE, () => {
       if (this.gameInfo.type || !recordOf(game.get('game')).type) return
       slot('bugReport')?.(`vgame: game minor never parsed for ${game.vgame.item}, module=${game.moduleType}`)
+    })
+    game.scope.after(game.clock, ANSWER_PATIENCE, () => {
+      if (this.gameInfo.id || game.isSolo) return
+      setContent(game.areas.find('.tableloading'), '{Noanswertryagain}')
+      wsGate.refresh(game.vgame.item)
     })
   }
 

@@ -53,7 +53,6 @@ export class Missions implements RouteOwner {
   private readonly game: Game
   private all: readonly Mission[] = []
   private view: { badge: HTMLElement; panel: HTMLElement } | undefined
-  private wasShown = false
 
   constructor({ game }: { readonly game: Game }) {
     this.game = game
@@ -70,7 +69,7 @@ export class Missions implements RouteOwner {
   }
 
   ongameend(): void {
-    this.wasShown = false
+    this.game.vgame.news.tellOnce('missions', undefined)
   }
 
   private get mine(): Mission[] {
@@ -88,8 +87,10 @@ export class Missions implements RouteOwner {
     setContent(badge, missionIcon(best.picture))
     badge.dataset.badge = `${best.done}/${best.total}`
     badge.dataset.badgestyle = mine.every(({ done, total }) => done >= total) ? 'good' : ''
-    const { info, place } = this.game
-    if (!this.wasShown && info.dealInfo.number <= 1 && place.isInFront(this.draw)) void this.showWindow()
+    const { info, place, vgame } = this.game
+    // Once a game, also over a reload.
+    const mayShow = info.dealInfo.number <= 1 && place.isInFront(this.draw)
+    if (mayShow && vgame.news.tellOnce('missions', 'shown')) void this.showWindow()
   }
 
   private makeView() {
@@ -105,7 +106,6 @@ export class Missions implements RouteOwner {
   }
 
   private async showWindow(): Promise<void> {
-    this.wasShown = true
     const window = makeBigWindow(
       { repeatid: 'mission', title: '{Yourmissions}', simple: true },
       markup`${this.mine.map(missionCard)}<div class="buttons"><button type="button" class="default" data-closeselect="ok">{Gotit}</button></div>`,

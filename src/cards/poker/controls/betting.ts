@@ -1,3 +1,4 @@
+import type { Scope } from '../../../base/scope'
 import { setContent, setLabel } from '../../../lang/phrases'
 import { construct, makeVisible } from '../../../runtime/kit/elements'
 import { fastBets, getShow } from '../amounts'
@@ -7,6 +8,8 @@ import { AmountPicker } from './amount-picker'
 
 const WIDE_NAMES = new Map(Object.entries({ 'All-In': '{Poker_allin}', min: '{poker_min}', Pot: '{Pot}' }))
 const NARROW_NAMES = new Map(Object.entries({ 'All-In': '↟', min: '↡' }))
+
+const DOUBLE_CLICK_MS = 500
 
 /** The user's turn: fold, call, or raise by an amount of their choice. */
 export class Betting implements PokerRoutes {
@@ -25,7 +28,9 @@ export class Betting implements PokerRoutes {
   private move: PokerMove | undefined
   /** The offer as it was told, until the user has decided. */
   private undecided = ''
-  private isSending = false
+  /** The turn whose decision has no answer yet. */
+  private sentIn: Scope | undefined
+  private sentAt = 0
 
   constructor(private readonly poker: Pick<Poker, 'game' | 'panel' | 'money' | 'layout'>) {
     this.picker = new AmountPicker('bet', poker.money, { onchange: () => this.drawAmount(), onenter: () => this.bet() })
@@ -107,11 +112,18 @@ export class Betting implements PokerRoutes {
     if (!this.raise.disabled) void this.send(`bet ${this.picker.amount}`)
   }
 
-  /** A second press before the answer could count for the next turn. */
+  /**
+   * Until it is answered, a decision is the only one of its turn. The second click of a double click is none for the next
+   * turn, which may have begun already.
+   */
   private async send(decision: string): Promise<void> {
-    if (this.isSending) return
-    this.isSending = true
+    const { commands, moments, clock } = this.poker.game
+    const { turn } = moments
+    if (this.sentIn && (this.sentIn === turn || clock.now() - this.sentAt < DOUBLE_CLICK_MS)) return
+    this.sentIn = turn
+    this.sentAt = clock.now()
     this.undecided = ''
-    await this.poker.game.commands.send('move', decision).finally(() => (this.isSending = false))
+    await commands.send('move', decision)
+    if (this.sentIn === turn) this.sentIn = undefined
   }
 }
