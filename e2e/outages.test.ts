@@ -110,6 +110,14 @@ const OUTAGES: Readonly<Record<string, Outage>> = {
     after: [CHESS, { resign: 1, move: { on: { moves: '12[20,28]', color: 'w' } } }],
     press: ['.boardcontrols [name=resign]', '#confirmwindow [name=yes]'],
   },
+  'a game of chess that was over before it began': {
+    game: 'chess',
+    seats: 2,
+    before: [CHESS, { resign: 1, move: { on: { moves: '12[20,28]', color: 'w' } } }],
+    prepare: ['.boardcontrols [name=resign]'],
+    after: [{ lastgame: { winner: 0, reason: 'timeout' } }, {}],
+    press: ['.boardcontrols [name=resign]', '#confirmwindow [name=yes]'],
+  },
   'a game of backgammon, with a question about it': {
     game: 'backgammon',
     seats: 2,

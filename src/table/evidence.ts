@@ -27,6 +27,9 @@ function isOtherGame(before: Told, now: Told): boolean {
   const [deal, nextDeal] = [readDeal(before.deal).number, readDeal(now.deal).number]
   return (
     differ(recordOf(before.game).baseno, recordOf(now.game).baseno) ||
+    differ(before.whiteside, now.whiteside) ||
+    // A result that is new while a game goes on is that of the game before.
+    (next !== 'finished' && !!now.lastgame && JSON.stringify(now.lastgame) !== JSON.stringify(before.lastgame)) ||
     (differ(state, next) && (state === 'finished' || next === 'notstarted')) ||
     (nextDeal > 0 && nextDeal < deal)
   )
