@@ -18,6 +18,7 @@ const NEAR_TOP = 60
 /** Lines lie in parts of this size, and old parts wait outside the page: a long chat costs no more than a short one. */
 const PART_LINES = 100
 const PARTS_IN_PAGE = 5
+const HEAP = 50
 
 /** The scrolling lines of a chat. It stays at its end while the reader does, and keeps the reader's place otherwise. */
 export class MessageList<L extends Line = Line> {
@@ -66,10 +67,11 @@ export class MessageList<L extends Line = Line> {
     if (part !== this.tail.part && !part?.querySelector('.message_body, .message_system')) part?.remove()
   }
 
-  /** Drops the oldest lines, unless the reader is among them; tells whether any went. */
+  /** Drops the oldest lines of more than `kept`, unless the reader is among them; tells whether any went. */
   trim(kept: number): boolean {
     if (!this.isAtEnd || this.lines.length <= kept) return false
-    while (this.lines.length > kept) this.remove(this.lines[0])
+    // All that stays moves up and is painted anew, so they go in heaps.
+    while (this.lines.length > kept - HEAP) this.remove(this.lines[0])
     this.parked = this.parked.filter(part => part.querySelector('.message_body, .message_system'))
     // What goes above moves the rest up, which is not the reader's doing.
     this.follow()

@@ -90,10 +90,10 @@ export function fillPlayerHTML(
   const player: BadgePerson =
     typeof given === 'object' ? given : (slot('namedRecord')?.(String(given)) ?? { id: given })
   const name = nameOf(player, options)
-  const classes = ['imagehead', options.control && 'control', options.message && 'message', options.classes]
+  const kinds = (['control', 'message', 'textonpicture'] as const).filter(kind => options[kind])
   const shape = options.textonpicture ? 'border-radius:10%' : ''
   const badge = markup`<div${attributes({
-    class: classes.filter(Boolean).join(' '),
+    class: ['imagehead', ...kinds, options.classes].filter(Boolean).join(' '),
     style: [options.style, shape].filter(Boolean).join(';') || undefined,
     draggable: options.draggable && 'true',
     ...options.attributes,
