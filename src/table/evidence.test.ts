@@ -20,6 +20,7 @@ test.each<[what: string, before: Told, changes: Told, over: string | undefined]>
   ['a game after a result', { state: 'finished' }, { state: 'play' }, 'game'],
   ['a result', { state: 'play' }, { state: 'finished', lastgame: { winner: 0 } }, undefined],
   ['a result and another game', { state: 'play' }, { lastgame: { winner: 0 } }, 'game'],
+  ['a game of a match', { state: 'play', matchscore: '0:0' }, { matchscore: '0:1' }, 'game'],
   ['a game with changed colours', { whiteside: 0 }, { whiteside: 1 }, 'game'],
   ['an undealt pack', { pack: 'd6,?3' }, { pack: 'd6,?17' }, 'deal'],
   ['drawn cards', { pack: 'd6,?7', '0_hand': 'ak.qt..' }, { pack: 'd6,?5', '0_hand': 'ak.q..67' }, undefined],

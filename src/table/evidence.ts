@@ -5,6 +5,9 @@ import { readBySeat, readDeal } from './records'
 const MOMENTS = ['game', 'deal', 'turn'] as const
 export type MomentName = (typeof MOMENTS)[number]
 
+/** What the service tells of a game or a match once it is over, and keeps. */
+const RESULTS = ['lastgame', 'matchscore']
+
 /** The records of a table that hold something, by name. */
 export type Told = Readonly<Record<string, unknown>>
 
@@ -25,11 +28,12 @@ export function whatIsOver(before: Told, now: Told): MomentName | undefined {
 function isOtherGame(before: Told, now: Told): boolean {
   const [state, next] = [readText(before.state), readText(now.state)]
   const [deal, nextDeal] = [readDeal(before.deal).number, readDeal(now.deal).number]
+  const isNew = (record: string) => !!now[record] && JSON.stringify(now[record]) !== JSON.stringify(before[record])
   return (
     differ(recordOf(before.game).baseno, recordOf(now.game).baseno) ||
     differ(before.whiteside, now.whiteside) ||
     // A result that is new while a game goes on is that of the game before.
-    (next !== 'finished' && !!now.lastgame && JSON.stringify(now.lastgame) !== JSON.stringify(before.lastgame)) ||
+    (next !== 'finished' && RESULTS.some(isNew)) ||
     (differ(state, next) && (state === 'finished' || next === 'notstarted')) ||
     (nextDeal > 0 && nextDeal < deal)
   )
