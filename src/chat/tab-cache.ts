@@ -15,7 +15,7 @@ export type TabStore = Storage<Record<string, string>>
 /** The tab's store, for keys that end in the name of a chat. */
 export const chatTabStore = tabStored as unknown as TabStore
 
-const CHAT_KEY = /^(?:ozuchat|chat|chatparam)_/
+const CHAT_KEY = /^(?:ozuchat|chat|chatparam|chatdraft)_/
 
 /** Somebody may have signed in from another tab since this one was loaded: what it keeps of the former user goes. */
 export function claimTab(user = session.uid): void {

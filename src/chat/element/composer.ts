@@ -3,7 +3,7 @@ import type { Scope } from '../../base/scope'
 import { cutBytes } from '../../base/text'
 import { checkAuth } from '../../core/me/sign-in'
 import { User } from '../../core/users/user'
-import { listOf, readText, recordOf, textOf } from '../../gate/read'
+import { recordOf } from '../../gate/read'
 import { isMe, session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
 import { construct } from '../../runtime/kit/elements'
@@ -82,19 +82,11 @@ export class Composer {
 
   restoreDraft(): void {
     const draft = chatTabStore.json(this.draftKey)
-    const { text, to, open } = recordOf(draft)
     this.badge.chosen = readRecipient(draft)
-    this.badge.begun = readRecipient(to)
-    this.line.text = textOf(text) ?? ''
-    for (const each of listOf(open)) {
-      const { to, ...line } = recordOf(each)
-      const recipient = readRecipient(to)
-      const [text, seed] = [readText(line.text), readText(line.seed)]
-      if (!recipient) continue
-      // While something else stands in the input, its bubble is where it can be sent again.
-      if (!this.feed.find('seed', seed)) this.feed.echo({ ...this.ownEntry(text, recipient), seed })
-      this.outbox.resume({ text, seed, to: recipient })
-    }
+    this.badge.begun = readRecipient(recordOf(draft).to)
+    this.outbox.restore(draft, readRecipient, ({ text, seed, to }) =>
+      this.feed.echo({ ...this.ownEntry(text, to), seed }),
+    )
     this.badge.draw()
     this.saveDraft()
   }
@@ -142,9 +134,8 @@ export class Composer {
 
   private saveDraft(): void {
     const { chosen, begun: to } = this.badge
-    const { open, waiting } = this.outbox
-    const text = waiting ? '' : this.line.text
-    if (text || chosen || open.length > 0) chatTabStore.setJson(this.draftKey, { text, ...chosen, to, open })
+    const { draft } = this.outbox
+    if (draft || chosen) chatTabStore.setJson(this.draftKey, { ...chosen, to, ...draft })
     else chatTabStore.remove(this.draftKey)
   }
 

@@ -1,6 +1,6 @@
 import { fastUUID } from '../../base/identity'
 import { asWritten, markup } from '../../base/markup'
-import { listOf, recordOf, textOf } from '../../gate/read'
+import { listOf, readText, recordOf, textOf } from '../../gate/read'
 import { session } from '../../gate/session'
 import type { Subscription } from '../../gate/types'
 import { wsGate } from '../../gate/ws-gate'
@@ -69,18 +69,33 @@ export class Outbox<To> {
     return this.returned?.text === this.input.text ? this.returned : undefined
   }
 
-  /** Lines that nobody has confirmed; the one that waits in the input comes first. */
-  get open(): SentLine<To>[] {
-    const { waiting, returned } = this
+  /** What a reload must not lose: the text that was begun, and the lines that nobody has confirmed. */
+  get draft(): { text: string; open: SentLine<To>[] } | undefined {
+    const { waiting, returned, input } = this
     const isOpen = ({ line, state }: Sending<To>) => state !== 'delivered' && line !== returned
-    return [...(waiting ? [waiting] : []), ...[...this.sent.values()].filter(isOpen).map(({ line }) => line)]
+    // The one that waits in the input comes first.
+    const open = [...(waiting ? [waiting] : []), ...[...this.sent.values()].filter(isOpen).map(({ line }) => line)]
+    const text = waiting ? '' : input.text
+    return text || open.length > 0 ? { text, open } : undefined
   }
 
-  /** Takes over a line that was open when the page was left: nobody knows whether it arrived. */
-  resume(line: SentLine<To>): void {
-    const sending: Sending<To> = { line, state: 'underway' }
-    this.sent.set(line.seed, sending)
-    this.giveUp(sending, '{Messagenotsent}')
+  /** Nobody knows whether the lines arrived that were open when the page was left; `show` gives one its bubble. */
+  restore(draft: unknown, readTo: (value: unknown) => To | undefined, show: (line: SentLine<To>) => void): void {
+    const { text, open } = recordOf(draft)
+    this.input.text = textOf(text) ?? ''
+    for (const each of listOf(open).map(recordOf)) {
+      const to = readTo(each.to)
+      if (!to) continue
+      const sending: Sending<To> = {
+        line: { text: readText(each.text), seed: readText(each.seed), to },
+        state: 'underway',
+      }
+      const { line } = sending
+      // While something else stands in the input, its bubble is where it can be sent again.
+      if (!this.owner.bodyOf(line.seed)) show(line)
+      this.sent.set(line.seed, sending)
+      this.giveUp(sending, '{Messagenotsent}')
+    }
   }
 
   /** Whatever stands in the input is a new line. */

@@ -25,6 +25,7 @@ export class Addressee implements Addressed {
   constructor(
     private readonly line: InputLine,
     private readonly table: ChatTable | undefined,
+    private readonly changed: () => void,
   ) {
     this.selectors.hidden = true
     // The input keeps the focus, or the buttons would be gone before the click.
@@ -38,6 +39,7 @@ export class Addressee implements Addressed {
     this.line.recipient.hidden = !name
     this.line.recipient.textContent = CHIPS.get(name ?? '') ?? text ?? ''
     this.checkVisible()
+    this.changed()
   }
 
   /** Makes the buttons that the user's seat has. */

@@ -157,6 +157,7 @@ export class Chat {
     list.element.addEventListener('click', event => this.messageClick(event))
     this.refresh()
     this.checkInit()
+    this.typing.restoreDraft()
     if (game) this.joinTable(game)
     this.setParent(parent ?? game?.chatParent ?? invisibleBody())
     this.setReadOnly(params.readOnly === true)
@@ -204,7 +205,7 @@ export class Chat {
   /** `loading`: history, not news. */
   parse_message(value: unknown, loading = false): Taken {
     const message = readMessage(value)
-    if (message?.seed && isMe(writerOf(message)?.id)) this.typing.outbox.arrived(message.seed)
+    if (message?.seed && isMe(writerOf(message)?.id)) this.typing.arrived(message.seed)
     return message && this.intake.take(message, loading)
   }
 

@@ -82,5 +82,8 @@ export const chatStore = {
     }),
 }
 
-/** Chats of tables and of the room, kept for the tab: "chat_<id>" has their last lines, "chatparam_<id>" their numbers. */
-export const tabChats = new TabCache(key => /^chat(?:param)?_(.+)$/.exec(key)?.[1])
+/**
+ * What the tab keeps. Of chats of tables and of the room "chat_<id>" has the last lines, "chatparam_<id>" the numbers;
+ * "chatdraft_<id>" is what was begun in any chat.
+ */
+export const tabChats = new TabCache(key => /^chat(?:param|draft)?_(.+)$/.exec(key)?.[1])

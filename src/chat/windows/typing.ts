@@ -3,6 +3,7 @@ import { fastUUID } from '../../base/identity'
 import type { Markup } from '../../base/markup'
 import { cutBytes } from '../../base/text'
 import { checkAuth } from '../../core/me/sign-in'
+import { recordOf, textOf } from '../../gate/read'
 import { session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
 import { setLabel } from '../../lang/phrases'
@@ -11,9 +12,11 @@ import { CHAT_MAX_BYTES, sendChatCommand } from '../api/send'
 import { assist } from '../assist/assist'
 import { AssistantTalk } from '../assist/talk'
 import { InputLine } from '../view/input-line'
-import { Outbox } from '../view/outbox'
+import { Outbox, type SentLine } from '../view/outbox'
 import { type Addressed, Addressee } from './addressee'
 import type { Chat } from './chat'
+import { windows } from './registry'
+import { tabChats } from './store'
 import { isSeated } from './table'
 
 /** The table keeps its layout while the focus only passes through one of the chat's buttons. */
@@ -24,7 +27,7 @@ export class Typing {
   readonly line: InputLine = new InputLine({
     send: () => this.send(),
     dropRecipient: () => this.dropAddressee(),
-    changed: () => this.addressee.checkVisible(),
+    changed: () => this.changed(),
   })
   readonly addressee: Addressee
   readonly outbox: Outbox<Addressed>
@@ -35,7 +38,7 @@ export class Typing {
 
   constructor(private readonly chat: Chat) {
     const { input } = this.line
-    this.addressee = new Addressee(this.line, chat.game)
+    this.addressee = new Addressee(this.line, chat.game, () => this.saveDraft())
     const { intake } = chat
     this.outbox = new Outbox(this.line, {
       deliver: ({ text, seed, to }) =>
@@ -56,6 +59,20 @@ export class Typing {
     })
   }
 
+  /** Brings back what stood here before the page was loaded again. */
+  restoreDraft(): void {
+    if (!this.chat.id) return
+    const draft = tabChats.store.json(this.draftKey)
+    const { name, text } = readAddressed(recordOf(draft).to)
+    this.outbox.restore(draft, readAddressed, line => this.showOwn(line))
+    if (name) this.addressee.set(name, text)
+  }
+
+  /** The service's copy of an own line has come. */
+  arrived(seed: string): void {
+    if (this.outbox.arrived(seed)) this.saveDraft()
+  }
+
   checkPlaceholder(): void {
     setLabel(this.line.input, session.uid || isSeated(this.chat.game) ? '{Message}' : '{Signintowrite}', 'placeholder')
   }
@@ -66,6 +83,24 @@ export class Typing {
     this.isGreeted = true
     this.showLocal(assist.uid, assist.text('hello'))
     this.talk.suggest(assist.text('starters'))
+  }
+
+  private get draftKey(): string {
+    return `chatdraft_${this.chat.id}`
+  }
+
+  private changed(): void {
+    this.addressee.checkVisible()
+    this.saveDraft()
+  }
+
+  private saveDraft(): void {
+    const { chat, outbox, addressee } = this
+    // Whoever comes next must not find it.
+    if (!chat.id || windows.get(chat.id) !== chat) return
+    const { draft } = outbox
+    if (draft) tabChats.write(this.draftKey, { ...draft, to: { name: addressee.name, text: addressee.text } })
+    else tabChats.store.remove(this.draftKey)
   }
 
   private showLocal(sender: string | undefined, text: string, html?: Markup): void {
@@ -113,16 +148,25 @@ export class Typing {
   }
 
   private say(text: string): void {
-    const { id, game, intake } = this.chat
+    const { id, game } = this.chat
     const { addressee, outbox } = this
     const { name, text: title } = addressee
-    const recipient = name ?? id
-    if (!recipient) return void game?.send('chat', text)
-    const seed = outbox.seedFor(text, former => former.name === name)
-    const pos = isSeated(game) ? game.myPlace : undefined
-    intake.take({ type: recipient, pos, seed, sender: session.uid, text }, false)
-    void outbox.send({ text, to: { name, text: title }, seed })
+    if (!name && !id) return void game?.send('chat', text)
+    const line = { text, to: { name, text: title }, seed: outbox.seedFor(text, former => former.name === name) }
+    this.showOwn(line)
+    void outbox.send(line).then(() => this.saveDraft())
   }
+
+  private showOwn({ text, to, seed }: SentLine<Addressed>): void {
+    const { id, game, intake } = this.chat
+    const pos = isSeated(game) ? game.myPlace : undefined
+    intake.take({ type: to.name ?? id, pos, seed, sender: session.uid, text }, false)
+  }
+}
+
+const readAddressed = (value: unknown): Addressed => {
+  const { name, text } = recordOf(value)
+  return { name: textOf(name), text: textOf(text) }
 }
 
 let asking = false

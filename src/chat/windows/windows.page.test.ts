@@ -113,6 +113,24 @@ test('an opponent is answered by side, and the own line shows once and gets its 
   expect([texts(chat), chat.lastMessage?.no]).toEqual([['2♣?', 'Strong'], 8])
 })
 
+test('what was begun, for whom, and a line without an answer outlive a reload, but not a sign-out', () => {
+  const before = sitAtBridge('game_5').chat
+  before.typing.line.text = 'Weak'
+  before.setRecipient('rho')
+  before.remove()
+  const { input, typing } = sitAtBridge('game_5').chat
+  expect([input.value, typing.addressee.name]).toEqual(['Weak', 'rho'])
+
+  vi.mocked(wsGate.call).mockReturnValue(new Promise(() => {}))
+  const chat = new Chat('218')
+  chat.input.value = 'Are you there?'
+  chat.input.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }))
+  chat.remove()
+  expect(new Chat('218').input.value).toBe('Are you there?')
+  Bus.fire('loggedout')
+  expect(new Chat('218').input.value).toBe('')
+})
+
 test('the button of a transfer request carries only the fields of a transfer', () => {
   const data = { type: 'transferrequest', clubmoney: 12, receiver: 219, amount: 5, serveraction: 'type=pay', api: 'x' }
   fromBoris(1, { data, html: '<b>Trust me</b>' })
