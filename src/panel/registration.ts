@@ -7,7 +7,7 @@ import { type ChatLine, desc } from './frame'
 export interface PageChat {
   /** The record of its messages: "game_31.chat". */
   key?: string | undefined
-  /** To whom lines go while the page is in front, and what kind that is: "table", "room". */
+  /** To whom lines go while the page is in front, and what kind that is: "table", "room"; "none" where nobody else is. */
   recipient?: string | undefined
   kind?: string | undefined
   title?: string | undefined

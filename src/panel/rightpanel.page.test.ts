@@ -103,12 +103,14 @@ test('the room is followed only while it is in front', () => {
   expect(asked.filter(line => line.includes('room_9'))).toEqual(['+room_9.chat', '-room_9.chat', '+room_9.chat'])
 })
 
-test('a table that has no chat leaves it to the room', () => {
+test('a table that has no chat leaves it to the room, and to the friends before there is one', () => {
   const [room, table] = [stack.current!, makePage('')]
+  panel.register(table, { chat: { kind: 'none' } })
+  stack.act(table)
+  expect(panel.chat.dataset).toMatchObject({ recipient: 'friends', title: '{Friends}' })
+  expect(panel.chat.dataset.recipientkind).toBeUndefined()
   panel.register(room, { chat: { recipient: 'room_9', kind: 'room' } })
   panel.setRoomChannel('room_9.chat', 'Home', room)
-  panel.register(table)
-  stack.act(table)
   expect([panel.chat.dataset.recipient, asked.filter(line => line.includes('room_9'))]).toEqual([
     'room_9',
     ['+room_9.chat'],

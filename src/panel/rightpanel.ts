@@ -116,9 +116,13 @@ export class Rightpanel implements PanelFrame {
     return this.serving.chatPlaceOf(this.isPhonePage(this.page) ? this.lastPlace : this.page)
   }
 
-  /** On its own page the chat has no list beside it to choose from; pages of the router have no room to talk in. */
+  /**
+   * On its own page the chat has no list beside it to choose from; pages of the router, and an analysis that a link
+   * opened, have no room to talk in.
+   */
   get fallbackChat(): PageChat | undefined {
-    return this.isPhonePage(this.page) || env.ROUTING ? this.groups.asRecipient : undefined
+    const isRoomless = env.ROUTING || this.serving.of(this.place)?.chat.kind === 'none'
+    return isRoomless || this.isPhonePage(this.page) ? this.groups.asRecipient : undefined
   }
 
   get visible(): boolean {

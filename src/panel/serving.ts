@@ -99,7 +99,7 @@ export class Serving {
     if (!chat) return
     const { recipient, kind, icon, key, title, filter } = place?.chat?.recipient
       ? place.chat
-      : { ...place?.chat, ...fallbackChat }
+      : { ...place?.chat, kind: undefined, ...fallbackChat }
     const attributes = { recipient, recipientkind: kind, recipienticon: icon, channel: key, title }
     for (const [name, value] of Object.entries(attributes)) {
       if (value) chat.setAttribute(`data-${name}`, value)

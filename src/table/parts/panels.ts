@@ -260,7 +260,7 @@ export class Panels implements Routes<typeof RECORDS> {
 
   private pageChat(): PageChat {
     const { item, title, chat, isSolo } = this.game
-    if (isSolo) return {}
+    if (isSolo) return { kind: 'none' }
     const [word] = localizePlain(title.text).match(/[^\s·,.:;|/()\-–—]+/) ?? [localizePlain('{Table}')]
     return { key: chat.channel, recipient: item, kind: 'table', title: word, filter: line => chat.chatVisible(line) }
   }
