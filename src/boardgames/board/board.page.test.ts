@@ -66,6 +66,27 @@ test.each([
   expect(board.marks.markers).toBe('9,27')
 })
 
+test('what is told before its board is read once the board is there; the last move is marked also after the end', async () => {
+  const start = position('K0 k99', 100)
+  const { feed, board, surface } = await open({ state: 'finished', position: start, markers: 'a2,50', game: CHESS })
+  expect(board.marks.markers).toBe('8,50')
+  await feed({ position: start, markers: 'a2,50' })
+  await feed({ game: { ...DRAUGHTS, board: 's10' } })
+  expect([surface.boardPosition, board.marks.markers]).toEqual([start, '10,50'])
+  await feed({ figmove: '99-88' })
+  expect(board.marks.markers).toBe('99,88')
+})
+
+test('a move taken back while the line was away is no other game', async () => {
+  const start = position('P8 P9 p52')
+  const { feed, board, surface } = await open({ game: CHESS, position: start })
+  await feed({ figmove: '8-16' })
+  const before = surface.boardPosition
+  for (const figmove of ['52-44', '9-17', '44-36']) await feed({ figmove })
+  const over = [surface.boardPosition, before, start].map(told => board.whatIsOver({ position: told }))
+  expect(over).toEqual([undefined, 'turn', 'game'])
+})
+
 test('whoever has turned the board and sits down has their men below', async () => {
   const { feed, game, surface } = await open({ game: CHESS, players: '18:Bob,', position: position('K0 k63') })
   const below = () => {

@@ -16,7 +16,7 @@ import { Arrows } from './arrows'
 import { loadBoardStyles } from './cells'
 import { Controls } from './controls'
 import { Editor } from './editor'
-import { aheadOf, kindOfGame, notationOf } from './grid'
+import { isOtherGame, kindOfGame, notationOf } from './grid'
 import { Input } from './input'
 import { Marks } from './marks'
 import { Moves } from './moves'
@@ -35,6 +35,8 @@ declare module '../../base/storage' {
 
 export const ready = loadBoardStyles
 
+const MOST_TAKEN_BACK = 3
+
 /** The table of chess, draughts, ugolki, reversi, renju and go. It draws what the service says and knows no rules. */
 export default class Board implements KindHooks, Routes<typeof BOARD_RECORDS> {
   readonly records = BOARD_RECORDS
@@ -47,8 +49,8 @@ export default class Board implements KindHooks, Routes<typeof BOARD_RECORDS> {
   readonly input: Input
   readonly parts: readonly object[]
   private readonly selfCheck: SelfCheck = new SelfCheck(this)
-  /** A position that came before its board. */
-  private early: string | undefined
+  /** The position before each move of this game that was seen. */
+  private readonly past: string[] = []
 
   constructor(readonly game: Game) {
     const { areas, seats, screen } = game
@@ -102,18 +104,28 @@ export default class Board implements KindHooks, Routes<typeof BOARD_RECORDS> {
       cell.dataset.notation = notationOf(cell.cellNumber, kind.width, this.isCheckers, mirror)
     if (game.seats.whiteSide === undefined) game.seats.route_whiteside(0)
     this.checkInverse('game')
-    if (isNew && this.early) game.vgame.route({ position: this.early })
+    // Records come in any order, and these two are read by the size of the board.
+    for (const record of isNew ? ['position', 'markers'] : []) {
+      if (game.get(record)) game.vgame.route({ [record]: game.get(record) })
+    }
   }
 
   route_position(position: string): void {
     const { surface } = this
-    this.early = surface.width ? undefined : position
     if (position.length !== surface.cells.length) {
       log(`board: position of WRONG LENGTH ${position.length}`)
       return
     }
     surface.setPosition(position)
     this.marks.setMarkers()
+  }
+
+  route_figmove(): void {
+    this.past.push(this.input.confirmed)
+  }
+
+  ongameend(): void {
+    this.past.length = 0
   }
 
   route_figcount(counts: readonly (readonly [number, string])[]): void {
@@ -140,7 +152,9 @@ export default class Board implements KindHooks, Routes<typeof BOARD_RECORDS> {
   whatIsOver({ position }: Told): MomentName | undefined {
     const [shown, told] = [this.input.confirmed, readText(position)]
     if (!told || told === shown) return undefined
-    return aheadOf(told) > aheadOf(shown) ? 'game' : 'turn'
+    // The first one may be that with which the next game begins, too.
+    const isTakenBack = this.past.slice(1).slice(-MOST_TAKEN_BACK).includes(told)
+    return isOtherGame(shown, told) && !isTakenBack ? 'game' : 'turn'
   }
 
   makeSnapshot(records: Record<string, unknown>): void {

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { aheadOf, getCellFromNotation, kindOfGame, notationOf } from './grid'
+import { getCellFromNotation, isOtherGame, kindOfGame, notationOf } from './grid'
 import { chessPlay, pathPlay, startOf } from './proto'
 
 it.each([
@@ -47,11 +47,16 @@ it.each([
 })
 
 const CHESS = `RNBQKBNR${'P'.repeat(8)}${'.'.repeat(32)}${'p'.repeat(8)}rnbqkbnr`
+const MOVED = CHESS.replace('P...', '...P')
 it.each([
-  ['a pawn that has moved', CHESS, CHESS.replace('P...', '...P')],
-  ['a knight that was taken', CHESS, CHESS.replace('N', '.')],
-  ['a pawn that is a queen now', `k${'.'.repeat(51)}P..........K`, `k${'.'.repeat(59)}Q..K`],
-  ['a stone that was placed', '.'.repeat(81), `o${'.'.repeat(80)}`],
-])('sees less ahead after %s', (_, before, after) => {
-  expect(aheadOf(after)).toBeLessThan(aheadOf(before))
+  ['a pawn has moved', CHESS, MOVED, false],
+  ['a knight was taken', CHESS, CHESS.replace('N', '.'), false],
+  ['a pawn is a queen now', `k${'.'.repeat(51)}P..........K`, `k${'.'.repeat(59)}Q..K`, false],
+  ['a stone was placed', '.'.repeat(81), `o${'.'.repeat(80)}`, false],
+  ['a stone has taken two', `ooO${'.'.repeat(78)}`, `..O.O${'.'.repeat(76)}`, false],
+  ['a man of corners has gone aside', `.S.......s${'.'.repeat(54)}`, `S.s${'.'.repeat(61)}`, false],
+  ['all figures are back', MOVED, CHESS, true],
+  ['the stones are gone', `oO${'.'.repeat(79)}`, '.'.repeat(81), true],
+])('knows by the figures whether it is another game: %s', (_, before, now, isOther) => {
+  expect(isOtherGame(before, now)).toBe(isOther)
 })

@@ -85,13 +85,21 @@ export function isStarPoint(cell: number, { type, width }: BoardKind): boolean {
   return 'gr'.includes(type) && (place.every(at => lines.includes(at)) || place.every(at => at === middle))
 }
 
-/** How much of a game lies ahead: men go only forward, figures leave the board, and stones fill it. More of it is another game. */
-export function aheadOf(position: string): number {
+/** How much of a game lies ahead of each side: men go only forward, figures leave the board, and stones fill it. */
+function aheadOf(position: string): number[] {
   const isOfStones = /^[oO.]*$/.test(position)
-  const left = [...position].map((figure, cell) => {
-    if (isOfStones || figure === '.') return Number(isOfStones && figure === '.')
-    if (/[PS]/.test(figure)) return position.length - cell
-    return /[ps]/.test(figure) ? cell + 1 : 1
-  })
-  return sum(left)
+  const worthOf = (figure: string, cell: number, side: number) => {
+    if (isOfStones) return -1
+    if (!/[ps]/i.test(figure)) return 1
+    return side === 0 ? position.length - cell : cell + 1
+  }
+  return [/[A-Z]/, /[a-z]/].map((own, side) =>
+    sum([...position].map((figure, cell) => (own.test(figure) ? worthOf(figure, cell, side) : 0))),
+  )
+}
+
+/** Whoever moves or takes has less ahead afterwards; only in another game neither side has. */
+export function isOtherGame(before: string, now: string): boolean {
+  const [former, later] = [aheadOf(before), aheadOf(now)]
+  return later.every((ahead, side) => ahead >= former[side]!) && later.some((ahead, side) => ahead > former[side]!)
 }

@@ -51,8 +51,9 @@ export class Marks implements Routes<typeof BOARD_RECORDS> {
     this.addMarker(to)
   }
 
+  /** What the founder sets up is no move; the last move may be told after the end of the game. */
   addMarker(cell: number, code?: string): void {
-    if (this.board.game.phase.inprogress) this.put(cell, code)
+    if (this.board.game.phase.gameState !== 'notstarted') this.put(cell, code)
   }
 
   setMarkers(): void {
