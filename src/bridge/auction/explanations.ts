@@ -106,7 +106,7 @@ export class Explanations implements Routes<typeof NOTE_RECORDS> {
     const isOwn = game.roles.canPlayfor(entry.plno) && !game.solo?.ispuzzle
     const { text } = splitNote(entry.explanation)
     if (!isOwn && (entry.bid === 'pass' || (!text && isPartner(game, entry.plno)))) return false
-    if (isOwn && !entry.explanation && entry.bid !== 'pass') this.alert(entry)
+    if (isOwn && !entry.explanation && entry.bid !== 'pass') void this.alert(entry)
     else void this.openWindow(entry, text, isOwn)
     return true
   }
@@ -121,22 +121,30 @@ export class Explanations implements Routes<typeof NOTE_RECORDS> {
     setExplain(this.view.cells[entry.index], note)
   }
 
-  private alert(entry: BidEntry): void {
+  private async alert(entry: BidEntry): Promise<void> {
     const { game, cells } = this.view
     const { bid, index: bidno, plno } = entry
     const player = game.seats.getPlayer(plno)
     entry.explanation = '!'
     if (player?.bid === bid) firstAlert(player.elbid)
     firstAlert(cells[bidno])
-    game.watcher.call('firstalert', bidno)
     const data = { bid, bidno, explanation: '!' }
-    void game.commands.send('addexplain', game.isSolo ? data : innerFields(data))
+    const within = game.moments.deal
+    const isRefused = isRefusal(
+      await game.commands.send('addexplain', game.isSolo ? data : innerFields(data), { within }),
+    )
+    if (within.ended) return
+    if (!isRefused) game.watcher.call('firstalert', bidno)
+    else if (entry.explanation === '!') {
+      this.store(entry, undefined)
+      this.setLastBidExplain(plno, true)
+    }
   }
 
   private async openWindow(entry: BidEntry, text: string, isOwn: boolean, typed = ''): Promise<void> {
     const { game } = this.view
     const { bid, index } = entry
-    const { deal } = game.moments
+    const within = game.moments.deal
     const canAsk = !text && game.seats.isRealPlayer && !game.isSolo
     const prompt = text ? '{Additional}' : '{Explanation}'
     const controls = isOwn
@@ -157,12 +165,13 @@ export class Explanations implements Routes<typeof NOTE_RECORDS> {
     game.contracts.setContract(window.querySelector<HTMLElement>('.suitcode')!, bid)
     form.querySelector('p')!.textContent = text
     form.onsubmit = ({ submitter }) => void hide(window, (submitter as HTMLButtonElement | null)?.value)
-    const answer = await window.promiseShow(deal)
-    if (answer === 'pleaseexplain') void game.commands.send(answer, collectParams(form, { serverstr: true }))
+    const answer = await window.promiseShow(within)
+    const data = collectParams(form, { serverstr: true })
+    if (answer === 'pleaseexplain') void game.commands.send(answer, data, { within })
     if (answer !== 'ok') return
-    const isRefused = isRefusal(await game.commands.send('addexplain', collectParams(form, { serverstr: true })))
+    const isRefused = isRefusal(await game.commands.send('addexplain', data, { within }))
     // What was refused is there again, unless the user has gone on.
-    if (isRefused && !deal.ended && !window.open)
+    if (isRefused && !within.ended && !window.open)
       void this.openWindow(entry, text, isOwn, form.querySelector<HTMLInputElement>('[name=explanation]')?.value)
   }
 }

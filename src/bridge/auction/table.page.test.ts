@@ -43,6 +43,12 @@ test('explanations: the partner is kept in the dark, a first click alerts, a sec
   await table.feed({ bidexplain: [0, 'strong'] }, 2)
   expect([partners.title, onTray.dataset.expl]).toEqual(['strong', 'strong'])
 
+  // An alert that was refused is none.
+  table.reply = { ok: false }
+  mine.click()
+  expect(mine.matches('.alert')).toBe(true)
+  await expect.poll(() => mine.matches('.alert')).toBe(false)
+  table.reply = { ok: true }
   mine.click()
   await find(table, '.tray_bid.alert[data-bidno="2"]')
   mine.click()
@@ -51,6 +57,7 @@ test('explanations: the partner is kept in the dark, a first click alerts, a sec
   await expect
     .poll(() => sentOf(table))
     .toEqual([
+      'type=addexplain data="bid=s1 bidno=2 explanation=!"',
       'type=addexplain data="bid=s1 bidno=2 explanation=!"',
       'type=addexplain data=" bid=`s1` bidno=`2` explanation=`five`"',
     ])

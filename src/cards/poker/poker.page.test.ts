@@ -1,5 +1,6 @@
 import { expect, it, onTestFinished, vi } from 'vitest'
 import { Bus } from '../../base/bus'
+import { fillSlot } from '../../base/slots'
 import { stored } from '../../base/storage'
 import { wsGate } from '../../gate/ws-gate'
 import { isVisible } from '../../runtime/kit/elements'
@@ -94,6 +95,13 @@ it('offers chips to an empty stack until a buy succeeds, and takes a refused tic
   await press('[name=buy_go]')
   expect(isVisible(find('.poker-buy'))).toBe(false)
   expect(moves()).toEqual(['webaskbuy', 'webbuy 1000', 'pre.bet.1', 'webbuy 1000'])
+
+  // Whoever asks for chips and gets none is told why.
+  const told = vi.fn()
+  fillSlot('showResponse', told)
+  t.reply = { ok: false, error: 'Closed for today' }
+  await press('[name=askbuy]')
+  expect(told.mock.lastCall?.[0]).toEqual(t.reply)
 })
 
 it('leaves the amount that is being typed alone while others bet, and a closed panel closed', async () => {

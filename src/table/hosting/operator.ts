@@ -75,7 +75,9 @@ export class Operator implements OperatorPanel, Routes {
     this.secret = undefined
     void hide(this.panel)
     const board = secret.action === 'dostartdeal' ? ` nextdealno=${this.selector.value}` : ''
-    if (!isRefusal(await this.game.commands.send('opcmd', secret.action + board))) return
+    const { commands, moments } = this.game
+    const within = moments.deal
+    if (!isRefusal(await commands.send('opcmd', secret.action + board, { within })) || within.ended) return
     this.secret ??= secret
     this.check()
   }

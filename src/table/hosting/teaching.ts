@@ -32,8 +32,8 @@ export class Teaching implements Routes<typeof RECORDS> {
   }
 
   start(): void {
-    const { areas, commands } = this.game
-    areas.find('.tundo').onclick = () => void commands.send('undo')
+    const { areas, commands, moments } = this.game
+    areas.find('.tundo').onclick = () => void commands.send('undo', undefined, { within: moments.deal })
     areas.find('.tpause').onclick = () => void this.pauseClick()
     areas.find('.tdeals').onclick = () => this.game.kind.selectBoards?.()
     areas.find('.teacherface').append(this.face)
@@ -99,12 +99,13 @@ export class Teaching implements Routes<typeof RECORDS> {
 
   private async pauseClick(): Promise<void> {
     const { pending } = this
-    const { commands } = this.game
-    if (!pending) return void commands.send(this.isPaused ? 'resume' : 'pause')
+    const { commands, moments } = this.game
+    const within = moments.deal
+    if (!pending) return void commands.send(this.isPaused ? 'resume' : 'pause', undefined, { within })
     this.pending = undefined
     this.check()
     const board = pending.action === 'dostartdeal' ? ` nextdealno=${pending.nextdealno}` : ''
-    if (!isRefusal(await commands.send('opcmd', pending.action + board))) return
+    if (!isRefusal(await commands.send('opcmd', pending.action + board, { within })) || within.ended) return
     this.pending ??= pending
     this.check()
   }

@@ -72,7 +72,9 @@ export class Undo implements Routes {
 
   private async askUndo(): Promise<void> {
     const { phase, isSolo, roles, commands, areas, moments } = this.game
-    const within = moments.play
+    // What the next deal would lose was never meant, nor a result.
+    const within = moments.deal.child()
+    moments.play.add(() => within.end())
     if (!phase.inprogress) void hide(areas.buttons.undo)
     else if (isSolo || roles.canOperate || (await askConfirm('{Undo}?', within)))
       await commands.send('undo', undefined, { within })

@@ -1,4 +1,6 @@
 import { flagOf, numberOf, readText } from '../../../gate/read'
+import { isRefusal, showReply } from '../../../gate/reply'
+import type { Reply } from '../../../gate/types'
 import { setContent } from '../../../lang/phrases'
 import { currency } from '../../../runtime/badges/amounts'
 import { icon } from '../../../runtime/icons'
@@ -61,21 +63,30 @@ export class BuyIn implements PokerRoutes {
     this.autoBuyUntil = this.poker.game.clock.now() + AUTO_BUY_MS
   }
 
-  async checkBuy(force = false): Promise<void> {
+  /** The user wants to buy: a refusal is their answer. */
+  async ask(): Promise<void> {
+    const offer = await this.checkBuy(true)
+    if (offer && isRefusal(offer)) showReply(offer)
+  }
+
+  async checkBuy(force = false): Promise<Reply | undefined> {
     const { game, seats, isCash } = this.poker
-    if (!game.seats.isRealPlayer || !isCash) return this.hideBuy()
+    if (!game.seats.isRealPlayer || !isCash) return void this.hideBuy()
     const now = game.clock.now()
     const isAsking = this.askedAt !== undefined && now - this.askedAt < ASK_PATIENCE_MS
     if (force) this.isDeclined = false
-    if (((seats.mycash > 0 || this.isDeclined) && !force) || isAsking) return
+    if (((seats.mycash > 0 || this.isDeclined) && !force) || isAsking) return undefined
     this.askedAt = now
     const offer = await game.commands.send('move', 'webaskbuy', { within: game.scope })
     // A buy changes the stack, which asks again: that offer must not open the panel that the buy has closed.
-    if (this.askedAt !== now) return
+    if (this.askedAt !== now) return undefined
     this.askedAt = undefined
     const range = readRange(offer)
     // The stack may have been told after the seat.
-    if (!offer || !range || (seats.mycash > 0 && !force)) return this.hideBuy()
+    if (!offer || !range || (seats.mycash > 0 && !force)) {
+      this.hideBuy()
+      return offer
+    }
     const avail = numberOf(offer.avail) ?? 0
     const canBuy = avail > 0 && range.max > 0
     const precision = range.precision === 0.5 ? 1 : range.precision
@@ -85,6 +96,7 @@ export class BuyIn implements PokerRoutes {
     void makeVisible(this.nomoney, avail === 0)
     void show(this.panel)
     if (canBuy && game.clock.now() < this.autoBuyUntil) await this.buyNow()
+    return offer
   }
 
   hideBuy(): void {

@@ -22,7 +22,7 @@ export class SeatActions implements PokerRoutes {
   private readonly own = construct('.poker-own', this.row)
   private readonly playerColumn = construct('.poker-playercolumn.display_none[data-name=playercolumn]')
   private readonly sitOut = checkBox('sitoutnexthand', '{Notingame}', isOn => void this.sendSitOut(isOn))
-  private readonly askBuy = this.button('askbuy', '{Buy}', () => void this.poker.buyIn.checkBuy(true))
+  private readonly askBuy = this.button('askbuy', '{Buy}', () => void this.poker.buyIn.ask())
   private readonly invite = this.button('invite', '{Invite}', () => void this.poker.game.invitations.invite())
   private readonly register = this.button('register', '{Register}', () => void this.enterTournament())
   private readonly toFight = this.button('tofight', '{Tofight}!', () => this.sitRandom())
