@@ -83,12 +83,27 @@ test('the founder frees a kept seat by its menu; a banner stands clear of the sh
   expect(banner!.y + banner!.height).toBeLessThan(sheet!.y)
 })
 
-test('the badge of a tournament and its clock show beside the side panel', async () => {
+test('the badge of a tournament and its clock show beside the side panel, clear of the players', async () => {
   const record = { tour: { id: '77', name: 'Spring cup' } }
   const { page, set } = await openTable(house, { game: 'chess', seats: ['visitor', 'robot'], record })
   await page.locator('.playarea.panelserved').waitFor()
   await set({ tour: { time: Date.now() + 600_000 } })
-  await page.getByRole('button', { name: 'Spring cup' }).locator('.timer.running').waitFor()
+  const badge = page.getByRole('button', { name: 'Spring cup' })
+  await badge.locator('.timer.running').waitFor()
+  for (const viewport of [
+    { width: 1400, height: 900 },
+    { width: 844, height: 390 },
+  ]) {
+    await page.setViewportSize(viewport)
+    const gap = async () => {
+      const [above, player] = [
+        await badge.boundingBox(),
+        await page.locator('.boardplayer[data-pos=top]').boundingBox(),
+      ]
+      return player!.y - above!.y - above!.height
+    }
+    await expect.poll(gap).toBeGreaterThanOrEqual(0)
+  }
 })
 
 test('a move that is told while the kind still loads makes the table ask for its records again', async () => {
