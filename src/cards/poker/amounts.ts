@@ -1,3 +1,4 @@
+import { localDecimals } from '../../lang/region'
 import { prettyCrells } from '../../runtime/badges/amounts'
 import type { AmountRange, FastBet, PokerMove } from './records'
 
@@ -16,6 +17,9 @@ export function shownNumber(amount: number, { big, blindScale }: Scale): number 
   return amount / big < 10 ? toHundredths(amount / big) : Math.round(amount / big)
 }
 
+/** The same as a text, with the reader's decimal sign. */
+export const shownText = (amount: number, scale: Scale): string => localDecimals(String(shownNumber(amount, scale)))
+
 /** An amount, or a word and an amount ("raise 300"), as the user likes to see it. */
 export function getShow(value: string | number, scale: Scale, numeric = false): string {
   const given = String(value)
@@ -24,9 +28,9 @@ export function getShow(value: string | number, scale: Scale, numeric = false): 
   const [word, second] = text.split(' ')
   const amount = Number(text) || Number(second)
   if (!amount) return text
-  if (numeric || text !== given) return String(shownNumber(amount, scale))
+  if (numeric || text !== given) return shownText(amount, scale)
   const prefix = Number(text) ? '' : `${word} `
-  return prefix + (scale.blindScale ? `${shownNumber(amount, scale)} BB` : prettyCrells(amount))
+  return prefix + (scale.blindScale ? `${shownText(amount, scale)} BB` : prettyCrells(amount))
 }
 
 const downTo = (amount: number, step: number) =>

@@ -1,4 +1,5 @@
-import { expect, it } from 'vitest'
+import { expect, it, onTestFinished } from 'vitest'
+import { phrases } from '../../lang/active'
 import { amountOf, fastBets, getShow } from './amounts'
 import { describeChoice, FIRST_CHOICE, readChoice, ruleText } from './controls/game-choice'
 import { framesOf } from './protocol'
@@ -18,6 +19,13 @@ it.each([
   ['All-In 7400', MONEY, 'All-In 7K'],
   ['7400', { big: undefined, blindScale: true }, '7400'],
 ])('shows %s', (value, scale, text) => expect(getShow(value, scale)).toBe(text))
+
+it('shows an amount with the reader’s decimal sign', () => {
+  const before = phrases.language
+  onTestFinished(() => void (phrases.language = before))
+  phrases.language = 'ru'
+  expect([getShow('30', BLINDS), getShow('6.25 ', MONEY), getShow('6.25', MONEY)]).toEqual(['1,5 BB', '6,25', '6,25'])
+})
 
 it.each([
   [62, BLINDS, true, 1234],

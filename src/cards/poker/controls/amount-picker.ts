@@ -1,5 +1,5 @@
 import { construct } from '../../../runtime/kit/elements'
-import { amountOf, type Scale, shownNumber } from '../amounts'
+import { amountOf, type Scale, shownNumber, shownText } from '../amounts'
 import type { AmountRange } from '../records'
 
 /** A slider and a field for one amount. The amount is kept in the table's currency; they only show it. */
@@ -37,7 +37,7 @@ export class AmountPicker {
 
   /** The amount as a button says it: exact in the currency. */
   get text(): string {
-    return `${shownNumber(this.amount, this.scale)}${this.scale.blindScale ? ' BB' : ''}`
+    return `${shownText(this.amount, this.scale)}${this.scale.blindScale ? ' BB' : ''}`
   }
 
   /** Proposes an amount for a new decision. */
