@@ -1,6 +1,7 @@
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { stored } from '../../base/storage'
+import type { Reply } from '../../gate/types'
 import { defineModules } from '../../runtime/modules/loader'
 import { isMoving } from '../deck/card'
 import { type CardsTable, DEAL, makeCards } from './cards.fixture'
@@ -138,6 +139,19 @@ test('a refused card comes back and can be played again', async () => {
   table.reply = { ok: true }
   await press(table, 'sk')
   expect([moves(table), holderOf(table, 'sk')]).toEqual([['sa', 'sk'], '2move'])
+})
+
+test('a card whose answer was lost lies where the records tell', async () => {
+  const table = await bridge()
+  await offer(table, { plno: 2, cards: 'sak' })
+  const lost = Promise.withResolvers<Reply>()
+  table.reply = lost.promise
+  await press(table, 'sa')
+  await table.feed({ cardmoves: '2sa' })
+  await table.feed({ move: '' }, 2)
+  lost.resolve({ ok: false, failure: 'gate: withdrawn without its answer: what the call was for is over' })
+  await table.settle()
+  expect([moves(table), holderOf(table, 'sa')]).toEqual([['sa'], '2move'])
 })
 
 test('the last card of a hand comes back when it is refused', async () => {

@@ -1,7 +1,7 @@
 import type { Scope } from '../../base/scope'
 import { payByCommand } from '../../core/commands/pay-once'
 import { commandLine, encoded, formText } from '../../gate/protocol/command-line'
-import { isRefusal } from '../../gate/reply'
+import { isRefusal, mayBeDone } from '../../gate/reply'
 import type { Reply, SendOptions } from '../../gate/types'
 import { wsGate } from '../../gate/ws-gate'
 import { askConfirm } from '../../runtime/kit/windows'
@@ -43,7 +43,10 @@ export class Commands {
     return commandLine(command || 'move', { item: this.table.item, data: text ? encoded(text) : undefined })
   }
 
-  /** Sends what the user does here: `send('move', '12-28')`. A solo table gives no reply. */
+  /**
+   * Sends what the user does here: `send('move', '12-28')`. A solo table gives no reply, and neither does a turn that
+   * ended before the move was answered: the records have told what became of it.
+   */
   async send(
     command: string,
     data?: CommandData,
@@ -53,12 +56,14 @@ export class Commands {
     const name = command || 'move'
     const takeBack = name === 'move' && !toService ? turn.moveSent() : undefined
     if (isSolo && !toService) return void this.soloMove(name, data)
+    const moment = within ?? (name === 'move' ? moments.turn : FAREWELLS.has(name) ? undefined : scope)
     const reply = DONE
       ? { ok: false, errcode: 'gamenotfound' }
       : await wsGate.sendPlay(this.mkserver(name, data), {
           shows: shows ?? (QUIET.has(name) ? 'nothing' : undefined),
-          within: within ?? (name === 'move' ? moments.turn : FAREWELLS.has(name) ? undefined : scope),
+          within: moment,
         })
+    if (takeBack && !within && moment?.ended && mayBeDone(reply)) return undefined
     if (isRefusal(reply)) takeBack?.()
     return reply
   }
