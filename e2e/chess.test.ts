@@ -87,6 +87,8 @@ test('a guest sits down, calls a robot, chooses what a pawn becomes, resigns, an
   await page.locator('.postgamebrief').getByRole('button', { name: 'Play again' }).click()
   await page.locator('.boardarea.inverted .fig[draggable_old]').first().waitFor()
   await expect.poll(() => drawn(page)).toHaveLength(32)
+  await page.evaluate(`Bus.fire('signin')`)
+  await page.getByText('you lose that seat').waitFor()
 })
 
 test('a replay link shows its last position and steps by keys; its texts are text', async () => {

@@ -7,6 +7,7 @@ import { coreParams } from '../../base/params'
 import { bridge } from '../../base/phone-app'
 import { slot } from '../../base/slots'
 import { stored, tabStored } from '../../base/storage'
+import { countPlayTables } from '../../core/core'
 import { recordOf, textOf } from '../../gate/read'
 import { isGuest } from '../../gate/session'
 import { setContent } from '../../lang/phrases'
@@ -111,7 +112,8 @@ export class LoginWindow {
       this.drawn = shown
       this.window.setWinBody({ title: STEPS[step].title })
       this.element.dataset.signmode = step
-      setContent(this.element, this.markup())
+      const seatNote = isGuest() && countPlayTables() > 0 && markup`<p class="soft">{Guestlosesseat}</p>`
+      setContent(this.element, markup`${seatNote}${this.markup()}`)
       this.window.querySelector('.winbody')?.replaceChildren(this.element)
     }
     this.drawState()
