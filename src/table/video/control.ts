@@ -49,6 +49,7 @@ export class VideoControl implements Routes<typeof RECORDS> {
   private losses: number[] = []
   private hasGivenUp = false
   private hasToldRefusal = false
+  private joinedAsPlayer = false
 
   constructor(private readonly game: Game) {}
 
@@ -122,7 +123,7 @@ export class VideoControl implements Routes<typeof RECORDS> {
 
   async connectMedia(force = false): Promise<void> {
     if (!this.hasMedia || this.game.DONE || this.hasGivenUp) return
-    if (this.mediaRoom?.viewer && this.game.isPlayer) this.dropRoom()
+    if (this.mediaRoom && this.isOutdated(this.mediaRoom)) this.dropRoom()
     const mustWait = !this.mediaRoom && !force && (document.hidden || this.isInCallElsewhere)
     if (mustWait && !this.isStandby)
       log(`game: video standby: ${document.hidden ? 'tab hidden' : 'my account is in the call from another window'}`)
@@ -197,8 +198,14 @@ export class VideoControl implements Routes<typeof RECORDS> {
     this.mediaStateChanged()
   }
 
+  /** Whoever sits down or gets up needs a token that says so: a watcher is not to be heard at the table. */
+  private isOutdated({ viewer }: MediaRoom): boolean {
+    return this.game.isPlayer ? viewer : this.joinedAsPlayer
+  }
+
   private async join(force: boolean): Promise<void> {
     const { game, generation } = this
+    this.joinedAsPlayer = game.isPlayer
     const isLate = () => generation !== this.generation || game.DONE
     const token = textOf((await game.commands.send('livekit_gettoken'))?.token)
     if (isLate()) return

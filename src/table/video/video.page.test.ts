@@ -121,15 +121,19 @@ test.each([
   expect(document.querySelector('.toast')?.textContent).not.toContain('Video_nodevice')
 })
 
-test('a viewer publishes nothing, and gets a new room on sitting down', async () => {
+test('a viewer publishes nothing, and gets a new room on sitting down, and another on getting up', async () => {
   const { t, issue, joined } = await videoTable('6,*,8,9')
   issue(3600, false)
   await t.feed(WITH_VIDEO)
   expect((await joined(1)).isSending('audio')).toBe(false)
   issue(3600)
   await t.feed({ players: '6,7,8,9' })
-  await joined(2)
+  const seated = await joined(2)
   expect(t.sent.at(-1)).toMatch(/^type=livekit_publish .* data="va"$/)
+  issue(3600, false)
+  await t.feed({ players: '6,*,8,9' })
+  expect((await joined(3)).isSending('audio')).toBe(false)
+  expect(seated.isConnected).toBe(false)
 })
 
 test('whoever signs out leaves the room, and the next person joins in their own name', async () => {
