@@ -86,6 +86,19 @@ test('the address, the header and the way back follow cards, tables and the view
   await expect.poll(() => pathOf(page)).toMatch(/^\/g\/\d+/)
 })
 
+test('a simulation opens from its link in the bridge edition too, and is there after a reload, also over a deal', async () => {
+  const hand = 's=kq52.j93.a76.542&contract=3nE'
+  const page = await visit('ozvena', `/simulations#${hand}`)
+  const window = page.locator('#distribution[open]')
+  await window.locator('.sim_chip[data-code="3nE"]').waitFor()
+  await page.goto(addressOf('ozvena', `/view?n=akq&s=jt9#${hand}&calculate=chance`))
+  for (let visits = 0; visits < 2; visits++) {
+    await page.locator('[data-swipetop].solotable, [data-swipetop] .solotable').waitFor({ state: 'attached' })
+    await window.locator('.sim_chip[data-code="3nE"]').waitFor()
+    await page.reload()
+  }
+})
+
 test('a reviewer signs in by the hidden form, stores a file and passes a challenge that wants a click', async () => {
   const widget = `window.turnstile = { reset() {}, execute() { this.options['before-interactive-callback']() },
     render(box, options) {

@@ -20,6 +20,9 @@ test.each<[string, StartAction[]]>([
   ['/?1798303277', []],
   ['/?cVilniusClub', []],
   ['/?q=/g/31#x', [{ do: 'link', link: '/g/31#x' }]],
+  ['/simulations#s=akq', [{ do: 'simulation', hash: '#s=akq' }]],
+  ['/play#s=akq&calculate=chance', [{ do: 'simulation', hash: '#s=akq&calculate=chance' }]],
+  ['/?pbn=x#calculate=card', [solo({ pbn: 'x' }), { do: 'simulation', hash: '#calculate=card' }]],
   ['/?https://a.example/?b=1', [{ do: 'link', link: 'https://a.example/?b=1' }]],
   [
     '/?doaction=createtournament.bridge&title=Cup&openchat=5',

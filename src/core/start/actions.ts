@@ -39,8 +39,9 @@ const VIEWER_NAMES = ['view', 'viewer', 'n', 'v', 'a']
 /** What the start address asks for, in order. The kinds of links that show something are answered alone. */
 export function planStartActions(page: StartPage): StartAction[] {
   const { query } = page
-  const sole = dealOf(page) ?? replayOf(page) ?? linkOf(page) ?? simulationOf(page)
-  if (sole) return [sole]
+  const sole = dealOf(page) ?? replayOf(page) ?? linkOf(page)
+  const simulation = simulationOf(page)
+  if (sole || simulation) return [sole, simulation].filter(action => action !== undefined)
   const actions: StartAction[] = page.isSolo || isShortLink(page) ? [{ do: 'solo' }] : []
   const tournament = tournamentOf(query)
   if (tournament) actions.push(tournament)
@@ -69,8 +70,9 @@ function replayOf({ query, isOzvena }: StartPage): StartAction | undefined {
   return isReplay ? { do: 'replay', values: Object.fromEntries(query) } : undefined
 }
 
-function simulationOf({ url, isRouting }: StartPage): StartAction | undefined {
-  const isAsked = !isRouting && url.pathname === '/simulations'
+/** A shared simulation has an address of its own; one that is open writes its conditions behind whatever address. */
+function simulationOf({ url }: StartPage): StartAction | undefined {
+  const isAsked = url.pathname === '/simulations' || new URLSearchParams(url.hash.slice(1)).has('calculate')
   return isAsked ? { do: 'simulation', hash: url.hash } : undefined
 }
 

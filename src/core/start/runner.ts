@@ -19,6 +19,8 @@ const SOLO_BOOT_MS = 1500
 let tableAsked: Promise<unknown> | undefined
 /** The table that the start address shows: nothing else needs to be drawn before it. Resolves with nothing if none opens. */
 export const startTable = (): Promise<unknown> | undefined => tableAsked
+/** A page that routes by itself tells which it is. */
+export const startsWithTable = (opened: Promise<unknown>): void => void (tableAsked = opened)
 
 const BY_API = new Set<StartAction['do']>(['newtournament', 'clonetournament', 'upload', 'uploadavatar'])
 
@@ -55,6 +57,9 @@ async function run(action: StartAction): Promise<unknown> {
     case 'deal':
       return (await loadModule('mods/solo'))?.soloGo(action.deal).whenReady
     case 'simulation':
+      // What comes to the front closes the windows, and writes the address.
+      await waitFor('lobby')
+      await tableAsked
       return (await loadModule('mods/simulations'))?.initCalculate(action.hash)
     case 'link':
       return openLink(action.link)

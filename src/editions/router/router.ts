@@ -3,6 +3,7 @@ import { env } from '../../base/env'
 import { isUUID } from '../../base/identity'
 import { log } from '../../base/log'
 import { markup } from '../../base/markup'
+import { startsWithTable } from '../../core/start/runner'
 import { recordOf, textOf } from '../../gate/read'
 import { isOwnUrl } from '../../runtime/actions/links'
 import { openExternalLink } from '../../runtime/client-pages'
@@ -43,14 +44,14 @@ export class Router {
     const query = new URLSearchParams(/\?([^#]*)/.exec(address)?.[1])
     // Published problems share their path with people.
     const uuid = /^p\/(.+)/.exec(name)?.[1]
-    if (isUUID(uuid)) void this.solo(isFirst, path, uuid, { uuid })
+    if (isUUID(uuid)) this.solo(isFirst, path, uuid, { uuid })
     else if (DEAL_NAMES.some(key => query.has(key)))
-      void this.solo(isFirst, `view?${query}`, 'viewer', Object.fromEntries(query))
+      this.solo(isFirst, `view?${query}`, 'viewer', Object.fromEntries(query))
     else if (name === 'view' || name === 'viewer') {
       const start = Object.fromEntries(query)
-      void this.solo(isFirst, path, start.id ?? 'viewer', undefined, start)
+      this.solo(isFirst, path, start.id ?? 'viewer', undefined, start)
     } else if (path !== this.sheets.lastPath) this.follow(name, path, params)
-    else if (path && path !== this.sheets.current?.dataset.path) void this.solo(isFirst, path, path)
+    else if (path && path !== this.sheets.current?.dataset.path) this.solo(isFirst, path, path)
   }
 
   private follow(name: string, path: string, params: RouteParams): void {
@@ -84,8 +85,13 @@ export class Router {
     else sheets.showPath(path)
   }
 
+  private solo(isFirst: boolean, ...table: [path: string, place: string, deal?: object, start?: object]): void {
+    const opened = this.openSolo(isFirst, ...table)
+    if (isFirst) startsWithTable(opened)
+  }
+
   /** Opens a deal, or the table at a place; `start` says how to open one that is not there yet. */
-  private async solo(onload: boolean, path: string, place: string, deal?: object, start?: object): Promise<void> {
+  private async openSolo(onload: boolean, path: string, place: string, deal?: object, start?: object): Promise<void> {
     const solo = await loadModule('mods/solo')
     if (deal) solo?.soloForce({ ...deal, id: place, location: path })
     const table = solo?.soloFind(place) ?? (start && solo?.soloGo({ ...start, id: place, onload }))
