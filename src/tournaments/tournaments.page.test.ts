@@ -8,6 +8,7 @@ import { Draft } from './editor/draft'
 import { Partners } from './head/partners'
 import { Registration } from './head/registration'
 import { Tournament } from './head/tournament'
+import { ParticipantsElement } from './lists/participants'
 import { TourItem } from './lists/tile'
 
 /** Requests of the page, each waiting to be answered. */
@@ -123,4 +124,20 @@ test('a tile keeps its topic when it is moved, and lets go when it is removed', 
   expect([subscribe.mock.calls.length, resolved.mock.calls.length]).toEqual([1, 1])
   tile.remove()
   await expect.poll(() => tile.dataset.subscribed).toBeUndefined()
+})
+
+test('of thousands who take part those near the screen are listed, also when a cancelled tournament begins anew', async () => {
+  const players = new Map(Array.from({ length: 5000 }, (_, index) => [String(1000 + index), '1']))
+  wsGate.setLocal('event_7', { full: { title: 'Cup' }, phase: 'reg', p: players })
+  const list = new ParticipantsElement()
+  list.dataset.tourid = '7'
+  document.body.append(list)
+  const listed = () => list.querySelectorAll('.unit').length
+  await expect.poll(listed).toBeGreaterThan(100)
+  expect(listed()).toBeLessThan(2500)
+  wsGate.setLocal('event_7', { phase: 'cancelled' })
+  await expect.poll(listed).toBe(0)
+  wsGate.setLocal('event_7', { phase: 'reg' })
+  await expect.poll(listed).toBeGreaterThan(100)
+  list.remove()
 })

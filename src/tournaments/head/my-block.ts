@@ -7,8 +7,8 @@ import { User } from '../../core/users/user'
 import { inlineContent } from '../../lang/clean-inline'
 import { formatNumber } from '../../lang/region'
 import { icon } from '../../runtime/icons'
-import { construct } from '../../runtime/kit/elements'
-import { makeBigWindow } from '../../runtime/kit/windows'
+import { construct, hide } from '../../runtime/kit/elements'
+import { type BigWindow, makeBigWindow } from '../../runtime/kit/windows'
 import { iconButton, person, put } from '../drawing'
 import { invitedPartners } from '../neighbours'
 import { robotsPool } from '../robots-pool'
@@ -32,6 +32,7 @@ export class MyBlock {
   private readonly centreButton = construct('button.primary.centre[type=button][data-action=reg]', this.panel)
   private readonly clubOnly = construct('.tourcard.clubonly', this.panel, () => this.goToClub())
   private readonly nobody = construct('p.soft {Nobodyplayedthisday}', this.panel)
+  private restWindow: BigWindow | undefined
 
   constructor(
     private readonly tour: Tournament,
@@ -63,6 +64,7 @@ export class MyBlock {
     this.menu.disabled = this.registration.isBusy
     put(this.text, entry && entryText(state, entry))
     if (isResting && this.resting.hidden) this.tellResting()
+    else if (!isResting && this.restWindow) void hide(this.restWindow)
     this.resting.hidden = !isResting
     put(this.resting, ['🍵 {Youmissround}', restingBonus(state)].filter(Boolean).join(' · '))
 
@@ -92,11 +94,12 @@ export class MyBlock {
 
   private tellResting(): void {
     const bonus = restingBonus(this.tour.state)
-    void makeBigWindow(
+    this.restWindow = makeBigWindow(
       { repeatid: 'tourresting', title: '🍵 {Youmissround}' },
       markup`<p>{Youmissround_full}</p>${bonus && markup`<p class="bonus">${bonus}</p>`}
         <div class="buttons"><button class="default" data-closeselect="ok">{Gotit}</button></div>`,
-    ).show()
+    )
+    void this.restWindow.show()
   }
 
   private goToClub(): void {

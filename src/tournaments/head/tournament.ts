@@ -22,7 +22,8 @@ import { applyRecord, newState, type TourState } from './state'
 
 const FALLBACK_AFTER = 3000
 /** Records that a tournament may have for a while only. */
-const PASSING = /^(?:restplayers|tables|regtables|timer|canrestore|lobby|standings|placing|participant_.+)$/
+const PASSING =
+  /^(?:restplayers|tables|regtables|timer|canrestore|lobby|standings|placing|lookpartner|pending|participant_.+)$/
 /** Records that are only ever read as maps. */
 const MAPS = ['p', 'entries', 'pending', 'lookpartner']
 

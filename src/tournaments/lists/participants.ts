@@ -5,7 +5,8 @@ import { User } from '../../core/users/user'
 import { session } from '../../gate/session'
 import type { Subscription } from '../../gate/types'
 import { wsGate } from '../../gate/ws-gate'
-import { LiveComponent, listening } from '../../people/live-component'
+import { rootOf, scrollerOf } from '../../lobby/tables/scroller'
+import { type Held, LiveComponent, listening } from '../../people/live-component'
 import { icon } from '../../runtime/icons'
 import { construct } from '../../runtime/kit/elements'
 import { cssInject } from '../../runtime/styles'
@@ -23,6 +24,10 @@ declare module '../../runtime/modules/loader' {
 const LISTING = /^(?:full|phase|entries|pending|lobby|p|placing|participant_.+)$/
 const WIDE = '(min-width: 900px)'
 
+/** Thousands may take part: so many are listed at a time, more when the end of the list comes near. */
+const STEP = 120
+const NEAR = '600px'
+
 export function personView(isTable: boolean): PersonLook {
   if (isTable) return { layout: 'row', size: 48, caption: 'full' }
   return matchMedia(WIDE).matches
@@ -39,6 +44,9 @@ export class ParticipantsElement extends LiveComponent {
   private topic: Subscription | undefined
   private readonly shown = new Map<string, HTMLElement>()
   private teamBar: HTMLElement | undefined
+  private reach = STEP
+  private readonly end = construct('.end')
+  private endWatch: IntersectionObserver | undefined
   private readonly drawNow = () => this.draw()
   private readonly redraw = () => Bus.delay(this.drawNow)
 
@@ -49,6 +57,7 @@ export class ParticipantsElement extends LiveComponent {
   protected override onLive(): void {
     void cssInject('tour')
     this.sub('width', () => listening(matchMedia(WIDE), 'change', this.redraw))
+    this.sub('end', () => this.watchEnd())
     const tourid = this.dataset.tourid ?? ''
     if (tourid !== this.tourid) {
       this.onDead()
@@ -61,6 +70,7 @@ export class ParticipantsElement extends LiveComponent {
   protected override onDead(): void {
     this.unsub('event')
     this.tourid = ''
+    this.reach = STEP
     this.topic = this.teamBar = undefined
     this.shown.clear()
     this.replaceChildren()
@@ -85,22 +95,35 @@ export class ParticipantsElement extends LiveComponent {
     this.topic = undefined
   }
 
+  private watchEnd(): Held {
+    const options = { root: rootOf(scrollerOf(this)), rootMargin: NEAR }
+    const watch = new IntersectionObserver(seen => {
+      if (!seen.at(-1)?.isIntersecting) return
+      this.reach += STEP
+      this.redraw()
+    }, options)
+    this.endWatch = watch
+    return { release: () => watch.disconnect() }
+  }
+
   private draw(): void {
     const records = this.topic?.state
     if (!records) return
-    if (isListOver(records)) {
-      this.dataset.tourid = ''
-      return
-    }
-    // Thousands may be listed: while the head shows something else, the list waits until it is seen.
+    // While the head shows something else, the list waits until it is seen.
     if (this.classList.contains('autohidden')) return
     const { show: filter, view, closest } = this.dataset
     const look = personView(view === 'table')
-    const units = unitsOf(records, filter)
-    const elements = new Map(units.map(unit => [unit.key, this.drawUnit(unit, look)]))
+    const isOver = isListOver(records)
+    const units = isOver ? [] : unitsOf(records, filter)
+    if (isOver) this.teamBar = undefined
+    const elements = new Map(units.slice(0, this.reach).map(unit => [unit.key, this.drawUnit(unit, look)]))
     this.shown.clear()
     for (const [key, element] of elements) this.shown.set(key, element)
-    arrange(this, [...(this.teamBar ? [this.teamBar] : []), ...elements.values()])
+    const hasMore = units.length > elements.size
+    arrange(this, [...(this.teamBar ? [this.teamBar] : []), ...elements.values(), ...(hasMore ? [this.end] : [])])
+    // It tells anew whether it is near: what was added may not have filled the screen.
+    this.endWatch?.unobserve(this.end)
+    if (hasMore) this.endWatch?.observe(this.end)
     const around = filter !== undefined && ((closest && this.closest<HTMLElement>(closest)) || this)
     if (around) around.hidden = units.length === 0
   }
