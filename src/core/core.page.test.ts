@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import { sleep } from '../base/clock'
+import { ManualClock, sleep } from '../base/clock'
 import { env } from '../base/env'
 import { installCoreParams } from '../base/params'
 import { fillSlot } from '../base/slots'
@@ -12,6 +12,7 @@ import { closeBigWindows, toast } from '../runtime/kit/windows'
 import { defineModules } from '../runtime/modules/loader'
 import { API } from './commands/api'
 import { kobrCore } from './core'
+import { forgetEndedRegistrations } from './me/ended-registrations'
 import { followMyRecords } from './me/records'
 import { followMyTopics } from './me/topics'
 import { checkOverlap } from './overlap'
@@ -177,6 +178,22 @@ describe("records on the user's topics", () => {
     wsGate.setLocal('user#17', { showname: 'Anna B' })
     wsGate.setLocal('_command', { logout: '1' })
     expect([core.auth.info?.showname, call.mock.lastCall?.[0]]).toEqual(['Anna B', 'ludrano.DO type=iamhere'])
+  })
+
+  test('a registration that ended while there was no line is forgotten, one that is told again stays', async () => {
+    const [on, clock] = [vi.spyOn(wsGate, 'on'), new ManualClock()]
+    forgetEndedRegistrations(clock)
+    const happens = (event: string, value: object) => {
+      for (const [name, listener] of on.mock.calls) if (name === event) (listener as (value: object) => void)(value)
+    }
+    const entry = { event_86: { state: 'reg' } }
+    wsGate.feed('MSET user_17.regers - 5=1')
+    wsGate.setLocal('user_17', entry)
+    happens('close', { code: 1006 })
+    wsGate.setLocal('user_17', entry)
+    happens('auth', { ok: true })
+    await clock.advance(5000)
+    expect([wsGate.getMap('user_17.regers')?.size, wsGate.get('user_17.event_86')]).toEqual([0, entry.event_86])
   })
 
   test('each of my games opens once', async () => {

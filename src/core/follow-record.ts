@@ -6,7 +6,7 @@ import { wsGate } from '../gate/ws-gate'
 export type Follower = Pick<Subscription, 'release'>
 
 /** So long after the sign-in a new connection has told what there is. */
-const RECORDS_MS = 2000
+export const RECORDS_MS = 2000
 
 /**
  * Follows one record of a topic: "_me.friendsonline". Its value is undefined when the whole topic was emptied, as the

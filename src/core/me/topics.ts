@@ -9,6 +9,7 @@ import { wsGate } from '../../gate/ws-gate'
 import { loadModule } from '../../runtime/modules/loader'
 import type { GameItems } from '../game-items'
 import { core } from '../state'
+import { forgetEndedRegistrations } from './ended-registrations'
 import { fillMine } from './owner'
 import { readGames } from './read'
 import { checkAuth } from './sign-in'
@@ -73,6 +74,7 @@ export function followMyTopics(): void {
   wsGate.addParser('user', hearUserRecord)
   wsGate.addParser('_command', { forcepetition: hearUserRecord, logout: hearUserRecord })
   wsGate.addParser('user_*', mirrorMyPublicTopic)
+  forgetEndedRegistrations()
   Bus.on('loggedin', () => {
     log(`user_*: remirror own topic after login, UIN=${session.uid}`)
     wsGate.removeParser('user_*', mirrorMyPublicTopic)
