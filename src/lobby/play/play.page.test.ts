@@ -166,6 +166,16 @@ test('the rent line tells of the last change, whichever answer comes last', asyn
   expect($('.crells').textContent).toBe('50')
 })
 
+test('nobody pays for the others by a switch that is not in view', async () => {
+  play.mockResolvedValue({ rent: '50' })
+  const complete = await openForm(forms.shortGammon, 'bg-short')
+  await shown('[data-labelfor=payforeveryone].visible')
+  $('[name=payforeveryone]').click()
+  expect(await complete()).toMatchObject({ payforeveryone: 1 })
+  play.mockResolvedValue({ ok: false })
+  expect(await (await openForm(forms.shortGammon, 'bg-short'))()).toMatchObject({ payforeveryone: 0 })
+})
+
 test("dealer's choice seats eight at most", async () => {
   const complete = await openForm(forms.cashGame, 'poker')
   choose('pokerrule', 'DEALERCHOICE')

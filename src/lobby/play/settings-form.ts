@@ -92,7 +92,7 @@ export async function askSettings(
   const inClub = club ? `_${club.id}` : ''
   const key = `lastconvreger_${entry.game}${inClub}` as const
   const last = recordOf(stored.json(key))
-  const checkRent = schema.payforeveryone ? rentChecker(club) : undefined
+  const rent = schema.payforeveryone ? new RentCheck(club) : undefined
   await cssInject('reger')
   const given = await edit(schema, {
     id: `${textOf(schema._localid) ?? `reger_${entry.title}`}${inClub}`,
@@ -107,13 +107,15 @@ export async function askSettings(
     minWidth: '13em',
     preview: preview && previewMarkup(),
     onchange: (values, _target, form) => {
-      void checkRent?.(form)
+      void rent?.ask(form)
       if (preview) showPreview(form.preview, preview, values)
     },
   })
   if (!given) return undefined
   log(`Selected params ${JSON.stringify(given)}`)
   stored.setJson(key, given)
+  // Nobody pays for the others by a switch of last time that is not in view.
+  if (rent && !rent.isDue) given.payforeveryone = 0
   const chosen = variant?.(given) ?? { game, result: given }
   if ('game' in chosen.result) chosen.result.game = chosen.game
   return { ...chosen, captions }
@@ -158,18 +160,23 @@ function addStakes(schema: EditSchema, stakes: readonly (string | number)[], cur
 }
 
 /** Asks the service what the table would cost after each change; only the last answer counts. */
-function rentChecker(club: User | undefined): (form: Editform) => Promise<void> {
-  let asked = 0
-  return async form => {
-    const mine = ++asked
+class RentCheck {
+  isDue = false
+  private asked = 0
+
+  constructor(private readonly club: User | undefined) {}
+
+  async ask(form: Editform): Promise<void> {
+    const mine = ++this.asked
     // The window may serve another form by the time that the answer comes.
     const [line, payer] = [form.getLabel('rent')!, form.getLabel('payforeveryone')!]
     const question = encoded(collectParams(form.big, { serverstr: true }).serverstr ?? '')
     const reply = await wsGate.sendPlay(commandLine('checkrent', { data: question }), { shows: 'nothing' })
-    if (mine !== asked) return
-    const text = rentLine(reply, !!reply.rent && isPremium(), club?.currency)
+    if (mine !== this.asked) return
+    this.isDue = !!reply.rent
+    const text = rentLine(reply, this.isDue && isPremium(), this.club?.currency)
     setContent(line.querySelector('.note')!, text)
     void makeVisible(line, text)
-    void makeVisible(payer, reply.rent)
+    void makeVisible(payer, this.isDue)
   }
 }

@@ -45,10 +45,12 @@ export class TableEntry extends Reger {
 
   private summary(result: EditResult, { captions }: TableSettings) {
     const match = result.mtype && result.mtype !== '1' ? ` ${captions.mtype}` : ''
+    const terms = captions.stake ?? captions.BB ?? (result.time ? `⏱️${captions.time ?? result.time}` : '')
     return {
       picture: this.picture,
       title: this.createparams.custom?.shortTitle?.(result, captions) ?? `${this.title}${match}`,
-      subtitle: captions.stake ?? captions.BB ?? (result.time ? `⏱️${captions.time ?? result.time}` : ''),
+      // A press there pays again.
+      subtitle: [terms, result.payforeveryone && '{payforeveryone}'].filter(Boolean).join(' · '),
     }
   }
 }
