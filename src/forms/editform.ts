@@ -13,8 +13,8 @@ import { keepPage } from '../runtime/page-needed'
 import { cssInject } from '../runtime/styles'
 import { pressOnce, setSpinner, withSpinner } from '../runtime/waiting'
 import { showFieldErrors } from './errors'
-import { keepUntouched } from './kept'
-import { type Field, isEditable, prepareData, readOptions, readSchema, type Sheet, valueText } from './model'
+import { isUntouched, keepUntouched } from './kept'
+import { type Field, isEditable, prepareData, readOptions, readSchema, type Sheet, sentValue } from './model'
 import type { EditField, EditOptions, EditResult, EditSchema, LiveValues } from './schema'
 import { SUB_FORMS } from './sub-forms'
 import { editElement } from './value-lines'
@@ -230,7 +230,7 @@ export class Editform {
     if (!send) return
     const problem = this.big.querySelector('.formproblem')
     if (problem) setContent(problem, '')
-    const answer = await pressOnce(button, () => withSpinner(button, () => send(this.complete('ok'))))
+    const answer = await pressOnce(button, () => withSpinner(button, () => send(this.complete('ok'), this.touched())))
     // By the time of the answer the window may be closed, or serve another form.
     if (answer === true && !showing?.ended) void hide(this.big, 'ok')
     if (typeof answer === 'boolean') return
@@ -248,9 +248,12 @@ export class Editform {
         !boxes.some(box => box.name === name) &&
         !taken.some(field => name.startsWith(`${field.name}.`)),
     )
-    return Object.fromEntries(
-      given.map(([name, value]) => [name, typeof value === 'boolean' ? Number(value) : valueText(value)]),
-    )
+    return Object.fromEntries(given.map(([name, value]) => [name, sentValue(value)]))
+  }
+
+  private touched(): ReadonlySet<string> {
+    const now = collectResult(this.big)
+    return new Set(Object.keys(now).filter(name => !isUntouched(name, now, this.opened)))
   }
 
   private complete(submit: string): EditResult {

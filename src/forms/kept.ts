@@ -9,6 +9,11 @@ export function keepUntouched<V>(
   opened: Readonly<Record<string, unknown>>,
   given: Readonly<Record<string, V>>,
 ): Record<string, V> {
-  const isUntouched = (name: string) => valueText(now[name]) === valueText(opened[name])
-  return { ...now, ...Object.fromEntries(Object.entries(given).filter(([name]) => isUntouched(name))) }
+  return { ...now, ...Object.fromEntries(Object.entries(given).filter(([name]) => isUntouched(name, now, opened))) }
 }
+
+export const isUntouched = (
+  name: string,
+  now: Readonly<Record<string, unknown>>,
+  opened: Readonly<Record<string, unknown>>,
+): boolean => valueText(now[name]) === valueText(opened[name])

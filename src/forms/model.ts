@@ -113,6 +113,10 @@ export function readChoices(given: unknown): ChoiceCard[] {
   return cards.toSorted((a, b) => (a.__order ?? 0) - (b.__order ?? 0))
 }
 
+/** A given value as the form gives it back. */
+export const sentValue = (value: unknown): string | number =>
+  typeof value === 'boolean' ? Number(value) : valueText(value)
+
 interface Place {
   sheet: Sheet
   prefix: string

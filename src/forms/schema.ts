@@ -85,9 +85,9 @@ export interface EditOptions {
   ondefault?: ((values: LiveValues, form: Editform) => unknown) | undefined
   /**
    * Sends the completed values. The form stays open, with all that was typed, until this says that they were taken; false
-   * when the user knows why not, else the reason.
+   * when the user knows why not, else the reason. `touched` names what the user has changed.
    */
-  send?: ((result: EditResult) => Promise<boolean | Content>) | undefined
+  send?: ((result: EditResult, touched: ReadonlySet<string>) => Promise<boolean | Content>) | undefined
   onchange?: FormHandler | undefined
   onclick?: ((event: MouseEvent) => unknown) | undefined
   onvalidate?: ((window: BigWindow) => unknown) | undefined

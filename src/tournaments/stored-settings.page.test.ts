@@ -116,3 +116,29 @@ test('the settings of a club come back as they were, but for what its manager ma
   })
   expect(params).not.toHaveProperty(['rake.newgame'])
 })
+
+test.each(editors)('the %s editor leaves alone what another director has changed meanwhile', async (_, open) => {
+  const before = { title: 'Cup', startunixtime: 1_999_999_800, rounds: '5' }
+  const sent = catchRequests('createtournament', {
+    '/api/startedittour': { common: { ...before, rounds: '7', startunixtime: 2_000_003_400 } },
+  })
+  open({ game: 'chess', tourid: 90, editable: ['title', 'time', 'rounds'], common: before })
+  const title = await vi.waitUntil(() => document.querySelector<HTMLInputElement>('dialog[open] [name$=title]'))
+  title.value = 'Spring Cup'
+  await pressOk()
+  const request = await vi.waitUntil(() => sent.find(({ checkonly }) => !checkonly))
+  expect(request.common).toMatchObject({ title: 'Spring Cup', startunixtime: 2_000_003_400, rounds: '7' })
+})
+
+test("a club's settings that another manager has stored meanwhile stay", async () => {
+  core.myTeamsMap.set('12', 'cCD')
+  const replies = { '/api/teamadmin_startedit': { ok: true, result: { games: 'pref' } } }
+  const sent = catchRequests('teamadmin_edit', replies)
+  void teamSettings(User.set('team_12', { name: 'Owls', nopicture: true })!)
+  const box = await vi.waitUntil(() => document.querySelector<HTMLInputElement>('dialog[open] [name=subscription]'))
+  box.click()
+  Object.assign(replies['/api/teamadmin_startedit'].result, { games: 'pref bg', clubrate: true, subscription: false })
+  await pressOk()
+  const { params } = await vi.waitUntil(() => sent[0])
+  expect(params).toMatchObject({ games: 'pref bg', clubrate: 1, subscription: 1 })
+})

@@ -1,4 +1,4 @@
-import { systemClock } from '../../base/clock'
+import { sleep, systemClock } from '../../base/clock'
 import { env } from '../../base/env'
 import { type Markup, markup } from '../../base/markup'
 import { place } from '../../base/place'
@@ -22,7 +22,7 @@ import { wireId } from '../topic/records'
 import { gamePath } from './params'
 import { calcPrice, type PayModel, paymodelStr, readPayModel } from './pay-models'
 import { confirmPrice, modelWords, paymodelInfo } from './pay-windows'
-import { approxtimeStr, type Groups, successText } from './request'
+import { approxtimeStr, type Groups, localTime, successText } from './request'
 
 declare module '../../base/storage' {
   interface StoredKeys {
@@ -57,6 +57,8 @@ const definedIn = (group: unknown) =>
     ),
   )
 
+/** Saving does not wait longer to hear what others have changed. */
+const REREAD_TIME = 3000
 /** The service has this long to list a new tournament before its page is opened. */
 const LISTING_TIME = 3000
 
@@ -139,7 +141,8 @@ export class Draft {
 
   /** The reply with what was entered, from which the other editor goes on. */
   get asReply(): EditStartReply {
-    return { ...this.reply, ...this.settings(), model: this.model, allowedmodels: this.allowedModels }
+    const { reply, model, allowedModels } = this
+    return { ...reply, ...this.settings(), model, allowedmodels: allowedModels, stored: reply.stored ?? reply }
   }
 
   /** What the fields hold, and as the service gave it what nobody touched or the editor has no field for. */
@@ -154,6 +157,22 @@ export class Draft {
     const other = DEBUT_GROUPS.find(group => group !== chosen && groups[group]?.debut !== undefined)
     if (chosen && other) groups[other]!.debut = groups[chosen]!.debut
     return groups
+  }
+
+  /** What another director has changed since the editor was opened, and this one has not, stays. */
+  private async withOthersChanges(groups: Groups): Promise<Groups> {
+    const asked = API('startedittour', { action: 'edit', tourid: wireId(this.tourid) }, 'internal')
+    const now = await Promise.race([asked, sleep(REREAD_TIME)])
+    if (!now || now.error) return groups
+    const before = recordOf(this.reply.stored ?? this.reply)
+    const merged = Object.entries(groups).map(([group, mine]) => [
+      group,
+      keepUntouched(mine, definedIn(before[group]), definedIn(now[group])),
+    ])
+    const result = Object.fromEntries(merged) as Groups
+    const { common } = result
+    if (common.starttime) common.starttime = localTime(Number(common.startunixtime) * 1000)
+    return result
   }
 
   request(groups: Groups = this.settings()) {
@@ -240,7 +259,7 @@ export class Draft {
   private async send(): Promise<boolean> {
     const { team, model, reply } = this
     const from = place()
-    const groups = this.settings()
+    const groups = this.tourid ? await this.withOthersChanges(this.settings()) : this.settings()
     const request = this.request(withoutDeals(groups))
     // The user agrees to this request's price: no estimate on its way may change the model under it.
     this.estimates++

@@ -1,6 +1,8 @@
+import { sleep } from '../../../base/clock'
 import { env } from '../../../base/env'
 import { slot } from '../../../base/slots'
-import { prepareData } from '../../../forms/model'
+import { API, type ApiReply } from '../../../core/commands/api'
+import { prepareData, sentValue } from '../../../forms/model'
 import { listOf, recordOf, textOf } from '../../../gate/read'
 import { toast } from '../../../runtime/kit/windows'
 import { loadModule } from '../../../runtime/modules/loader'
@@ -8,6 +10,18 @@ import { pressOnce } from '../../../runtime/waiting'
 import { askOnce, askToShow } from '../../asking'
 import { clubOf, isClub, nameOf } from '../club'
 import { moneySettings, PLAIN_SETTINGS } from './settings-schema'
+
+/** Saving does not wait longer to hear what others have changed. */
+const PATIENCE = 3000
+
+/** The settings that an answer holds, by their dotted names. */
+function settingsOf({ result, domain_data }: ApiReply): Record<string, unknown> {
+  const isStored = typeof result === 'object' && result !== null
+  const given: Record<string, unknown> = isStored ? prepareData(result) : { games: 'pref poker' }
+  const { currsymbol: _, ...stored } = given
+  const host = textOf(recordOf(domain_data).host) || textOf(stored['domain.host'])
+  return { ...stored, ...(host !== undefined && { 'domain.host': host }) }
+}
 
 /** The club's settings form, opened at its first sheet or at a group's. */
 export async function teamSettings(given: unknown, startsheet?: string): Promise<void> {
@@ -18,11 +32,8 @@ export async function teamSettings(given: unknown, startsheet?: string): Promise
   await pressOnce(`settings ${club.id}`, async () => {
     const [tools, reply] = await Promise.all([loadModule('mods/tools'), askToShow('/teamadmin_startedit', { team_id })])
     if (!reply) return
-    const isStored = typeof reply.result === 'object' && reply.result !== null
-    const { currsymbol: _, ...stored } = isStored
-      ? prepareData(reply.result)
-      : ({ games: 'pref poker' } as Record<string, unknown>)
-    const host = textOf(recordOf(reply.domain_data).host) || textOf(stored['domain.host'])
+    const values = settingsOf(reply)
+    const host = textOf(values['domain.host'])
     const currency = club.currency || textOf(reply.currsymbol) || ''
     const schema = env.ZENTOLA
       ? moneySettings({ currency, isDemo: club.isDemoclub, domainData: reply.domain_data, host })
@@ -34,8 +45,12 @@ export async function teamSettings(given: unknown, startsheet?: string): Promise
       okbutton: '{Store}',
       startsheet,
       noteditable,
-      values: { ...stored, 'domain.host': host },
-      async send({ submit: _submit, ...params }) {
+      values,
+      async send({ submit: _submit, ...params }, touched) {
+        // Somebody else may have stored other settings since the form was opened.
+        const now = await Promise.race([API('/teamadmin_startedit', { team_id }, 'internal'), sleep(PATIENCE)])
+        for (const [name, value] of Object.entries(now?.ok ? settingsOf(now) : {}))
+          if (name in params && !touched.has(name)) params[name] = sentValue(value)
         const outcome = await askOnce('/teamadmin_edit', { team_id, params })
         if (outcome.is === 'done') toast('{Success}')
         return outcome.is === 'done'
