@@ -180,7 +180,7 @@ test('crells are bought by card, after a declined one', async () => {
   const page = await visitAs('oksana', '/')
   await me(page).click()
   await button(page, 'Shop').click()
-  await button(page, 'Coins').click()
+  await button(page, 'Crells').click()
   await button(page, '23 000').click()
   await page.getByLabel('declines').check()
   await button(page, 'Pay 3 EUR').click()
