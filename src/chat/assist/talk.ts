@@ -1,3 +1,4 @@
+import { session } from '../../gate/session'
 import { construct } from '../../runtime/kit/elements'
 import { type Answer, assist } from './assist'
 
@@ -45,13 +46,14 @@ export class AssistantTalk {
 
   private async wait(coming: ReturnType<typeof assist.hint>, show: (answer: Said) => void): Promise<void> {
     this.isWaiting = true
+    const asker = session.uid
     const thinking = construct('.assist_typing[role=status][aria-label=…]', this.list.element)
     thinking.append(...[1, 2, 3].map(() => construct('span')))
     this.list.follow()
     const answer = await coming
     thinking.remove()
     this.isWaiting = false
-    if (!answer || 'busy' in answer) return
+    if (!answer || 'busy' in answer || session.uid !== asker) return
     const { text, html, linked, suggestions } = answer
     show({ text, html, linked })
     this.list.follow()

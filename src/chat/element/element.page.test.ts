@@ -1,4 +1,4 @@
-import { afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { afterEach, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { Bus } from '../../base/bus'
 import { core } from '../../core/state'
@@ -9,6 +9,7 @@ import '../../styles/main.css'
 import '../../styles/chat.css'
 import { chatapi } from '../api/chatapi'
 import type { ChatResult } from '../api/send'
+import { assist } from '../assist/assist'
 import type { ChatMessage } from '../message'
 import { claimTab } from '../tab-cache'
 import { OzuChat } from './element'
@@ -113,6 +114,24 @@ test('lines without an answer are there after every reload, and may be sent agai
   }
   type('one')
   expect([seeds()[2], chat.input.value]).toEqual([seeds()[0], ''])
+})
+
+test('what the assistant answers to one person is not shown to the next', async () => {
+  let answer = (_: unknown) => {}
+  vi.spyOn(wsGate, 'call').mockReturnValue(new Promise(resolve => (answer = resolve)))
+  Object.assign(assist, { uid: '900' })
+  onTestFinished(() => {
+    Object.assign(assist, { uid: '' })
+    login({ uid: '17' })
+  })
+  const { chat, type, texts } = open()
+  chat.selectRecipient('900', 'Assistant', 'private')
+  type('Why did I lose my rating?')
+  login({ uid: '18' })
+  Bus.fire('loggedin')
+  answer({ verdict: 'answer', text: 'Because you left three games' })
+  await expect.poll(() => assist.busy).toBe(false)
+  expect(texts()).toEqual([])
 })
 
 test('a copy without an id confirms the line to whom it went, not the same words to another', async () => {

@@ -108,7 +108,7 @@ class Userinfo {
   private draw(): void {
     const { user } = this
     if (!user) return
-    const badge = fillPlayerHTML(user, { size: 96, nozoom: true, noinfo: true })
+    const badge = fillPlayerHTML(user, { name: '{Player}', size: 96, nozoom: true, noinfo: true })
     setContent(this.part('.userinfo'), markup`${badge}${this.params.nochat && markup`<p class="soft">🚫 {Nochat}</p>`}`)
     this.window.ariaLabel = user.getShowName
     this.drawButtons()
