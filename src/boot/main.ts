@@ -37,7 +37,7 @@ import { startLanguagePicker } from '../runtime/language-picker'
 import { startLayout } from '../runtime/layout/layout'
 import { startMessages } from '../runtime/messages'
 import { startLazyElements } from '../runtime/modules/lazy-elements'
-import { loadModule } from '../runtime/modules/loader'
+import { loadModule, loadQuietly } from '../runtime/modules/loader'
 import { followVersion } from '../runtime/modules/problem-bar'
 import { serveWishes } from '../runtime/page-requests'
 import { startPictures } from '../runtime/pictures/images'
@@ -150,8 +150,9 @@ function afterLoad(): void {
   startPerformanceLog()
   startVersionCheck()
   void checkFastDomain()
-  // What the first window needs is here before it is wanted: a newer build may have replaced it by then.
-  for (const sheet of ['spinner', 'bigwindow']) void cssInject(sheet)
+  // What a window over a game needs is here before it is wanted: a newer build may have replaced it by then.
+  for (const sheet of ['spinner', 'bigwindow', 'userinfo', 'customize']) void cssInject(sheet)
+  for (const name of ['mods/userinfo', 'mods/customize'] as const) void loadQuietly(name).catch(() => {})
   void prepareEffects()
   prepareSignIn()
   serveWishes()

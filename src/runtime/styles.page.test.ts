@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { cssInject, cssMustWait } from './styles'
+import { cssInject, cssMustWait, dress } from './styles'
 
 test('the page goes on without a sheet that failed, and fetches it when the network is back', async () => {
   const link = () => document.querySelector('link[href*="lost.css"]')
@@ -10,4 +10,12 @@ test('the page goes on without a sheet that failed, and fetches it when the netw
   expect([cssMustWait('lost'), link()]).toEqual([false, null])
   dispatchEvent(new Event('online'))
   expect([cssMustWait('lost'), link()]).toEqual([false, expect.any(HTMLLinkElement)])
+})
+
+test('an element waits for its sheet unseen, also for one that fails', async () => {
+  const element = document.createElement('div')
+  dress(element, 'late')
+  expect(element.dataset.bare).toBe('')
+  document.querySelector('link[href*="late.css"]')?.dispatchEvent(new Event('error'))
+  await expect.poll(() => element.dataset.bare).toBe(undefined)
 })

@@ -26,6 +26,13 @@ export function cssInject(name: string): Promise<void> {
   })
 }
 
+/** The same for an element in the page, which keeps its place but stays unseen meanwhile. */
+export function dress(element: HTMLElement, name: string): void {
+  if (!cssMustWait(name)) return
+  element.dataset.bare = ''
+  void cssInject(name).then(() => delete element.dataset.bare)
+}
+
 /** Whether the sheet is still loading; the callback then runs when it is there. */
 export function cssMustWait(name: string, callback?: () => void): boolean {
   const sheet = sheets.get(name) ?? request(name)

@@ -4,7 +4,7 @@ import { readText } from '../../gate/read'
 import { type Content, setContent } from '../../lang/phrases'
 import { icon } from '../../runtime/icons'
 import { construct, hide, html, show } from '../../runtime/kit/elements'
-import { cssInject } from '../../runtime/styles'
+import { cssInject, dress } from '../../runtime/styles'
 import { puff } from '../../table/effects/motion'
 import type { CenterAuction, ExtensionOptions } from '../../table/extensions'
 import type { Game } from '../../table/game'
@@ -48,6 +48,7 @@ export default class AuctionView implements CenterAuction {
       )
       game.panels.installLittle('auction', this, true)
     }
+    dress(this.holder, 'auction')
     // Without its sheet the centred auction would lie in the corner of the table.
     this.holder.hidden = Boolean(this.center)
     void cssInject('auction').then(() => {

@@ -2,7 +2,7 @@ import { asWritten, type Markup, markup } from '../../base/markup'
 import { seatLetter } from '../../cards/deal/cards'
 import { setContent } from '../../lang/phrases'
 import { track } from '../../runtime/settings'
-import { cssInject } from '../../runtime/styles'
+import { dress } from '../../runtime/styles'
 import { type BidToken, parseBBO, withoutClosingPasses } from './bids'
 import { suitSign } from './common'
 import { bottomSeat, seatIndex, seatSign, seatsFromLeft } from './seats'
@@ -31,7 +31,7 @@ export class AuctionViewElement extends HTMLElement {
   }
 
   connectedCallback(): void {
-    void cssInject('deal')
+    dress(this, 'deal')
     track(this, 'sidemode')
     this.draw()
   }

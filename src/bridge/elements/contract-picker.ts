@@ -2,7 +2,7 @@ import { type Markup, markup } from '../../base/markup'
 import { htmlsuits } from '../../base/text'
 import { SEATS } from '../../cards/deal/cards'
 import { setContent } from '../../lang/phrases'
-import { cssInject } from '../../runtime/styles'
+import { dress } from '../../runtime/styles'
 import { fire, suitSign } from './common'
 
 declare global {
@@ -38,7 +38,7 @@ export class BiddingBox extends HTMLElement {
   }
 
   connectedCallback(): void {
-    void cssInject('deal')
+    dress(this, 'deal')
     if (!this.firstElementChild) this.build()
     this.paint()
   }

@@ -2,7 +2,7 @@ import { asWritten, type Markup, markup } from '../../base/markup'
 import { clamp } from '../../base/numbers'
 import { seatLetter } from '../../cards/deal/cards'
 import { type Content, setContent } from '../../lang/phrases'
-import { cssInject } from '../../runtime/styles'
+import { cssInject, dress } from '../../runtime/styles'
 import { takeOverProperties } from './common'
 import './compass'
 import './hand-diagram'
@@ -80,7 +80,7 @@ export class DealDiagram extends HTMLElement {
   }
 
   connectedCallback(): void {
-    void cssInject('deal')
+    dress(this, 'deal')
     void cssInject('spinner')
     this.draw()
   }

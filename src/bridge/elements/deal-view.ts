@@ -4,7 +4,7 @@ import { session } from '../../gate/session'
 import { setContent } from '../../lang/phrases'
 import { construct } from '../../runtime/kit/elements'
 import { track } from '../../runtime/settings'
-import { cssInject } from '../../runtime/styles'
+import { cssInject, dress } from '../../runtime/styles'
 import { prettyContract } from '../brief'
 import './auction-view'
 import { fire, takeOverProperties, writeData } from './common'
@@ -104,7 +104,7 @@ export class DealView extends HTMLElement {
   }
 
   connectedCallback(): void {
-    void cssInject('deal')
+    dress(this, 'deal')
     void cssInject('spinner')
     if (!this.hasAttribute('tabindex')) this.tabIndex = 0
     track(this, 'sidemode')

@@ -1,6 +1,6 @@
 import { setContent, setLabel } from '../../lang/phrases'
 import { construct } from '../../runtime/kit/elements'
-import { cssInject } from '../../runtime/styles'
+import { dress } from '../../runtime/styles'
 import { cleanPBN, diagramPBN, sortByRange, typedForm } from './hand-text'
 
 export { cleanPBN, diagramPBN, sortByRange }
@@ -19,7 +19,7 @@ export class HandDiagram extends HTMLElement {
   private field: HTMLInputElement | undefined
 
   connectedCallback(): void {
-    void cssInject('deal')
+    dress(this, 'deal')
     if (this.contains(this.lines)) return
     this.replaceChildren(this.lines)
     this.setValue(this.dataset.value)

@@ -2,7 +2,7 @@ import { markup } from '../../base/markup'
 import { RANKS, SUITS } from '../../cards/deal/cards'
 import { setContent } from '../../lang/phrases'
 import { construct } from '../../runtime/kit/elements'
-import { cssInject } from '../../runtime/styles'
+import { dress } from '../../runtime/styles'
 import { flashSuccess, shake } from '../../table/effects/motion'
 import { fire, suitSign } from './common'
 import { prettyHand, suitsOf } from './hand-text'
@@ -29,7 +29,7 @@ export class Handeditor extends HTMLElement {
   })
 
   connectedCallback(): void {
-    void cssInject('deal')
+    dress(this, 'deal')
     if (this.contains(this.grid)) return
     const rows = [...SUITS].map(
       suit =>

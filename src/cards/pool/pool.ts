@@ -4,7 +4,7 @@ import { readText } from '../../gate/read'
 import { localizePlain } from '../../lang/phrases'
 import { icon } from '../../runtime/icons'
 import { construct, html } from '../../runtime/kit/elements'
-import { cssInject } from '../../runtime/styles'
+import { dress } from '../../runtime/styles'
 import type { Game } from '../../table/game'
 import { markOf, type PoolEntry, type PoolRecord, readPool } from './sheet'
 
@@ -30,7 +30,7 @@ export default class Pool {
 
   constructor(private readonly game: Game) {
     if (game.info.isbridge) return
-    void cssInject('pool')
+    dress(this.holder, 'pool')
     game.panels.installLittle('pool', this, true)
     // The seats and their people may be told after the sheet.
     game.scope.add(game.watcher.watch('checkplayers', () => this.lastStr && this.draw()))

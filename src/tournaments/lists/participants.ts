@@ -9,7 +9,7 @@ import { rootOf, scrollerOf } from '../../lobby/tables/scroller'
 import { type Held, LiveComponent, listening } from '../../people/live-component'
 import { icon } from '../../runtime/icons'
 import { construct } from '../../runtime/kit/elements'
-import { cssInject } from '../../runtime/styles'
+import { dress } from '../../runtime/styles'
 import { arrange, type PersonLook, person, put } from '../drawing'
 import { readPhase, readRobots, readTour } from '../topic/records'
 import { type Unit, unitsOf } from './units'
@@ -55,7 +55,7 @@ export class ParticipantsElement extends LiveComponent {
   }
 
   protected override onLive(): void {
-    void cssInject('tour')
+    dress(this, 'tour')
     this.sub('width', () => listening(matchMedia(WIDE), 'change', this.redraw))
     this.sub('end', () => this.watchEnd())
     const tourid = this.dataset.tourid ?? ''

@@ -5,7 +5,7 @@ import { LiveComponent } from '../../people/live-component'
 import { dataset } from '../../runtime/attributes'
 import { expertBadge } from '../../runtime/badges/colors'
 import { construct } from '../../runtime/kit/elements'
-import { cssInject } from '../../runtime/styles'
+import { dress } from '../../runtime/styles'
 import { arrange, coalesced, put } from '../drawing'
 
 declare module '../../runtime/modules/loader' {
@@ -32,7 +32,7 @@ export class PlayersElement extends LiveComponent {
   }
 
   protected override onLive(): void {
-    void cssInject('tour')
+    dress(this, 'tour')
     const item = this.dataset.topic || this.dataset.item || ''
     if (item !== this.followed) {
       this.unsub('users')

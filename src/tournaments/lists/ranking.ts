@@ -7,7 +7,7 @@ import { rootOf, scrollerOf } from '../../lobby/tables/scroller'
 import { LiveComponent } from '../../people/live-component'
 import { icon } from '../../runtime/icons'
 import { construct } from '../../runtime/kit/elements'
-import { cssInject } from '../../runtime/styles'
+import { dress } from '../../runtime/styles'
 import { arrange, coalesced, person, put } from '../drawing'
 import { parseEntry, readRobots, readTour } from '../topic/records'
 import { arePercentages, readStandings, type Standing } from '../topic/standings'
@@ -49,7 +49,7 @@ export class OzuRanking extends LiveComponent {
   }
 
   protected override onLive(): void {
-    void cssInject('tour')
+    dress(this, 'tour')
     this.role = 'table'
     this.observer = new IntersectionObserver(seen => this.scrolled(seen), {
       root: rootOf(scrollerOf(this)),

@@ -6,7 +6,7 @@ import type { ListItem } from '../../lobby/tables/list-item'
 import { icon } from '../../runtime/icons'
 import { construct } from '../../runtime/kit/elements'
 import { getHiresIcon } from '../../runtime/pictures/addresses'
-import { cssInject } from '../../runtime/styles'
+import { dress } from '../../runtime/styles'
 import { coalesced, put } from '../drawing'
 import { tileFace } from './tile-face'
 
@@ -33,7 +33,7 @@ export class TourItem extends HTMLElement implements ListItem {
   private readonly redraw = coalesced(() => this.draw())
 
   connectedCallback(): void {
-    void cssInject('touritem')
+    dress(this, 'touritem')
     if (!this.link.parentNode) this.append(this.link)
     this.draw()
     this.follow()
