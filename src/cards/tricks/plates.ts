@@ -127,12 +127,14 @@ export class Plates {
   private checkNickScore(): void {
     const { game, table, hooks, layout } = this.view
     const { width = 0, height = 0 } = layout.measures?.panel ?? {}
-    const isCramped = this.seats.some(
-      ({ player }) =>
-        player.place < table.maxPlayers &&
-        Number.parseFloat(player.elbox.style.getPropertyValue('--avatar-size')) <= 24,
-    )
-    const on = hooks.nickScore && table.maxPlayers === 2 && table.newLayout && width > height && !isCramped
+    // A plate's size is its own, or that of all plates on a low screen.
+    const isCramped = () =>
+      this.seats.some(
+        ({ player: { place, elbox } }) =>
+          place < table.maxPlayers &&
+          Number.parseFloat(getComputedStyle(elbox).getPropertyValue('--avatar-size')) <= 24,
+      )
+    const on = hooks.nickScore && table.maxPlayers === 2 && table.newLayout && width > height && !isCramped()
     if (on === this.nickScoreOn) return
     this.nickScoreOn = on
     for (const { player } of this.seats) player.elbox.toggleAttribute('data-nickscore', on)
