@@ -3,6 +3,7 @@ import { fillSlot } from '../../base/slots'
 import type { Card } from '../../cards/deck/card'
 import { pretendSheet } from '../../cards/deck/table.fixture'
 import { cardsModules } from '../../cards/modules'
+import type { Reply } from '../../gate/types'
 import { animate } from '../../runtime/animation/animate'
 import { defineModules } from '../../runtime/modules/loader'
 import { makeTable } from '../../table/table.fixture'
@@ -84,6 +85,17 @@ it('takes a refused bone back, and offers it again', async () => {
     [['56'], []],
     ['35', '46'],
   ])
+})
+
+it('leaves a bone in the chain whose answer was lost with the line, when the turn is over', async () => {
+  const { table, domino, hand } = await open()
+  const answer = Promise.withResolvers<Reply>()
+  table.reply = answer.promise
+  domino.tails.target(1).holder.click()
+  await table.feed({ '0_cardhand': '....6..', dominotails: '56.53', move: '' })
+  answer.resolve({ ok: false, failure: 'gate: withdrawn without its answer' })
+  await table.settle()
+  expect([domino.tails.bones, hand()]).toEqual([[['56'], ['53']], ['46']])
 })
 
 it('skips a move that cannot be read, and empties all tails for a new deal', async () => {
