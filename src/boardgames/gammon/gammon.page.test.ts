@@ -72,6 +72,23 @@ it('leaves the steps of an unconfirmed move to the user when all is told again',
   expect([again.moves(), again.controls.ok.checkVisibility()]).toEqual([[], true])
 })
 
+it('keeps a step that was on its way when the line was lost, and gives a refused one back', async () => {
+  const { table, surface, dice, click } = await open({ move: MOVE })
+  const answer = Promise.withResolvers<Reply>()
+  table.reply = answer.promise
+  await click(18)
+  const stepped = surface.position
+  await table.feed({ bgpos: pos, bgcurrent: '', move: MOVE, bgdices: 'w56' })
+  expect([surface.position, stepped === pos]).toEqual([stepped, false])
+  expect(dice.dices.map(({ dataset }) => [dataset.value, dataset.used])).toEqual([
+    ['6', '100'],
+    ['5', '100'],
+  ])
+  answer.resolve({ ok: false })
+  await table.settle()
+  expect(surface.position).toBe(pos)
+})
+
 it('takes no report for the last word while a later step is on its way', async () => {
   const { table, surface, controls, click } = await open({ move: MOVE })
   const answers: ((reply: Reply) => void)[] = []

@@ -99,7 +99,8 @@ export default class Gammon implements KindHooks, GammonRoutes {
   }
 
   route_bgdices(text: string): void {
-    this.dice.showText(text)
+    if (this.play.isOfRoll(text)) this.dice.bgdicesstr = text
+    else this.dice.showText(text)
     if (text) this.placeDice(text[0] === 'b' ? 1 : 0)
   }
 

@@ -37,6 +37,7 @@ export class Play implements GammonRoutes {
   private notreeSaid = ''
   /** Steps on their way. What the service reports meanwhile is older than what the board shows. */
   private unanswered = 0
+  private sentSteps = ''
   /** The timers of the current record. */
   private turn: Scope
 
@@ -51,6 +52,13 @@ export class Play implements GammonRoutes {
 
   get isMyRoll(): boolean {
     return !!this.movenow?.waitdrop && this.movenow.plno === this.table.game.seats.myPlace
+  }
+
+  /** A move under way with these dice shows them itself, in its own order and as far as they are played. */
+  isOfRoll(text: string): boolean {
+    const { walk } = this
+    const dice = descending(text.replace(/\D/g, ''))
+    return !!walk && text[0] === letterOf(walk.colour) && dice === walk.root.dices?.slice(0, 2)
   }
 
   get canSwap(): boolean {
@@ -86,7 +94,7 @@ export class Play implements GammonRoutes {
     this.isOvertaken = writePos(parsePos(text)) !== writePos(parsePos(movenow?.pos ?? ''))
     if (this.isOvertaken) return
     walk.restart()
-    walk.goTo(this.toldSteps)
+    walk.goTo(this.steps)
     this.refresh()
   }
 
@@ -150,8 +158,9 @@ export class Play implements GammonRoutes {
     return !!this.myWalk && !this.myWalk.current.moves && this.table.controls.isNoConfirm
   }
 
-  private get toldSteps(): string {
-    return readText(this.table.game.get('bgcurrent'))
+  /** The steps of the move so far. After a lost connection those that are on their way are written again. */
+  private get steps(): string {
+    return this.unanswered > 0 ? this.sentSteps : readText(this.table.game.get('bgcurrent'))
   }
 
   private isOpen(record: MoveRecord): boolean {
@@ -165,7 +174,8 @@ export class Play implements GammonRoutes {
     const isSame = JSON.stringify(record) === JSON.stringify(this.kept)
     this.reset()
     if (record?.bgtype) table.setType(record.bgtype)
-    this.movenow = this.kept = record
+    // Told again, it is still the one that a step on its way belongs to.
+    this.movenow = this.kept = isSame ? this.kept : record
     if (!record) return
     const roll = descending(record.dices || record.mtree.slice(1, 3))
     table.placeDice(record.plno)
@@ -190,7 +200,7 @@ export class Play implements GammonRoutes {
     surface.setPosition(record.pos || (isSame ? this.bgpos : ''))
     dice.holder.classList.remove('switch')
     if (isNew) void playSound(roll[0] === roll[1] ? 'roll1' : 'roll')
-    else walk.goTo(this.toldSteps)
+    else walk.goTo(this.steps)
     const isThrown = isNew && !this.myMoveNow
     dice.show(!isThrown)
     if (isThrown) {
@@ -250,18 +260,19 @@ export class Play implements GammonRoutes {
   private async sendSteps(): Promise<void> {
     const { game } = this.table
     this.unanswered++
-    const answered = this.send(`movenode ${this.walk?.id ?? ''}`)
+    this.sentSteps = this.walk?.id ?? ''
+    const answered = this.send(`movenode ${this.sentSteps}`, () => this.unanswered--)
     // A step does not end the turn, though the table takes every move for one that does.
     game.turn.onplacechanged()
     game.turn.checkArrow(game.seats.myPlace)
     await answered
-    this.unanswered--
   }
 
-  private async send(text: string): Promise<void> {
+  private async send(text: string, onAnswer?: () => void): Promise<void> {
     const { game } = this.table
     const { kept } = this
     const reply = await game.commands.send('move', text)
+    onAnswer?.()
     if (isRefusal(reply) && kept === this.kept && !game.DONE) this.handle(kept, true)
   }
 }
