@@ -33,10 +33,11 @@ export function readStartAddress(page: Location, body: HTMLElement): void {
   core.pathPrefix = env.LOCAL ? `${path}?` : textOf(coreParams().playurl) || prefixOf(path)
   renewAliases()
   const route = env.LOCALTEST ? fromRoute(page.search.slice(1)) : lastPart(path.slice(1))
-  // "#kibi=free" is a value of its own, not the end of the place's name.
-  const whole = route + (page.hash.includes('=') ? page.hash.replace('#', '&') : page.hash)
-  const search = core.backAlias.get(whole) ?? whole
-  log(`Search is ${search}, wsearch: ${route + page.hash}`)
+  const whole = route + page.hash
+  // "#kibi=free" brings values. What else stands there, as the frame of a replay, is for who shows the place.
+  const given = page.hash.includes('=') ? page.hash.replace('#', '&') : ''
+  const search = core.backAlias.get(whole) ?? route + given
+  log(`Search is ${search}, wsearch: ${whole}`)
   const { item, values } = readSearch(search)
   core.getParams = values
   core.itemCode = startItem(item ?? textOf(core.params.view) ?? '')
