@@ -227,6 +227,24 @@ test('a member of the bridge edition is offered what works there, and is signed 
   await expect.poll(() => ask(page, '[UIN, supaHadAccount()]')).toEqual([undefined, true])
 })
 
+test('the link of an invitation lets into a closed tournament in the bridge edition too', async () => {
+  await house.service({ tourPlan: { id: 77, needsCode: true } })
+  const enter = async (path: string, name: string) => {
+    const page = await visit('ozvena', path)
+    await page.locator('ozu-header', { hasText: 'Spring Cup' }).waitFor()
+    await ask(page, `supabase.auth.signInWithPassword({ email: '${name}@site.example', password: '${name}' })`)
+    await page.locator('#myself .signed').waitFor()
+    return page
+  }
+  const anna = await enter('/t/spring', 'anna')
+  const code = await ask(anna, `wsGate.play('type=getinvitationcode origin=tour_77').then(r => r.invitationcode)`)
+  const boris = await enter(`/t/spring?inv=${code}`, 'boris')
+  await boris.getByRole('button', { name: /^Register/ }).click()
+  await boris.getByText('You are in').first().waitFor()
+  // A sign-in with a provider comes back to this address.
+  expect(boris.url()).toContain(`?inv=${code}`)
+})
+
 test('what a member writes to another who is away is found later', async () => {
   const enter = async (name: string) => {
     const page = await visit('ozvena', '/play')

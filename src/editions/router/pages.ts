@@ -101,12 +101,14 @@ const club: Route = ({ id }, sheets) => {
 
 /** Some tournaments are addressed by a name: "t/spring". */
 const tournament: Route = async ({ id }, sheets) => {
-  const path = `t/${id}`
+  const place = `t/${id}`
+  // The code of an invitation stays: whoever signs in with a provider leaves the page and comes back to this address.
+  const path = sheets.lastPath?.startsWith(`${place}?inv=`) ? sheets.lastPath : place
   const body = markup`<div class="routepage tourpage"><ozu-tourhead></ozu-tourhead><p class="soft">{Tournamentnotfound}</p></div>`
   const headOf = (page: Page | undefined) => page?.querySelector<Tourhead>('ozu-tourhead')
   const header = { title: '{Tournament}', back: '/tournaments' }
-  sheets.open({ id: path, body, header, shown: page => headOf(page)?.retitle?.() }, path)
-  const head = headOf(sheets.stack.find(path))
+  sheets.open({ id: place, body, header, shown: page => headOf(page)?.retitle?.() }, path)
+  const head = headOf(sheets.stack.find(place))
   if (!head || head.dataset.tourid) return
   const name = String(id)
   const [, number = ''] = /^event_(\d+)$/.exec(/^\d+$/.test(name) ? `event_${name}` : await itemOf(name)) ?? []

@@ -4,6 +4,7 @@ import { env } from '../../base/env'
 import { hasApi } from '../../base/params'
 import { stored } from '../../base/storage'
 import { API } from '../../core/commands/api'
+import { core } from '../../core/state'
 import { session } from '../../gate/session'
 import { importTry } from '../../runtime/modules/loader'
 import { type CodeKeys, codeOf, LinkCodes } from './codes'
@@ -24,7 +25,18 @@ const opened = new URL(performance.getEntriesByType('navigation')[0]?.name ?? lo
 const codes = new LinkCodes(env.invitationsKnown, stored, codeOf(opened), Date.now())
 
 /** The code that lets the user into a club or tournament: getInvitationCode('tour_57'). */
-export const getInvitationCode = (origin: string): string | undefined => codes.invitations.get(origin)?.code
+export function getInvitationCode(origin: string): string | undefined {
+  if (!hasApi()) takeCodeOfPlace()
+  return codes.invitations.get(origin)?.code
+}
+
+/** Where no service tells what a code stands for, it stands for the tournament whose address has it. */
+function takeCodeOfPlace(): void {
+  const code = codeOf(new URL(location.href))
+  const [, name = ''] = /^\/t\/([^/]+)$/.exec(location.pathname) ?? []
+  const [, id] = /^(?:event_)?(\d+)$/.exec(core.aliases.get(name) ?? name) ?? []
+  if (code && id) codes.invitations.set(`tour_${id}`, { code, origin: `tour_${id}`, sender: '' })
+}
 
 async function makeInvitationLinks(): Promise<void> {
   if (codes.known.size === 0 || !hasApi()) return
