@@ -47,6 +47,7 @@ function makeWorld(stored: Partial<Record<keyof StoredKeys, object>> = {}) {
     tell: text => void told.push(`toast ${text}`),
     ask: async question => told.push(question) > 0,
     offer: () => void told.push('offer'),
+    left: () => void told.push('windows close'),
     completed: () => {},
   }
   for (const [key, value] of Object.entries(stored)) world.stored.setJson(key as 'allsigned', value)
@@ -215,7 +216,7 @@ test('signing in and out on one page leaves the guest and nothing of the person'
   expect(who()).toEqual(NOBODY)
   expect([world.stored.get('lastsuccessauth'), world.tab.get('authorization')]).toEqual([undefined, undefined])
   await leaving
-  expect(news()).toEqual(['logout', 'LOGOUT', guestRequest, 'LOGIN g5'])
+  expect(news()).toEqual(['logout', 'LOGOUT', 'windows close', guestRequest, 'LOGIN g5'])
   expect(who()).toMatchObject({ uid: '-5', name: '@owl' })
 })
 
@@ -248,7 +249,7 @@ describe('another tab', () => {
   }
 
   test.each([
-    ['signs her out', undefined, undefined, ['LOGOUT']],
+    ['signs her out', undefined, undefined, ['LOGOUT', 'windows close']],
     ['signs Boris in', BORIS, '19', ['LOGOUT', 'LOGIN t19']],
     ['renews her tokens', renewed, '17', []],
   ])('%s', async (_name, other, uid, said) => {

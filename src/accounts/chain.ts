@@ -157,6 +157,7 @@ export class SignInChain {
     }
     if (auth.uid) this.clear('Another tab', 'store')
     if (known) void this.resume(known)
+    else this.world.left()
     return true
   }
 
@@ -165,6 +166,7 @@ export class SignInChain {
     if (isDeviceGuest(core.auth)) return log('WARN: Trying to log out as guest. Keeping guest')
     void this.world.command('logout')
     this.clear('loggedout')
+    this.world.left()
     await this.enterAsGuest()
   }
 

@@ -18,6 +18,8 @@ export interface SignInWorld extends KeptWorld {
   ask(question: string): Promise<boolean>
   /** Offers to sign in, after a refusal that nothing else can mend. */
   offer(): void
+  /** The person has signed out, here or in another tab. */
+  left(): void
   /** Whoever waits for a person to be signed in may go on. */
   completed(): void
 }
