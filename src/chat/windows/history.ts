@@ -71,12 +71,13 @@ export class History {
     if (this.isOfTab) this.keep(this.recent.filter(other => other !== message))
   }
 
-  /** The chat has a message of this number that did not come itself. */
+  /** The chat has a message of this number that did not come itself, nor did any between it and the last one here. */
   announced(no: number | undefined, reason = 'System new message'): void {
     const { chat } = this
     if (!chat.isPrivateOrTeam) return
+    const { last } = chat.intake.numbers
     chat.head.messages = Math.max(chat.head.messages, no ?? 0)
-    this.missedFrom = Math.min(this.missedFrom, no ?? this.missedFrom)
+    if (no) this.missedFrom = Math.min(this.missedFrom, no, last > 0 ? last + 1 : no)
     chat.checkUnread()
     void this.fetch(reason, { force: no !== undefined, fromno: no })
   }

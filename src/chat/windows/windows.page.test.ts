@@ -69,6 +69,18 @@ test('heads: an older one loses, and a chat that is read and long silent gets no
   expect(Chat.updateHead({ chatid: 'team_5', messages: 4, unread: 0, lastmessagetime: old })?.unread).toBe(0)
 })
 
+test('a line that is only announced is news, and so are those that were lost before it', async () => {
+  const messages = [2, 3].map(no => ({ chatid: '218', no, f: '218', text: `line ${no}` }))
+  vi.spyOn(globalThis, 'fetch').mockImplementation(async () => Response.json({ ok: true, messages }))
+  vi.spyOn(env, 'APIURL', 'get').mockReturnValue('/api')
+  const news: unknown[] = []
+  const stop = Bus.on('chatrecovered', ({ text }) => news.push(text))
+  fromBoris(1)
+  message({ chatid: '218-217', no: 3 })
+  await expect.poll(() => news).toEqual(['line 2', 'line 3'])
+  stop()
+})
+
 test('a solo page stores no lines, but does once it has become an ordinary one', async () => {
   env.SOLO = true
   fromBoris(1)
