@@ -209,6 +209,17 @@ test('after a game the user thanks, then plays again; closing the brief gives th
   expect(isVisible(brief)).toBe(true)
 })
 
+test.each([
+  ['has changed seats since', '12:Bob,11:Ann', '.victory'],
+  ['came after the game', '11:Ann,13:Cid', '.champions'],
+])('a game is won by those who played it: whoever %s', async (_, players, head) => {
+  const t = await table({ state: 'finished', players }, {}, players.startsWith('12') ? '12' : '13')
+  await t.feed({ lastgame: { winner: 1, players: ['11', '12'], total: { score: [1, 2] } } })
+  const { postGameBrief: brief } = t.game.areas
+  await expect.poll(() => brief.querySelector('.totalscore')?.textContent).toBe('2:1')
+  expect(brief.querySelector(head)).not.toBeNull()
+})
+
 test('who plays again sees whom the table waits for, and the others see who is ready', async () => {
   const t = await table({ state: 'finished', dialog: 'onemore', players: '11:Ann,12:Bob' }, {}, '12')
   const { postGameBrief: brief, elbigstate } = t.game.areas

@@ -22,18 +22,21 @@ export function drawLastGame(game: Game, value: Fields): void {
   const isPairs = (players.length || seats.maxPlayers) === 4 && sides.length === 2
   const winner = numberOf(value.winner)
   const winners = winnersOf(value, isPairs)
-  const hasWon = seats.isPlayer && winners.includes(seats.myPlace)
+  const mySeat = ownSeat(game, players)
+  const hasWon = mySeat !== undefined && winners.includes(mySeat)
 
   const caption = textOf(value.text) ?? (winner === -1 ? '{Draw}' : match ? '{Matchcompleted}' : '{Gamecompleted}')
   const champions =
-    seats.isPlayer || 'text' in value ? [] : winners.flatMap(seat => players[seat] || seats.getUser(seat)?.id || [])
+    mySeat !== undefined || 'text' in value
+      ? []
+      : winners.flatMap(seat => players[seat] || seats.getUser(seat)?.id || [])
   const head = hasWon
     ? markup`<div class="victory">{Victory}!</div>`
     : champions.length > 0
       ? markup`<div class="champions"><span class="trophy">🏆</span>${champions.map(id => fillPlayerHTML(id, { size: 32, nofio: true }))}</div>`
       : markup`<div class="outcome hideempty">${caption}</div>`
   const reason = match ? flagOf(match.timeout) && '{timeout}' : readText(value.reason)
-  const own = (seats.isRealPlayer ? seats.myPlace : Math.max(0, winner ?? 0)) % 2
+  const own = Math.max(0, (seats.isRealPlayer ? mySeat : undefined) ?? winner ?? 0) % 2
   const { all, value: chosen } = recordOf(value.grades)
   const protocol = readText(value.baseno)
 
@@ -51,6 +54,13 @@ export function drawLastGame(game: Game, value: Fields): void {
   // Not every browser lets a built-in element be customised.
   for (const grades of box.querySelectorAll<HTMLElement>('.grades:empty')) drawGrades(grades)
   if (flagOf(value.waitratings)) for (const cell of box.querySelectorAll<HTMLElement>('.rating')) setSpinner(cell, true)
+}
+
+/** The user's seat in that game. People may have changed places since, or have come only afterwards. */
+function ownSeat({ seats }: Game, players: readonly string[]): number | undefined {
+  if (!seats.isPlayer) return undefined
+  if (players.some(isMe)) return players.findIndex(isMe)
+  return Number(players[seats.myPlace]) ? undefined : seats.myPlace
 }
 
 function winnersOf({ winners, winner }: Fields, isPairs: boolean): number[] {
