@@ -4,16 +4,16 @@ import type { Change } from '../gate/types'
 
 declare module '../base/storage' {
   interface TabKeys {
-    /** What tables have said in passing, by table and record: {"game_31.toast": "\"Time is up\""}. */
+    /** What tables and tournaments have said in passing, by topic and record: {"game_31.toast": "\"Time is up\""}. */
     toldnews: string
   }
 }
 
 /** The service may keep what it says in passing, and then tells it again with each connection and to each page. */
-const IN_PASSING = new Set(['toast', 'msg', 'playsound', 'saycode', 'claimaccepted', 'event'])
+const IN_PASSING = new Set(['toast', 'msg', 'playsound', 'saycode', 'claimaccepted', 'event', 'sponsored'])
 const MOST_REMEMBERED = 50
 
-/** Remembers what a table has said in this tab, so that news is told once, also over a lost line and a reload. */
+/** Remembers what a table or tournament has said in this tab, so that news is told once, also over a lost line and a reload. */
 export class News {
   /** Heard on this connection: what is set again now is said again. */
   private readonly live = new Set<string>()

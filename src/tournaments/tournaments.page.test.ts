@@ -69,6 +69,22 @@ test('a round that was sat out, and the places of a tournament that began anew, 
   tour.scope.end()
 })
 
+test('a notice that the service keeps is told once, not at each visit', () => {
+  const told = vi.fn()
+  const visit = () => {
+    const tour = new Tournament('8', new ManualClock())
+    tour.on('toast', told)
+    return tour
+  }
+  const first = visit()
+  wsGate.setLocal('event_8', { toast: 'Soon' })
+  first.scope.end()
+  const second = visit()
+  wsGate.setLocal('event_8', { toast: 'Now' })
+  second.scope.end()
+  expect(told.mock.calls.flat()).toEqual(['Soon', 'Now'])
+})
+
 test('an older estimate does not overwrite a newer one', async () => {
   const held = holdRequests()
   const view = { window: document.body, groups: () => ({ common: {}, conventions: {} }), draw() {}, close() {} }

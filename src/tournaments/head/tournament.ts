@@ -12,6 +12,7 @@ import { session } from '../../gate/session'
 import type { RecordHandler, Reply } from '../../gate/types'
 import { wsGate } from '../../gate/ws-gate'
 import { HeldRecords } from '../../table/held-records'
+import { News } from '../../table/news'
 import { showRefusal } from '../asking'
 import { coalesced } from '../drawing'
 import { invitationCode } from '../neighbours'
@@ -41,6 +42,7 @@ export class Tournament {
   isMissing = false
   private readonly topic: string
   private readonly held: HeldRecords
+  private readonly news: News
   private readonly drawers: (() => void)[] = []
   private readonly listeners = new Map<string, Listener[]>()
   private readonly stopFallback: End
@@ -54,6 +56,7 @@ export class Tournament {
   ) {
     const { scope } = this
     this.topic = `event_${id}`
+    this.news = new News(this.topic)
     this.state = newState(id)
     this.state.me.uin = session.uid ?? ''
     this.held = new HeldRecords({
@@ -65,7 +68,12 @@ export class Tournament {
       },
     })
     scope.add(wsGate.subscribe(this.topic, this.take).release)
-    scope.add(wsGate.on('open', () => this.held.awaitAnew()))
+    scope.add(
+      wsGate.on('open', () => {
+        this.held.awaitAnew()
+        this.news.lineIsBack()
+      }),
+    )
     scope.add(() => this.held.end())
     this.stopFallback = scope.after(clock, FALLBACK_AFTER, () => this.isDescribed || void this.askByHttp())
     this.parse('_me', (value, record) => this.takeMine(value, record))
@@ -120,7 +128,7 @@ export class Tournament {
 
   private readonly take: RecordHandler = (value, record, change) => {
     this.held.heard(change)
-    if (!record) return
+    if (!record || !this.news.isNew(record, value, change)) return
     applyRecord(this.state, record, value)
     if (record === 'DONE') void this.askByHttp()
     else if (record === 'robots') User.addRobots(this.state.robots)

@@ -25,6 +25,9 @@ declare module '../../runtime/modules/loader' {
   }
 }
 
+/** A substitution that waited longer for the line might reach the next round. */
+const LINE_PATIENCE = 4000
+
 /** One team of a team tournament: <ozu-teambar data-participant="77_5" data-simple="1"></ozu-teambar> */
 export class TeambarElement extends LiveComponent {
   static readonly observedAttributes = ['data-participant']
@@ -139,7 +142,7 @@ export class TeambarElement extends LiveComponent {
       user,
       olduser,
     }
-    const reply = await wsGate.sendPlay(commandLine('event', fields), { shows: 'nothing' })
+    const reply = await wsGate.sendPlay(commandLine('event', fields), { shows: 'nothing', patienceMs: LINE_PATIENCE })
     if (!reply.ok) showRefusal(reply)
     return Boolean(reply.ok)
   }
