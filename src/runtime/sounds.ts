@@ -38,6 +38,8 @@ function soundOf(name: string): HTMLAudioElement {
     if (type) source.type = type
     sound.append(source)
   }
+  // The browser does not ask again for files that were not to be had.
+  sound.lastElementChild?.addEventListener('error', () => sounds.delete(name))
   sounds.set(name, sound)
   return sound
 }

@@ -3,7 +3,7 @@ import { ManualClock } from '../base/clock'
 import { env } from '../base/env'
 import { memoryStorage, Storage, type TabKeys } from '../base/storage'
 import { keepPage } from './page-needed'
-import { VersionCheck, type VersionPage } from './version-check'
+import { isGone, VersionCheck, type VersionPage } from './version-check'
 
 const MINUTE = 60_000
 const DAY = 1440 * MINUTE
@@ -31,7 +31,6 @@ const play = () => onTestFinished(keepPage(() => true) as () => void)
 
 test.each([
   ['the same build', RUNNING, 6, 0, undefined],
-  ['an error page', '<html>Not found</html>', 6, 0, undefined],
   ['no answer', undefined, 6, 0, undefined],
   ['a newer build and nobody there', NEWER, 6, 1, 2],
   ['a newer build and somebody there', NEWER, 1, 0, 2],
@@ -84,4 +83,19 @@ test.each([
   const next = { ...page, readDeployed: async () => deployed }
   expect(await new VersionCheck(next).lost('bidbox.js')).toBe(outcome)
   expect(await new VersionCheck(next).lost('bidbox.js')).toBe(outcome && deployed === NEWER ? 'replaced' : undefined)
+})
+
+test.each([
+  ['that is missing is gone', 404, 'text/plain', NEWER, true],
+  ['answered with the start page is gone', 200, 'text/html', NEWER, true],
+  ['answered as everything is, with a page of the network, is not', 200, 'text/html', '<html>Wi-Fi</html>', false],
+  ['that is there is not', 200, 'text/javascript', NEWER, false],
+])('a file %s', async (_, status, type, deployed, expected) => {
+  onTestFinished(() => void vi.unstubAllGlobals())
+  vi.stubGlobal('fetch', async (address: string) =>
+    address.includes('stablefoldername')
+      ? new Response(deployed)
+      : new Response(null, { status, headers: { 'content-type': type } }),
+  )
+  expect(await isGone('https://s.site.example/bidbox.js')).toBe(expected)
 })

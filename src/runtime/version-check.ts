@@ -110,8 +110,7 @@ export class VersionCheck {
     const running = env.HALVEXVERSION
     if (!running) return undefined
     const deployed = await this.page.readDeployed()
-    // An error page answers too: only one short word names a build.
-    if (!deployed || !/^[\w.-]{1,64}$/.test(deployed)) return undefined
+    if (!deployed) return undefined
     env.HALVEXSTABLEVERSION = deployed
     if (deployed === running) return undefined
     const days = (dayOf(deployed) - dayOf(running)) / DAY_MS
@@ -136,18 +135,24 @@ export async function readDeployed(): Promise<string | undefined> {
   const address = `${webAddress(`s.${env.DOMAIN}`)}/halvex/stablefoldername.txt?${Date.now()}`
   try {
     const answer = await fetch(address)
-    return answer.ok ? (await answer.text()).trim() : undefined
+    const text = answer.ok ? (await answer.text()).trim() : ''
+    // An error page answers too: only one short word names a build.
+    return /^[\w.-]{1,64}$/.test(text) ? text : undefined
   } catch (failure) {
     log(`checkMyVersion: ${messageOf(failure)}`)
     return undefined
   }
 }
 
-/** Addresses that name no file may be answered with the start page. */
-async function isGone(address: string): Promise<boolean | undefined> {
+/**
+ * Addresses that name no file may be answered with the start page. A network that wants a sign-in of its own answers
+ * every address with a page.
+ */
+export async function isGone(address: string): Promise<boolean | undefined> {
   try {
     const { status, headers } = await fetch(address, { method: 'HEAD', cache: 'no-store' })
-    return status === 404 || headers.get('content-type')?.startsWith('text/html') === true
+    if (status === 404) return true
+    return headers.get('content-type')?.startsWith('text/html') === true && (await readDeployed()) !== undefined
   } catch {
     return undefined
   }

@@ -1,5 +1,5 @@
 import { env } from '../../base/env'
-import { checkMS, DAY_MS } from '../../base/time'
+import { checkMS, DAY_MS, daysLater } from '../../base/time'
 import { phrases } from '../../lang/active'
 import { localizePlain } from '../../lang/phrases'
 import { timerHHMM } from '../../runtime/kit/times'
@@ -67,7 +67,7 @@ export function doorTime(time: number, now = Date.now(), language = phrases.lang
   if (!time) return ''
   const day = (moment: number) => new Date(moment).toDateString()
   if (day(time) === day(now)) return timerHHMM(time)
-  if (day(time) === day(now + DAY_MS)) {
+  if (day(time) === day(daysLater(now, 1))) {
     const word = new Intl.RelativeTimeFormat(language, { numeric: 'auto' }).format(1, 'day')
     return word.charAt(0).toUpperCase() + word.slice(1)
   }

@@ -75,6 +75,14 @@ test('doors tell when their room opens', () => {
   expect(doorTitle({ title: 'Cup', plantime: at(1, 19) / 1000 }, at(9, 1))).toBe('Cup')
 })
 
+test('tomorrow is the next day also where the clocks are changed', () => {
+  vi.stubEnv('TZ', 'Europe/Vilnius')
+  onTestFinished(() => void vi.unstubAllEnvs())
+  const night = new Date(2026, 2, 28, 23, 30).getTime()
+  const titles = [29, 30].map(day => doorTime(new Date(2026, 2, day, 0, 40).getTime(), night, 'en'))
+  expect(titles).toEqual(['Tomorrow', 'Mar 30'])
+})
+
 test('the main record is read once, and nothing else is taken for one', () => {
   const full = readRoom({ id: 'room_5', title: 5, mayplay: '1', closed: '0', plantime: '17', back: '', other: {} })
   expect(full).toEqual({ other: {}, id: 'room_5', itemid: 'room_5', title: '5', mayplay: true, plantime: 17 })

@@ -2,7 +2,7 @@ import { Bus } from '../../base/bus'
 import { type Clock, systemClock } from '../../base/clock'
 import { log } from '../../base/log'
 import { Scope } from '../../base/scope'
-import { DAY_MS } from '../../base/time'
+import { daysLater } from '../../base/time'
 import { setContent } from '../../lang/phrases'
 import { formatDate } from '../../lang/region'
 
@@ -24,7 +24,7 @@ export const days = {
     return dayString(clock.now())
   },
   get YESTERDAY() {
-    return dayString(clock.now() - DAY_MS)
+    return dayString(daysLater(clock.now(), -1))
   },
 }
 
