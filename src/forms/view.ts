@@ -14,7 +14,8 @@ const CLOSE = markup`<button type="button" class="closebutton" data-closeselect=
 /** The whole form. Callers' handlers find its parts by `data-labelfor`, `data-sheetdata`, `name` and `default`. */
 export function formMarkup(sheets: readonly Sheet[], options: EditOptions): Markup {
   const { preview, okbutton, cancelbutton, infoline, statusline } = options
-  const width = `--form-max:${options.maxWidth ?? (preview ? '42em' : '25em')};--form-min:${options.minWidth ?? '10em'}`
+  const widest = options.maxWidth ?? (preview && '42em')
+  const width = `${widest ? `--form-max:${widest};` : ''}--form-min:${options.minWidth ?? '10em'}`
   const cancel =
     cancelbutton && markup`<button type="button" data-closeselect="cancel" data-closebyescape>${cancelbutton}</button>`
   const ok =
