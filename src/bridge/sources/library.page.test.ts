@@ -32,6 +32,12 @@ test('the library is narrowed by a tag, an older answer is dropped, and a set is
   expect(await choice).toEqual({ lib: '1', name: '<b>Finesses' })
 })
 
+test('a library without an answer is not shown as an empty one', async () => {
+  fillSlot('hostedCall', async () => ({ error: { message: 'down' } }))
+  void selectTeaching()
+  await expect.poll(() => document.querySelector('.dealsources')?.textContent).toContain('Noanswertryagain')
+})
+
 test('a set counts as loaded only when the table took its boards', async () => {
   const table = await makeTable({ uid: '17' })
   fillSlot('hostedCall', async () => ({ data: [{ dealno: 3, deal: 'S:A... K... Q... J...', dealer: 'S', vul: 'EW' }] }))

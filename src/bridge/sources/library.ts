@@ -14,7 +14,7 @@ import type { PbnBoardRecord } from '../pbn/boards'
 import { handsOfDeal, libraryRows, mktoserver, setTitleOf } from './boards'
 import { choiceOf, prepareLib, prepareUnit } from './items'
 import { open } from './new-deal'
-import { callHosted, hostedRows, pickSource } from './picker'
+import { callHosted, hostedRows, pickSource, rowsOf } from './picker'
 
 /** The library's own scopes behind each chip; matches are no part of the library. */
 const SCOPES: Readonly<Record<string, readonly string[]>> = {
@@ -25,6 +25,7 @@ const SCOPES: Readonly<Record<string, readonly string[]>> = {
 const TAG_GROUPS = ['play', 'bidding', 'level']
 const TYPING_PAUSE = 300
 const GENERATED_DEALS = 8
+const NOTHING: { data?: unknown; failure?: string } = {}
 
 /** The teacher's choice: a set of the library, a file, or deals made to conditions. */
 export async function selectTeaching(): Promise<DealChoice | undefined> {
@@ -96,11 +97,15 @@ class LibrarySearch {
     const tags = this.chosen.tag.size > 0 ? [...this.chosen.tag] : undefined
     const wantsMatches = this.chosen.scope.has('matches') && !tags && (!query || query.length >= SHORTEST_SEARCH)
     const [sets, units] = await Promise.all([
-      scope.length > 0 ? hostedRows('library_search', { query, scope, tags, limit: 100 }) : [],
-      wantsMatches ? hostedRows('search_replayunits', { query }) : [],
+      scope.length > 0 ? callHosted('library_search', { query, scope, tags, limit: 100 }) : NOTHING,
+      wantsMatches ? callHosted('search_replayunits', { query }) : NOTHING,
     ])
     if (run !== this.run) return
-    this.view.setUsers([...sets.map(set => prepareLib(set, this.phrases)), ...units.map(prepareUnit)], { clear: true })
+    const found = [...rowsOf(sets).map(set => prepareLib(set, this.phrases)), ...rowsOf(units).map(prepareUnit)]
+    this.view.setUsers(found, { clear: true })
+    // An empty list would say that the teacher's own sets are gone.
+    const isLost = [sets, units].some(({ failure }) => failure !== undefined)
+    this.view.onEmpty(isLost ? '{Noanswertryagain}' : '')
     this.view.showLoading(false)
   }
 }

@@ -21,9 +21,10 @@ export async function callHosted(name: string, params: object = {}): Promise<{ d
   }
 }
 
+export const rowsOf = ({ data }: { data?: unknown }) => listOf(data).map(recordOf)
+
 /** The rows that a procedure finds; none when it fails. */
-export const hostedRows = async (name: string, params?: object) =>
-  listOf((await callHosted(name, params)).data).map(recordOf)
+export const hostedRows = async (name: string, params?: object) => rowsOf(await callHosted(name, params))
 
 /** Asks what is to be played. Gives the chosen line, or a fixed action as a line with that id. */
 export async function pickSource(
