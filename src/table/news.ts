@@ -10,7 +10,7 @@ declare module '../base/storage' {
 }
 
 /** The service may keep what it says in passing, and then tells it again with each connection and to each page. */
-const IN_PASSING = new Set(['toast', 'msg', 'playsound', 'saycode', 'claimaccepted', 'event', 'sponsored'])
+const IN_PASSING = new Set(['toast', 'msg', 'playsound', 'saycode', 'claimaccepted', 'event', 'sponsored', 'mylobby'])
 const MOST_REMEMBERED = 50
 
 /** Remembers what a table or tournament has said in this tab, so that news is told once, also over a lost line and a reload. */

@@ -69,20 +69,23 @@ test('a round that was sat out, and the places of a tournament that began anew, 
   tour.scope.end()
 })
 
-test('a notice that the service keeps is told once, not at each visit', () => {
-  const told = vi.fn()
+test('a notice or an invitation that the service keeps is told once, not at each visit', () => {
+  const [told, invited] = [vi.fn(), vi.fn()]
   const visit = () => {
     const tour = new Tournament('8', new ManualClock())
     tour.on('toast', told)
+    tour.on('mylobby', invited)
     return tour
   }
   const first = visit()
   wsGate.setLocal('event_8', { toast: 'Soon' })
+  wsGate.setLocal('_me', { lobby: { event: '8', kind: 'invite', from: '18' } })
   first.scope.end()
   const second = visit()
   wsGate.setLocal('event_8', { toast: 'Now' })
   second.scope.end()
   expect(told.mock.calls.flat()).toEqual(['Soon', 'Now'])
+  expect(invited).toHaveBeenCalledTimes(1)
 })
 
 test('an older estimate does not overwrite a newer one', async () => {

@@ -76,8 +76,10 @@ export class Tournament {
     )
     scope.add(() => this.held.end())
     this.stopFallback = scope.after(clock, FALLBACK_AFTER, () => this.isDescribed || void this.askByHttp())
-    this.parse('_me', (value, record) => this.takeMine(value, record))
-    this.parse('user_*', (value, record, { postfix }) => postfix === session.uid && this.takeMine(value, record))
+    this.parse('_me', this.takeMine)
+    this.parse('user_*', (value, record, change) => {
+      if (change.postfix === session.uid) this.takeMine(value, record, change)
+    })
     scope.add(Bus.on(['regerschanged', 'checkmyteams'], this.changed))
     scope.add(Bus.on(['loggedin', 'loggedout'], () => this.changeUser()))
   }
@@ -143,10 +145,12 @@ export class Tournament {
     for (const listener of this.listeners.get(record) ?? []) listener(value)
   }
 
-  private takeMine(value: unknown, record: string | null): void {
+  private readonly takeMine: RecordHandler = (value, record, change) => {
     if (record === this.topic) this.delivered = { value }
-    else if (record === 'lobby' && readText(recordOf(value).event) === this.id) this.tell('mylobby', value)
-    else if (record !== 'tours') return
+    else if (record === 'lobby' && readText(recordOf(value).event) === this.id) {
+      // The last event may be kept: it was answered long ago.
+      if (this.news.isNew('mylobby', value, change)) this.tell('mylobby', value)
+    } else if (record !== 'tours') return
     this.changed()
   }
 
