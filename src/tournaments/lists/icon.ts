@@ -20,7 +20,7 @@ export class Touricon {
     parent.append(this.holder)
     const topic = wsGate.subscribe(`event_${this.id}`, {
       full: value => this.name(readTour(value).title || this.id),
-      phase: value => this.show(readPhase(value) !== 'finished'),
+      phase: value => this.show(!['finished', 'cancelled'].includes(readPhase(value))),
       DONE: () => this.show(false),
     })
     this.remove = () => {
