@@ -144,6 +144,7 @@ export class PokerLayout implements PokerRoutes {
     this.seating = seating
 
     poker.viewPanel.classList.toggle('narrow', narrow)
+    poker.viewPanel.dataset.model = seating.model
     const isLow = !narrow && height < LOW_AREA
     poker.viewPanel.classList.toggle('low', isLow)
     poker.viewPanel.classList.toggle('slim', !isLow && (narrow || (narrowedTo ?? boxWidth) < SLIM_BOX))
@@ -230,6 +231,8 @@ export class PokerLayout implements PokerRoutes {
     if (!place) return
     this.buttonElement.setAttribute('plno', String(this.button))
     this.buttonElement.setAttribute('tablepos', place.type)
+    const seat = this.poker.seats.boxes[this.button]!.box.classList
+    for (const name of ['midside', 'lowside']) this.buttonElement.classList.toggle(name, seat.contains(name))
     this.buttonElement.style.transform = `translate(${place.x}px, ${place.y}px)`
   }
 

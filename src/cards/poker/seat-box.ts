@@ -81,7 +81,10 @@ export class SeatBox {
     box.style.setProperty('--betshift', `${isSide ? betTop - y : 0}px`)
     box.style.setProperty('--tabletop', `${table.top}px`)
     box.classList.toggle('side', isSide)
-    box.classList.toggle('lowside', isSide && y > table.top + 0.85 * table.height)
+    const depth = isSide ? (y - table.top) / table.height : 0
+    // Beside the common cards, which reach from seat to seat on an upright phone.
+    box.classList.toggle('midside', narrow && Math.abs(depth - 0.5) < 0.01)
+    box.classList.toggle('lowside', depth > 0.85)
     box.classList.toggle('rightward', !isSide && x > table.left + table.width / 2 + 1)
     box.classList.toggle('myself', this.place === seats.myPlace)
     box.setAttribute('tablepos', type)

@@ -64,6 +64,8 @@ export class AmountPicker {
       ]
       field.min = slider.min = String(min)
       slider.max = String(max)
+      // A number that is cut off reads as a smaller one.
+      field.style.setProperty('--digits', String(slider.max.length))
       for (const input of [slider, field]) if (input !== source) input.value = String(shown)
       slider.ariaValueText = this.text
       slider.style.setProperty('--filled', `${(100 * (slider.valueAsNumber - min)) / (max - min || 1)}%`)
