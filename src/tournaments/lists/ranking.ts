@@ -98,7 +98,7 @@ export class OzuRanking extends LiveComponent {
     const { standings } = this
     this.scale = {
       mostPlayed: standings.reduce((most, { played = 0 }) => Math.max(most, played), 0),
-      unit: arePercentages(this.full.scoring, standings) ? '%' : '',
+      unit: arePercentages(this.full.scoring, standings, this.full.game) ? '%' : '',
     }
     this.ariaRowCount = String(standings.length)
     const count = Math.ceil(standings.length / BLOCK)

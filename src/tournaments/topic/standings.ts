@@ -43,12 +43,16 @@ export const placeText = ({ place, lastPlace }: Standing): string =>
 const PERCENT_KINDS = ['mp', 'matchpoints', 'percent', 'pct', '%']
 const POINT_KINDS = ['imp', 'imps', 'butler', 'cross', 'total']
 
-/** Whether scores are percentages: by the tournament's kind of score, else by how they look. */
-export function arePercentages(scoring: string, standings: readonly Standing[]): boolean {
+/**
+ * Whether scores are percentages: by the tournament's kind of score, else by how they look. Without a kind, the points of
+ * three won games at chess would look like 3%.
+ */
+export function arePercentages(scoring: string, standings: readonly Standing[], game = ''): boolean {
   const kind = scoring.toLowerCase()
   if (PERCENT_KINDS.includes(kind)) return true
   if (POINT_KINDS.includes(kind)) return false
   if (kind) log(`ranking: unknown kind of score "${scoring}"`)
+  else if (game && game !== 'bridge') return false
   const scores = standings.map(({ score }) => score).filter(Boolean)
   const fits = (score: string) => !/^[+-]/.test(score) && Number(score) >= 0 && Number(score) <= 100
   return scores.every(fits) && scores.some(score => Number(score) > 0)

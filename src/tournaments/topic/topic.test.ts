@@ -43,3 +43,10 @@ test.each([
 ])('scores of kind "%s" like %s are percentages: %s', (kind, text, expected) => {
   expect(arePercentages(kind, readStandings(text))).toBe(expected)
 })
+
+test.each([
+  ['bridge', true],
+  ['chess', false],
+])('without a kind of score, 3 and 1.5 at %s are percentages: %s', (game, expected) => {
+  expect(arePercentages('', readStandings('5:3 8:1.5'), game)).toBe(expected)
+})
