@@ -11,6 +11,7 @@ import { newLayout } from '../runtime/layout/switches'
 import { keepPage } from '../runtime/page-needed'
 import type { Page } from '../runtime/shell/page'
 import { swiper } from '../runtime/shell/swiper'
+import { loadAhead } from './ahead'
 import type { Around } from './around'
 import { type Ext, Extensions } from './extensions'
 import type { KindHooks } from './kind'
@@ -62,6 +63,9 @@ declare module '../base/bus' {
     gamecreated: Game
   }
 }
+
+/** By then a new table has what it needs at once. */
+const AHEAD_AFTER = 5000
 
 /** The table of one game item: a list of small parts, of which each knows one thing. */
 export class Game implements OpenGame {
@@ -186,6 +190,7 @@ export class Game implements OpenGame {
     this.roles.check()
     // Where the score stands depends on the kind, which may load after the score has come.
     this.idle(() => this.scores.refreshAvtScore())
+    this.scope.after(this.clock, AHEAD_AFTER, () => loadAhead('game', name, ...(this.info.isbridge ? ['bridge'] : [])))
   }
 
   setTopPanel(panel: HTMLElement): void {
