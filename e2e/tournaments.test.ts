@@ -164,6 +164,8 @@ test('a finger drags a player of the reserve to a place', async () => {
   await expect.poll(names).toSatisfy((all: string[]) => all.length > 0 && all.every(name => name.trim()))
   const reserve = bar.locator('.reserve .player[draggable=true]')
   const fresh = await reserve.getAttribute('data-uin')
+  // The window may still be on its way into the page.
+  await reserve.tap({ trial: true })
   const screen = await page.context().newCDPSession(page)
   for (const [type, spot] of [
     ['touchStart', reserve],
