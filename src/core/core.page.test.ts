@@ -241,7 +241,12 @@ describe('where the client is', () => {
       '/abc-viewer',
     ].map(open)
     expect(places).toEqual(['', 'bridge', 'game_31', 'T77/board/3', '123', '5', 'shop-crells', 'home'])
-    expect(['/g/31#kibi=free', '/bridge#a=b', '/#frame_3'].map(open)).toEqual(['game_31', 'bridge', ''])
+    expect(['/g/31#kibi=free', '/bridge#a=b', '/pref#common', '/#frame_3'].map(open)).toEqual([
+      'game_31',
+      'bridge',
+      'pref#common',
+      '',
+    ])
     expect([core.params.landpage, core.params.tableviewstart]).toEqual(['x', 'room_9'])
     expect(['/messages/anna', '/folder/page'].map(path => [open(path), core.pathPrefix])).toEqual([
       ['messages-anna', ''],

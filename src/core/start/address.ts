@@ -34,9 +34,9 @@ export function readStartAddress(page: Location, body: HTMLElement): void {
   renewAliases()
   const route = env.LOCALTEST ? fromRoute(page.search.slice(1)) : lastPart(path.slice(1))
   const whole = route + page.hash
-  // "#kibi=free" brings values. What else stands there, as the frame of a replay, is for who shows the place.
-  const given = page.hash.includes('=') ? page.hash.replace('#', '&') : ''
-  const search = core.backAlias.get(whole) ?? route + given
+  // "#kibi=free" brings values, and "pref#common" is a hall. Alone, as the frame of a replay, it names no place.
+  const named = page.hash.includes('=') ? route + page.hash.replace('#', '&') : route && whole
+  const search = core.backAlias.get(whole) ?? named
   log(`Search is ${search}, wsearch: ${whole}`)
   const { item, values } = readSearch(search)
   core.getParams = values
