@@ -90,6 +90,8 @@ async function playAsGuest(): Promise<void> {
   const address = page.url()
   for (const answer of [say('no'), say('yes')]) {
     await goBack()
+    // The browser drops a step when the page writes its address at the same moment. People press again.
+    await button(answer, top()).waitFor({ timeout: 3000 }).catch(goBack)
     await button(answer, top()).waitFor()
     await expect.poll(() => page.url()).toBe(address)
     await press(button(answer, top()))
