@@ -164,7 +164,8 @@ async function atRest(): Promise<string[]> {
   for (let same = 0; same < 3; ) {
     await pass()
     const now = JSON.stringify(shown())
-    same = now === last ? same + 1 : 0
+    // What waits for its style sheet will be seen.
+    same = now === last && !document.querySelector('[data-bare]') ? same + 1 : 0
     last = now
   }
   return JSON.parse(last)

@@ -49,12 +49,7 @@ export default class AuctionView implements CenterAuction {
       game.panels.installLittle('auction', this, true)
     }
     dress(this.holder, 'auction')
-    // Without its sheet the centred auction would lie in the corner of the table.
-    this.holder.hidden = Boolean(this.center)
-    void cssInject('auction').then(() => {
-      this.holder.hidden = false
-      if (!game.DONE) this.checkShow()
-    })
+    void cssInject('auction').then(() => !game.DONE && this.checkShow())
     game.attachObject(this, `auction_${type}`)
   }
 
