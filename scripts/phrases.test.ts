@@ -27,7 +27,7 @@ function tokensOf(folder: string): string[] {
   return readdirSync(folder, { recursive: true, encoding: 'utf8' })
     .filter(file => file.endsWith('.ts') && !file.endsWith('.test.ts'))
     .flatMap(file => {
-      const code = readFileSync(`${folder}/${file}`, 'utf8').replace(/\/\*.*?\*\/|^\s*\/\/.*$|\s\/\/ .*$/gms, '')
+      const code = readFileSync(`${folder}/${file}`, 'utf8').replace(/(?<!\S)\/\*[\s\S]*?\*\/|(?<!\S)\/\/ .*$/gm, '')
       return [...code.matchAll(TOKEN), ...code.matchAll(WITH_VALUES)].map(([, key]) => `${file}: ${key}`)
     })
 }

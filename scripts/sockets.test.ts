@@ -67,6 +67,16 @@ test('every slot that is asked is filled, and every slot that is filled is asked
   expect(unanswered(fills, name => asked.has(name))).toEqual([])
 })
 
+test('every method that a table finds by its name hears something that is told', () => {
+  const bodies = found(
+    /(?:interface TableEvents|\w*RECORDS\b[^=\n]* =|readonly records =) (\{\n[\s\S]*?\n *\}|\{.+\})/g,
+  )
+  const keys = /(?:^|[{,]) *'?([\w:]+)'?(?=[:,]| *\}?$)/gm
+  const told = new Set(bodies.flatMap(({ name: body }) => [...body.matchAll(keys)].map(([, name]) => name)))
+  const methods = /^ {2}(?:async |readonly )?(?:(?:prime)?route|watch)_(\w+)(?= = |\()/gm
+  expect(unanswered(methods, name => told.has(name))).toEqual([])
+})
+
 test('every action that a control executes is exported by its feature', () => {
   const table = moduleTable()
   const features = found(/^ {2}\['(\w+)', '(mods\/\w+)'\],$/gm).map(({ name, detail }) => [name, detail])

@@ -152,7 +152,7 @@ class Upload {
     for (const [name, value] of Object.entries(fields)) form.set(name, value)
     const reply = await askStorage('upload/', form)
     if (current !== this || !this.window.open) return
-    if (!reply) return void toast('{Networkerror}')
+    if (!reply) return void toast('{uploadfailed}')
     const id = textOf(reply.id)
     if (reply.error || !id) return showRefusal(reply)
     const previews = listOf(reply.preview).map(String)
