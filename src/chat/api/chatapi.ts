@@ -25,6 +25,8 @@ export interface ChatSubscription {
 }
 
 const DECISION_MS = 3000
+/** So much history is loaded at once at most. */
+const MOST = 1000
 const OK: ChatResult = { ok: true }
 const RELEASED: ChatResult = { ok: false, error: 'released' }
 const UNSUPPORTED: ChatResult = { ok: false, error: 'unsupported' }
@@ -63,6 +65,20 @@ export class ChatApi {
   async history(key: ChatKey, beforeSeq?: number, limit?: number): Promise<ChatResult & { messages: ChatMessage[] }> {
     const result = await this.ask('history', { key, before_seq: beforeSeq, limit }, { ...OK, chatid: key, last_seq: 0 })
     return { ...result, messages: listOf(result.messages).flatMap(message => normalize(message, key) ?? []) }
+  }
+
+  /** All messages from a number on, up to another; undefined when the service gives none. */
+  async historyFrom(key: ChatKey, first: number, before?: number): Promise<ChatMessage[] | undefined> {
+    const found: ChatMessage[] = []
+    for (let end = before; end === undefined || (end > first && found.length < MOST); ) {
+      const { ok, messages } = await this.history(key, end)
+      if (!ok) return undefined
+      found.unshift(...messages)
+      const start = messages[0]?.seq ?? 0
+      if (end !== undefined && start >= end) break
+      end = start
+    }
+    return found.filter(({ seq = first }) => seq >= first)
   }
 
   read = (key: ChatKey, seq?: number) => this.ask('read', { key, seq })

@@ -36,7 +36,12 @@ export class MessageList<L extends Line = Line> {
 
   constructor(private readonly showsDays: () => boolean = () => true) {
     this.element.addEventListener('scroll', () => this.scrolled(), { passive: true })
-    const sizes = new ResizeObserver(() => this.isAtEnd && this.toEnd())
+    const sizes = new ResizeObserver(() => {
+      if (this.isAtEnd) this.toEnd()
+      // There is no way up to the older lines as long as these do not fill the list.
+      const { clientHeight, scrollHeight } = this.element
+      if (clientHeight > 0 && scrollHeight <= clientHeight) this.onNearTop?.()
+    })
     sizes.observe(this.element)
     sizes.observe(this.content)
   }

@@ -28,20 +28,28 @@ export async function headsSince(seconds: number): Promise<readonly unknown[] | 
   return reply && !reply.error ? listOf(reply.chats) : undefined
 }
 
-/** The chat's messages from a number on; undefined when nobody tells. */
+/** The chat's messages from a number on, which may reach beyond `before`; undefined when nobody tells. */
 export async function messagesFrom(
   { chatid, messages: headmessages }: ChatHead,
   fromno: number,
   reason: string,
+  before?: number,
 ): Promise<ChatMessage[] | undefined> {
   if (!hasApi()) {
     const key = keyOf(chatid)
-    if (!key || !(await keepsLines())) return undefined
-    const { ok, messages } = await chatapi.history(key, undefined, Math.max(1, headmessages - fromno + 1))
-    return ok ? messages.map(message => ({ ...message, no: message.no ?? message.seq })) : undefined
+    const messages = key && (await keepsLines()) ? await chatapi.historyFrom(key, fromno, before) : undefined
+    return messages?.map(message => ({ ...message, no: message.no ?? message.seq }))
   }
-  const reply = await API('/chat_loadmessages', { chatid, fromno, reason, headmessages }, 'internal')
-  return reply && !reply.error ? listOf(reply.messages).flatMap(value => readMessage(value) ?? []) : undefined
+  const found: ChatMessage[] = []
+  // What does not fit into one reply is asked for with the next.
+  for (let from: number | undefined = fromno; from !== undefined; ) {
+    const reply = await API('/chat_loadmessages', { chatid, fromno: from, reason, headmessages }, 'internal')
+    if (!reply || reply.error) return undefined
+    found.push(...listOf(reply.messages).flatMap(value => readMessage(value) ?? []))
+    const next = (found.at(-1)?.no ?? 0) + 1
+    from = next > from && next <= headmessages ? next : undefined
+  }
+  return found
 }
 
 export function tellRead({ chatid, lastreadno, messages }: ChatHead): void {

@@ -142,6 +142,7 @@ export class Chat {
     holder.dataset.chatid = this.id
     const { list } = this.intake
     const { addressee, line } = this.typing
+    list.onNearTop = () => this.history.older()
     holder.append(this.bar.element, list.element, addressee.selectors, line.element, this.bar.unblockButton)
     const shown = () => this.wasShown()
     // The lines of hidden windows stay out of the page: everybody who searches it would walk through them.
@@ -280,10 +281,12 @@ export class Chat {
     return no <= this.head.lastreadno
   }
 
-  /** What is in sight is read; every badge of the chat shows the rest. */
+  /** What lies open on a page in sight is read; every badge of the chat shows the rest. */
   checkUnread(isRead = false): void {
-    if (this.hasUnread && (isRead || ((this.game?.isMaximized ?? true) && this.isVisible))) {
-      this.readed()
+    const isOpen = !document.hidden && (this.game?.isMaximized ?? true) && this.isVisible
+    const read = isRead ? this.head.messages : isOpen ? this.history.readable : 0
+    if (this.hasUnread && read > this.head.lastreadno) {
+      this.readed(read)
       return
     }
     const { unread, lastBadge } = this

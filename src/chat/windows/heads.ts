@@ -1,5 +1,6 @@
 import { Bus } from '../../base/bus'
 import { log } from '../../base/log'
+import { isMute } from '../../core/core'
 import { flagOf, numberOf, recordOf, textOf } from '../../gate/read'
 import { session } from '../../gate/session'
 import { findAll } from '../../runtime/queries'
@@ -39,7 +40,9 @@ export function headOf(chatid: string): ChatHead {
   return head
 }
 
-export const unreadOf = ({ messages, lastreadno }: ChatHead): number => Math.max(0, messages - lastreadno)
+/** Somebody whom the user has blocked writes nothing that waits to be read. */
+export const unreadOf = ({ chatid, messages, lastreadno }: ChatHead): number =>
+  isMute(chatid) ? 0 : Math.max(0, messages - lastreadno)
 
 /** Takes a head from the service or the store, unless the known one is newer. What was read stays read. */
 export function mergeHead(value: unknown): ChatHead | undefined {

@@ -3,9 +3,9 @@ import { log } from '../../base/log'
 import { listOf, numberOf, recordOf } from '../../gate/read'
 import { session } from '../../gate/session'
 import { type ChatMessage, nowSeconds, readMessage } from '../message'
-import { messagesFrom } from './archive'
+import { keepsLines, messagesFrom } from './archive'
 import type { Chat } from './chat'
-import { PAGE } from './numbers'
+import { PAGE, REACH } from './numbers'
 import { windows } from './registry'
 import { chatStore, tabChats } from './store'
 
@@ -30,6 +30,9 @@ export class History {
   private recent: ChatMessage[] = []
   private queue: Promise<void> = Promise.resolve()
   private isFetchWaiting = false
+  private isOlderWaiting = false
+  /** The chat was loaded when it had so many messages. */
+  private answered = 0
   /** Messages from this number on should have come live. */
   private missedFrom = Number.POSITIVE_INFINITY
 
@@ -38,6 +41,12 @@ export class History {
   /** Chats of a table or of the room last no longer than the tab. */
   private get isOfTab(): boolean {
     return this.chat.game !== undefined || this.chat.id === 'room'
+  }
+
+  /** So far the window has the messages, as far as anybody has them: only those can be read. */
+  get readable(): number {
+    const { head, intake } = this.chat
+    return this.isOfTab ? head.messages : Math.max(this.answered, intake.numbers.rowAfter(head.lastreadno))
   }
 
   /** Nobody has signed out meanwhile. */
@@ -82,6 +91,16 @@ export class History {
     void this.fetch(reason, { force: no !== undefined, fromno: no })
   }
 
+  /** The reader has come to the top of what is here. */
+  older(): void {
+    if (this.isOfTab || this.isOlderWaiting) return
+    this.isOlderWaiting = true
+    this.queue = this.queue.then(async () => {
+      await this.askOlder()
+      this.isOlderWaiting = false
+    })
+  }
+
   /** Asks the service for what the window lacks. */
   fetch(reason: string, options: FetchOptions = {}): Promise<void> {
     const { messageno } = options
@@ -112,28 +131,55 @@ export class History {
 
   private async readStore(): Promise<void> {
     const { chat } = this
-    const stored = await chatStore.latest(chat.id, PAGE, chat.head.ttl ? nowSeconds() - chat.head.ttl : 0)
+    const stored = await this.stored()
     if (!this.isAlive) return
     for (const message of stored) chat.parse_message(message, true)
     if (chat.isSystem) void this.fetch('local')
   }
 
+  private stored(before?: number): Promise<ChatMessage[]> {
+    const { id, head } = this.chat
+    return chatStore.latest(id, PAGE, head.ttl ? nowSeconds() - head.ttl : 0, before)
+  }
+
   private async ask(reason: string, { force, fromno }: FetchOptions): Promise<void> {
     const { chat } = this
-    const { numbers } = chat.intake
-    const { id: chatid, head } = chat
-    const had = numbers.last
-    if (!this.isAlive || (force && numbers.firstMissing() === undefined && head.messages <= had)) return
-    const from = Math.min(fromno || Number.POSITIVE_INFINITY, numbers.firstWanted(head.messages))
+    const { head, intake } = chat
+    const { messages: newest } = head
+    const wanted = intake.numbers.firstWanted(newest, head.lastreadno)
+    if (!this.isAlive || (force && wanted > newest)) return
+    const from = Math.max(Math.min(fromno || wanted, wanted), newest - REACH)
     const messages = await messagesFrom(head, from, reason)
-    if (!messages || !this.isAlive) return
-    for (const message of messages) {
+    if (!this.isAlive || (!messages && (await keepsLines()))) return
+    // What is here from long ago would hide that so much lies between.
+    if (from > wanted) intake.dropNumbered()
+    for (const message of messages ?? []) {
       const isShown = chat.parse_message(message, true) instanceof HTMLElement
       if (!isShown || !chat.isPrivate || (message.no ?? 0) < this.missedFrom) continue
-      Bus.fire('chatrecovered', { ...message, chatid: `${session.uid}-${chatid}` })
+      Bus.fire('chatrecovered', { ...message, chatid: `${session.uid}-${chat.id}` })
     }
-    numbers.settle(from, messages.at(-1)?.no ?? had)
+    intake.numbers.settle(from, messages?.at(-1)?.no ?? intake.numbers.last)
+    this.answered = newest
     if (!this.isFetchWaiting) this.missedFrom = Number.POSITIVE_INFINITY
     chat.checkUnread()
+  }
+
+  private async askOlder(): Promise<void> {
+    const { chat } = this
+    const { numbers, list } = chat.intake
+    const count = list.lines.length
+    // A whole page may have been deleted.
+    while (this.isAlive && numbers.lowest > 1 && numbers.last > 0 && list.lines.length === count) {
+      const { lowest, last } = numbers
+      const stored = await this.stored(lowest)
+      const isUnbroken = stored.length > 0 && stored[0]?.no === lowest - stored.length
+      // The service gives all from a number on, so each step reaches further back than the one before.
+      const from = Math.max(1, lowest - Math.min(Math.max(PAGE, last - lowest), REACH))
+      const told = isUnbroken ? undefined : await messagesFrom(chat.head, from, 'older', lowest)
+      if (!this.isAlive) return
+      for (const message of told ?? stored) chat.parse_message(message, true)
+      if (told) numbers.settle(from, lowest)
+      else if (numbers.lowest === lowest) return
+    }
   }
 }

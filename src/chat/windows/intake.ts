@@ -47,7 +47,7 @@ export class Intake {
     if (twin) this.complete(twin, message, loading)
     else if (isEmpty && !loading) chat.history.announced(message.no)
     if (twin || (isEmpty && !loading)) return undefined
-    if (!this.count(message, isMe(author.id) || isMute(author.id), loading)) return this.settle(message, author)
+    if (!this.count(message, author.id, loading)) return this.settle(message, author)
     chat.history.store(message)
     const taken = this.judge(message, author, loading, made)
     if (!loading) chat.checkUnread(message.readed)
@@ -87,6 +87,17 @@ export class Intake {
     this.last = undefined
   }
 
+  /** What comes next does not follow on what is here. */
+  dropNumbered(): void {
+    for (const line of [...this.list.lines]) {
+      if (!line.message.no) continue
+      this.list.remove(line)
+      this.seeds.delete(line.message.seed ?? '')
+    }
+    this.last = this.list.lines.at(-1)
+    this.forgetNumbers()
+  }
+
   forgetNumbers(): void {
     this.numbers = new Numbers()
     this.serverSeeds.clear()
@@ -106,20 +117,21 @@ export class Intake {
     if (!no || line.message.no) return
     line.message.no = line.received.no = no
     for (const element of [line.body, line.body.querySelector<HTMLElement>('.message_text')!]) setData(element, { no })
-    this.count(line.received, line.message.mine, loading)
+    this.count(line.received, line.message.author.id, loading)
     this.chat.history.store(line.received)
     if (!loading) this.chat.checkUnread()
   }
 
   /** Books the message's number; false for one that was here before. */
-  private count({ no }: ChatMessage, needsNoReading: boolean, loading: boolean): boolean {
+  private count({ no }: ChatMessage, author: string, loading: boolean): boolean {
     if (!no) return true
     const { head, history } = this.chat
     const before = this.numbers.last
     if (!this.numbers.admit(no)) return false
     head.messages = Math.max(head.messages, no)
     head.lastreceivedno = Math.max(head.lastreceivedno ?? 0, no)
-    if (needsNoReading) head.lastreadno = Math.max(head.lastreadno, no)
+    // Others may have written before somebody whom the user does not hear.
+    if (isMe(author) || (isMute(author) && no === head.lastreadno + 1)) head.lastreadno = Math.max(head.lastreadno, no)
     if (!loading && before > 0 && no > before + 1) history.announced(before + 1)
     return true
   }

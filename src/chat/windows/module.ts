@@ -81,8 +81,8 @@ async function apiRefresh(): Promise<void> {
     if (!chat) continue
     newest = Math.max(newest, chat.head.lastmessagetime ?? 0)
     const before = known.get(chat.id) ?? 0
-    if (wasAway && chat.head.messages > before)
-      chat.history.announced(Math.max(before + 1, chat.head.messages - 20), 'reconnect')
+    // A club's lines wait until its chat is opened.
+    if (wasAway && chat.isPrivate && chat.head.messages > before) chat.history.announced(before + 1, 'reconnect')
     else if (chat.isVisible || chat.isSystem) void chat.history.fetch('refresh')
   }
   updateAllUnread()
@@ -123,6 +123,12 @@ export function startChats(): void {
   Bus.on('loggedout', () => void forgetUser())
   Bus.on(['loggedin', 'loggedout', 'mutes'], () => {
     for (const chat of windows.values()) chat.refresh()
+  })
+  Bus.on('mutes', () => {
+    for (const chat of windows.values()) chat.checkUnread()
+  })
+  document.addEventListener('visibilitychange', () => {
+    for (const chat of windows.values()) if (chat.hasUnread) chat.checkUnread()
   })
   wsGate.on('auth', ({ ok, uid }) => ok && uid === owner && void apiRefresh())
   watchRefusals((seed, refusal) => {

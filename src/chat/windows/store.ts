@@ -56,11 +56,18 @@ export const chatStore = {
     return attempt(database => database.put('messages', { ...message, me }))
   },
 
-  /** The newest messages that are not older than `since`, oldest first. */
-  async latest(chatid: string, count: number, since: number): Promise<ChatMessage[]> {
+  /** The newest messages of those with lower numbers that are not older than `since`, oldest first. */
+  async latest(
+    chatid: string,
+    count: number,
+    since: number,
+    before = Number.POSITIVE_INFINITY,
+  ): Promise<ChatMessage[]> {
     const found: ChatMessage[] = []
     await attempt(async database => {
-      let cursor = await database.transaction('messages').store.openCursor(allOf(chatid), 'prev')
+      let cursor = await database
+        .transaction('messages')
+        .store.openCursor(IDBKeyRange.bound([chatid], [chatid, before], false, true), 'prev')
       for (
         ;
         cursor && found.length < count && (cursor.value.time ?? since) >= since;

@@ -81,6 +81,47 @@ test('a line that is only announced is news, and so are those that were lost bef
   stop()
 })
 
+test('a chat has all that was unread, reads no line that it lacks or that nobody sees, and leads up to its first', async () => {
+  const said = Array.from({ length: 200 }, (_, at) => ({ chatid: '218', no: at + 1, f: '218', text: `line ${at + 1}` }))
+  let isDown = true
+  vi.spyOn(globalThis, 'fetch').mockImplementation(async (_, request) => {
+    const { fromno = 1 } = JSON.parse(String(request?.body))
+    return Response.json(isDown ? { error: 'down' } : { ok: true, messages: said.slice(fromno - 1) })
+  })
+  vi.spyOn(env, 'APIURL', 'get').mockReturnValue('/api')
+  for (const no of [1, 2]) fromBoris(no)
+  const chat = Chat.updateHead({ chatid: '218', messages: 199, lastreadno: 100 })!
+  const { element } = chat.intake.list
+  element.style.cssText = 'height: 200px; overflow: auto'
+  chat.setParent(document.body)
+  await chat.show()
+  await expect.poll(() => vi.mocked(fetch).mock.calls.length).toBeGreaterThan(0)
+  expect(chat.unread).toBe(99)
+
+  isDown = false
+  const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true)
+  fromBoris(200)
+  await expect.poll(() => texts(chat)).toEqual(said.map(({ text }) => text))
+  expect(chat.unread).toBe(100)
+  hidden.mockRestore()
+  document.dispatchEvent(new Event('visibilitychange'))
+  expect(chat.unread).toBe(0)
+
+  chat.startOver()
+  Chat.updateHead({ chatid: '218', messages: 200, lastreadno: 200 })
+  await chat.history.fetch('again')
+  expect(texts(chat)).toHaveLength(21)
+  await expect
+    .poll(
+      () => {
+        element.scrollTop = element.scrollTop > 0 ? 0 : 1
+        return texts(chat).length
+      },
+      { timeout: 10_000 },
+    )
+    .toBe(200)
+})
+
 test('a solo page stores no lines, but does once it has become an ordinary one', async () => {
   env.SOLO = true
   fromBoris(1)
