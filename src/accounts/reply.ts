@@ -3,6 +3,7 @@ import { flagOf, recordOf, textOf } from '../gate/read'
 
 declare module '../core/state' {
   interface SignInReply {
+    ok?: unknown
     error?: string
     /** What is wrong with the fields, by their names: {id: "This address has an account"}. */
     errors?: Readonly<Record<string, string>>

@@ -39,24 +39,27 @@ test('what is missing or refused is said at its field, and the next letter takes
   expect(form.faults).toEqual({})
 
   answers.push({ error: 'Wrong password' }, { error: 'Network error' }, { errors: { id: 'Nobody' } })
-  const refused = [{ psw: 'Wrong password' }, { psw: '{Noanswertryagain}' }, { userid: 'Nobody' }]
+  answers.push({ errors: { password: 'Expired' } }, { ok: false })
+  const [noAnswer, expired] = [{ psw: '{Noanswertryagain}' }, { psw: 'Expired' }]
+  const refused = [{ psw: 'Wrong password' }, noAnswer, { userid: 'Nobody' }, expired, noAnswer]
   for (const faults of refused) {
     await form.submit({ userid: 'anna', psw: 'anna' })
     expect(form.faults).toEqual(faults)
   }
   await Promise.all([form.submit({ userid: 'anna', psw: 'anna' }), form.submit({ userid: 'anna', psw: 'anna' })])
-  expect([asked(), told]).toEqual([Array(4).fill('signin anna anna'), ['done']])
+  expect([asked(), told]).toEqual([Array(6).fill('signin anna anna'), ['done']])
 })
 
-test('an account of this device signs in by its number', async () => {
+test('an account of this device signs in by its number, and a refusal of that is told', async () => {
   const stored = memoryStorage<StoredKeys>()
   stored.setJson('allsigned', { 17: { subname: 'a...', lastlogin: 1 }, 19: { subname: 'b...', lastlogin: 2 } })
-  const { form, asked } = makeForm(stored)
+  const { form, answers, asked } = makeForm(stored)
   form.open()
   expect([form.step, form.accounts.map(({ uid }) => uid)]).toEqual(['choose', ['19', '17']])
   form.choose('17')
+  answers.push({ errors: { id: 'This account is closed' } })
   await form.submit({ psw: 'anna' })
-  expect(asked()).toEqual(['signin 17 anna'])
+  expect([asked(), form.faults]).toEqual([['signin 17 anna'], { psw: 'This account is closed' }])
 })
 
 test('a sign-up goes on after a reload, sends a full code by itself, and watches for the link in the letter', async () => {

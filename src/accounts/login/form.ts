@@ -6,7 +6,7 @@ import type { SignInReply } from '../../core/state'
 import { recordOf, textOf } from '../../gate/read'
 import { NO_ANSWER } from '../chain'
 import { type RememberedAccount, rememberedAccounts } from '../remembered'
-import type { Texts } from './fields'
+import type { Field, Texts } from './fields'
 import { STEPS, type StepName } from './steps'
 
 /** What the form needs of the client around it. */
@@ -116,9 +116,13 @@ export class LoginForm {
     else this.next(reply)
   }
 
+  /** What is asked for now: a chosen account is its own id. */
+  private get fields(): readonly Field[] {
+    return STEPS[this.step].fields.filter(({ name }) => name !== 'userid' || !this.account)
+  }
+
   private faultsOf(texts: Texts): Texts {
-    const asked = STEPS[this.step].fields.filter(({ name }) => name !== 'userid' || !this.account)
-    const faults = asked.map(({ name, fault }) => [name, fault(texts[name] ?? '')] as const)
+    const faults = this.fields.map(({ name, fault }) => [name, fault(texts[name] ?? '')] as const)
     return Object.fromEntries(faults.filter((entry): entry is [string, string] => entry[1] !== undefined))
   }
 
@@ -132,14 +136,15 @@ export class LoginForm {
     return ask({ id: this.email, phase: 'selectid' }, 'signup')
   }
 
-  /** The words of a refusal, at the field that they are about. */
-  private refusal({ error, errors = {} }: SignInReply): Texts {
-    const { fields } = STEPS[this.step]
-    const first = fields[0]?.name ?? ''
-    const last = fields.at(-1)?.name ?? ''
+  /** The words of a refusal, at a field that is there: about the id at the first, all else at the last. */
+  private refusal({ ok, error, errors = {} }: SignInReply): Texts {
+    const { fields } = this
+    const { id, ...others } = errors
+    const isWordless = ok === false && !id
+    const other = error ?? Object.values(others)[0] ?? (isWordless ? NO_ANSWER : undefined)
     return {
-      ...(errors.id && { [first]: errors.id }),
-      ...(error && { [last]: error === NO_ANSWER ? '{Noanswertryagain}' : error }),
+      ...(id && { [fields[0]?.name ?? '']: id }),
+      ...(other && { [fields.at(-1)?.name ?? '']: other === NO_ANSWER ? '{Noanswertryagain}' : other }),
     }
   }
 
