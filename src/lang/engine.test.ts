@@ -105,6 +105,7 @@ describe('what users wrote never becomes markup', () => {
     ],
     ['http://x.org/{yes} {yes} https://{DOMAIN}', 'text', 'http://x.org/{yes} да https://example.org'],
     ['{invites,A &amp; B,Cup [2024]}', 'markup', `Cup [2024] зовёт A &amp; B в клуб ${club}`],
+    ['{invites,%5Bclub.name%5D,b}', 'text', `b зовёт [club.name] в клуб ${club}`],
     ['{invites,[club.itemid],b}', 'text', `b зовёт ${club} в клуб ${club}`],
     ['{link,javascript%3Ago()}', 'text', '<a href="javascript%3Ago%28%29">javascript:go()</a>'],
     ['{invites,%E0%A4%A,b}', 'plain', 'b зовёт %E0%A4%A в клуб <b>Dogs & Cats</b>'],

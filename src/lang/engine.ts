@@ -158,22 +158,27 @@ export class PhraseEngine {
   private render(entry: Entry, args: readonly string[], writing: Writing): string {
     if (typeof entry === 'string') return writing.phrase(entry)
     if ('nums' in entry) return writing.phrase(pluralWord(entry, args[0]))
-    const argument = (place: string) => decoded(args[Number(place)] ?? '', log)
+    const argument = (place: string) => args[Number(place)] ?? ''
     const inText = (text: string) =>
       text.replace(PLACE, (_, place: string, inside?: string) =>
         inside ? (this.liveName(inside, writing) ?? inside) : this.withLiveNames(argument(place), writing),
       )
     // Inside a tag an argument is a piece of an address at most, never the address.
-    const inTag = (tag: string) => tag.replace(/\$(\d)/g, (_, place) => addressPiece(argument(place)))
+    const inTag = (tag: string) => tag.replace(/\$(\d)/g, (_, place) => addressPiece(decoded(argument(place), log)))
     const phrase = writing.phrase(entry.text)
     return writing.markup ? mapMarkup(phrase, inText, inTag) : inText(phrase)
   }
 
-  /** Brackets that name nobody are the argument's own: "Cup [2024]". */
+  /**
+   * Brackets that name nobody are the argument's own: "Cup [2024]". So are those that came encoded, as a value does:
+   * anybody can be called "[user_5.name]".
+   */
   private withLiveNames(argument: string, writing: Writing): string {
     return argument
       .split(LIVE_NAME)
-      .map((part, index) => (index % 2 ? (this.liveName(part, writing) ?? `[${part}]`) : writing.value(part)))
+      .map((part, index) =>
+        index % 2 ? (this.liveName(part, writing) ?? `[${part}]`) : writing.value(decoded(part, log)),
+      )
       .join('')
   }
 
