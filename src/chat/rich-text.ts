@@ -1,5 +1,6 @@
 import createPurifier, { type DOMPurify } from 'dompurify'
 import { Markup } from '../base/markup'
+import { guardLabels } from '../lang/links'
 
 let purifier: DOMPurify | undefined
 
@@ -17,6 +18,7 @@ function makePurifier(): DOMPurify {
     element.setAttribute('target', '_blank')
     element.setAttribute('rel', 'noopener noreferrer')
   })
+  guardLabels(made)
   return made
 }
 

@@ -21,6 +21,12 @@ test.each([
   ['New: <a class="x" href=\'https://x.org/n\'> news </a><br/>bye', `New: ${a('https://x.org/n', 'news')}<br>bye`],
   ['https://x.org/"onmouseover="alert(1)', `${a('https://x.org/')}&quot;onmouseover=&quot;alert(1)`],
   ["https://x.org/it's? 'https://y.org'", `${a('https://x.org/it&#39;s')}? &#39;${a('https://y.org')}&#39;`],
+  ['[https://x.org/gift](https://y.org/a)', a('https://y.org/a')],
+  ['[`www.x.org`](https://x.org.evil.org/)', a('https://x.org.evil.org/')],
+  ['[Go to x\u200b.org](https://y.org/)', a('https://y.org/', 'Go to x\u200b.org')],
+  ['[x\u200b.org](https://y.org/)', a('https://y.org/')],
+  ['[x.org/news…](https://www.x.org/news/5)', a('https://www.x.org/news/5', 'x.org/news…')],
+  ['[Rules.pdf](https://x.org/1)', a('https://x.org/1', 'Rules.pdf')],
   ['♠', '<span class="emoji">♠</span>'],
 ])('the chat shows %j', (text, html) => {
   const content = chatContent(text)

@@ -1,6 +1,8 @@
 import { escapeMarkup, Markup } from '../base/markup'
 import { type Content, setContent } from './content'
 import { isEmoji } from './emoji'
+import { trueLabel } from './links'
+import { withoutEntities } from './plain'
 
 /** Shows what somebody wrote in a chat, in the letters in which it was written. */
 export function setChat(element: Element, text: string, plainNames = false): void {
@@ -26,7 +28,7 @@ function fromSiteHtml(text: string): string {
   return linked.replace(/<br\s*\/?>|\\n/gi, '\n')
 }
 
-const link = (address: string, label: string) =>
+const link = (address: string, label = address) =>
   `<a href="${address}" target="_blank" rel="noopener noreferrer">${label}</a>`
 
 /** Punctuation that ends the sentence, and the quotes and brackets around an address, are no part of it. */
@@ -44,8 +46,11 @@ function chatMarkdown(escaped: string): string {
   const marked = escaped
     .replaceAll('\0', '')
     .replace(/`([^`\n]+)`/g, (_, code) => aside(`<code>${code}</code>`))
-    .replace(/\[([^\]\n]{1,500})\]\((https?:\/\/[^\s)]+)\)/g, (_, label, address) => aside(link(address, label)))
-    .replace(ADDRESS, address => aside(link(address, address)))
+    .replace(/\[([^\]\n]{1,500})\]\((https?:\/\/[^\s)]+)\)/g, (_, label, address) => {
+      const read = withoutEntities(restored(label).replace(/<\/?code>/g, ''))
+      return aside(link(address, trueLabel(read, withoutEntities(address)) === read ? label : address))
+    })
+    .replace(ADDRESS, address => aside(link(address)))
     .replace(/\*\*(?!\s)([^*\n]+)(?<!\s)\*\*/g, '<b>$1</b>')
     .replace(/(?<![\p{L}\p{N}_*])\*(?!\s)([^*\n]+)(?<!\s)\*(?![\p{L}\p{N}_*])/gu, '<i>$1</i>')
     .replace(/(?<![\p{L}\p{N}_])__(?!\s)([^_\n]+)(?<!\s)__(?![\p{L}\p{N}_])/gu, '<b>$1</b>')

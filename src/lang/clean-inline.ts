@@ -1,5 +1,6 @@
 import createPurifier, { type Config, type DOMPurify } from 'dompurify'
 import { Markup } from '../base/markup'
+import { guardLabels } from './links'
 import { looksLikeMarkup } from './plain'
 
 const INLINE: Config = {
@@ -15,6 +16,6 @@ let purifier: DOMPurify | undefined
 /** What organisers and club managers typed: emphasis and web links stay, nothing in it can act or restyle the page. */
 export function inlineContent(text: string): string | Markup {
   if (!looksLikeMarkup(text)) return text
-  purifier ??= createPurifier(window)
+  if (!purifier) guardLabels((purifier = createPurifier(window)))
   return Markup.unchecked(purifier.sanitize(text, INLINE))
 }

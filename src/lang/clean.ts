@@ -1,5 +1,6 @@
 import createPurifier, { type Config, type DOMPurify } from 'dompurify'
 import { Markup } from '../base/markup'
+import { guardLabels } from './links'
 import { looksLikeMarkup } from './plain'
 
 /** What markup from outside may hold: the service's HTML lives on `data-…`, classes, styles, images and links. */
@@ -22,6 +23,7 @@ function makePurifier(): DOMPurify {
     const isFieldName = attribute.attrName === 'name' && FIELD.test(element.localName)
     if (isFieldName && /^[\w.-]+$/.test(attribute.attrValue)) attribute.forceKeepAttr = true
   })
+  guardLabels(made)
   return made
 }
 

@@ -1,8 +1,9 @@
 import { beforeEach, expect, test } from 'vitest'
-import { asWritten, markup } from '../base/markup'
+import { asWritten, type Markup, markup } from '../base/markup'
 import { phrases } from './active'
 import { setChat } from './chat-text'
 import { cleanMarkup, serviceContent } from './clean'
+import { inlineContent } from './clean-inline'
 import { insertContent, retranslate, setContent, setLabel, setOutsideContent, translatePage } from './content'
 import { fill } from './dictionary'
 
@@ -141,4 +142,14 @@ test('callers outside our modules may give markup as text, or a tooltip', () => 
   expect(lines).toEqual(['a&lt;hr&gt;b', 'a<hr>b', 'a&lt;hr&gt;b'])
   setOutsideContent(box, '@{yes}!')
   expect([box.title, box.querySelectorAll('br').length]).toEqual(['да!', 1])
+})
+
+test('a link reads as no other address, whichever cleaner its markup has passed', () => {
+  const html = '<a href="https://y.org/a"><b>https://</b>x.org</a> <a href="https://x.org/">Home</a>'
+  const labels = (content: unknown) => {
+    const box = make()
+    setContent(box, content as Markup)
+    return [...box.querySelectorAll('a')].map(link => link.textContent)
+  }
+  for (const clean of [cleanMarkup, inlineContent]) expect(labels(clean(html))).toEqual(['https://y.org/a', 'Home'])
 })
