@@ -4,6 +4,7 @@ import type { RecordHandler, Reply, Subscription } from '../../gate/types'
 import { normalize } from '../message'
 import { ChatApi } from './chatapi'
 import { belongsTo, keyOf, legacyRecipient } from './keys'
+import { whyNotSent } from './send'
 
 /** A gate that notes its calls, and lets the test answer them and publish records. */
 function open(isWanted: boolean) {
@@ -106,6 +107,15 @@ test('a command is cut to whole characters, and whatever is no refusal counts as
   const results = []
   for (const key of ['room:9', 'room:9', 'room:9', 'system']) results.push(await api.send(key, 'Hi'))
   expect(results.map(({ ok, error }) => ok || error)).toEqual([true, 'Slow down', 'No', 'no such chat'])
+})
+
+test("a refusal of the chat service has its reason, and the gate's own troubles are not for people to read", async () => {
+  const { api, reply } = await openService()
+  reply.mockRejectedValueOnce(new Error('Too fast')).mockRejectedValueOnce(new Error('gate: connection lost'))
+  expect([whyNotSent(await api.send('table:77', 'a')), whyNotSent(await api.send('table:77', 'b'))]).toEqual([
+    'Too fast',
+    '{Messagenotsent}',
+  ])
 })
 
 test('a table is joined once for all holders, again when the service forgot it, and left by the last', async () => {

@@ -3,7 +3,7 @@ import { log } from '../../base/log'
 import { cutBytes } from '../../base/text'
 import type { GameGate } from '../../gate/game-gate'
 import { commandLine, encoded, quoted, single } from '../../gate/protocol/command-line'
-import { isRefusal } from '../../gate/reply'
+import { isRefusal, isUnanswered } from '../../gate/reply'
 
 export const CHAT_MAX_BYTES = 2000
 
@@ -19,7 +19,8 @@ export function failed(what: string, failure: unknown): ChatResult {
   const message = messageOf(failure)
   log(`chatapi: ${what} failed: ${message}`)
   const error = message.replace(/^.*?error:/s, '').trim()
-  return { ok: false, error: error || 'failed', isLost: !error || !message.includes('error:') }
+  const isLost = !error || message.startsWith('gate:') || isUnanswered({ failure: message })
+  return { ok: false, error: error || 'failed', isLost }
 }
 
 /** What the writer of a line that did not arrive is told. */

@@ -12,7 +12,7 @@ declare global {
 
 export interface InputOwner {
   send(): void
-  /** Backspace in the empty input; true when that dropped a recipient. */
+  /** Backspace was pressed in the empty input; true when that dropped a recipient. */
   dropRecipient(): boolean
   changed?(): void
 }
@@ -74,7 +74,8 @@ export class InputLine {
   private pressed(event: KeyboardEvent): void {
     if (event.isComposing) return
     if (event.key === 'Enter') this.owner.send()
-    else if (event.key !== 'Backspace' || this.text || !this.owner.dropRecipient()) return
+    // Whoever holds the key to erase a private line means to write it anew, to the same person.
+    else if (event.key !== 'Backspace' || event.repeat || this.text || !this.owner.dropRecipient()) return
     event.stopPropagation()
     event.preventDefault()
   }
