@@ -67,12 +67,31 @@ export function makeBody(
   return body
 }
 
+/** So many lines at most, about, stand open: one message must not push away what all others said. */
+const MOST_LINES = 30
+const LINE_LENGTH = 45
+
+function fold(body: Element, text: Element): void {
+  const lines = text.querySelectorAll('br').length + (text.textContent ?? '').length / LINE_LENGTH
+  body.classList.toggle('folded', lines > MOST_LINES)
+  body.querySelector('.message_more')?.remove()
+  if (lines <= MOST_LINES) return
+  const more = construct('button.message_more.control.link[type=button] {More}', () => {
+    body.classList.remove('folded')
+    more.remove()
+    // A list at its end stays there while it grows, and the reader begins at the top.
+    requestAnimationFrame(() => requestAnimationFrame(() => body.scrollIntoView()))
+  })
+  text.after(more)
+}
+
 export function setBodyText(body: Element, content: string | Markup): void {
   const text = body.querySelector('.message_text')!
   // A person may write phrases too, but makes no control with them.
   const plainNames = !body.classList.contains('byservice')
   if (content instanceof Markup) setContent(text, content, { notranslit: true, plainNames })
   else setChat(text, content, plainNames)
+  fold(body, text)
 }
 
 export function setData({ dataset }: HTMLElement, fields: Record<string, unknown>): void {
