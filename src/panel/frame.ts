@@ -43,6 +43,8 @@ export interface PanelChat extends HTMLElement {
   addGroupChannel?(pattern: string, titleOf: TitleOf): void
   removeGroupChannel?(pattern: string): void
   selectRecipient?(recipient?: string, title?: string, kind?: string): void
+  /** To whom a line goes while the user has turned to nobody. */
+  selectDefaultRecipient?(recipient?: string, title?: string): void
   /** The user cannot write to them any more. */
   leaveRecipient?(recipient: string): void
   readonly input?: HTMLInputElement
@@ -63,6 +65,8 @@ export interface PanelFrame {
   readonly place: Page | undefined
   /** To whom lines go where the place names nobody. */
   readonly fallbackChat: PageChat | undefined
+  /** The people whose list is shown: what is written in a room is for them, unless the user says otherwise. */
+  readonly listed: Recipient | undefined
   /** The panel stands beside the pages. */
   readonly visible: boolean
   /** The panel's lists and chat are pages behind the tab bar. */

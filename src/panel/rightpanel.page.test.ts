@@ -26,6 +26,7 @@ class Chat extends HTMLElement {
   addGroupChannel = () => {}
   removeGroupChannel = () => {}
   leaveRecipient = (recipient: string) => void asked.push(`left ${recipient}`)
+  selectDefaultRecipient = (group?: string) => void asked.push(`for ${group}`)
   selectRecipient = (...given: unknown[]) => void asked.push(`to ${given.join()}`)
   receiveExternal = (line: { text: string }) => void asked.push(line.text)
 }
@@ -115,6 +116,23 @@ test('a table that has no chat leaves it to the room, and to the friends before 
     'room_9',
     ['+room_9.chat'],
   ])
+})
+
+test('what is written in a room is for the group shown there, and at a table for the table', async () => {
+  const [room, table] = [stack.current!, makePage('')]
+  panel.register(room, { chat: { recipient: 'room_9', kind: 'room' } })
+  panel.register(table, { chat: { recipient: 'game_5', kind: 'table' } })
+  panel.selectGroup(12)
+  for (const page of [table, room]) stack.act(page)
+  expect(asked.filter(line => line.startsWith('for'))).toEqual([
+    'for friends',
+    'for team_12',
+    'for undefined',
+    'for team_12',
+  ])
+  logout()
+  Bus.fire('sessionchanged')
+  expect(asked.at(-1)).toBe('for undefined')
 })
 
 test('shows the people of a club, until somebody else signs in', async () => {

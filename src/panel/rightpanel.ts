@@ -5,6 +5,7 @@ import { media } from '../base/read-env'
 import { modules } from '../base/registry'
 import { fillSlot } from '../base/slots'
 import { User } from '../core/users/user'
+import { isGuest } from '../gate/session'
 import { construct } from '../runtime/kit/construct'
 import { html } from '../runtime/kit/elements'
 import type { Page } from '../runtime/shell/page'
@@ -14,7 +15,7 @@ import { moveNode } from '../runtime/tabs/move-node'
 import { OzuTabs, type TabClick } from '../runtime/tabs/tabs'
 import { Channels } from './channels'
 import { ChatPlace } from './chat-place'
-import { type ChatLine, desc, type PanelChat, type PanelFrame, type StatusLine } from './frame'
+import { type ChatLine, desc, type PanelChat, type PanelFrame, type Recipient, type StatusLine } from './frame'
 import { Groups } from './groups'
 import { Lookers } from './lookers'
 import type { PageChat, PageOptions, Registration } from './registration'
@@ -123,6 +124,10 @@ export class Rightpanel implements PanelFrame {
   get fallbackChat(): PageChat | undefined {
     const isRoomless = env.ROUTING || this.serving.of(this.place)?.chat.kind === 'none'
     return isRoomless || this.isPhonePage(this.page) ? this.groups.asRecipient : undefined
+  }
+
+  get listed(): Recipient | undefined {
+    return isGuest() || this.tabs.open === this.lookers.list ? undefined : this.groups.asRecipient
   }
 
   get visible(): boolean {
@@ -262,6 +267,7 @@ export class Rightpanel implements PanelFrame {
     const { tabs, friends, lookers, groups } = this
     if (this.userChose || groups.club || (tabs.open !== friends && tabs.open !== lookers.list)) return
     tabs.selectChild(groups.count > 0 || lookers.count === 0 ? friends : lookers.list)
+    this.serving.offerGroup()
   }
 
   private tabPressed({ child, cell, reclick }: TabClick): void {
@@ -282,6 +288,7 @@ export class Rightpanel implements PanelFrame {
       customElements.upgrade(chat)
       this.channels.update()
       this.channels.updateRoom()
+      this.serving.offerGroup()
     })
     void greet(
       () => this.visible,

@@ -13,6 +13,8 @@ export class Serving {
   /** Whose tabs are here now, and whose were here last. */
   private lent: Registration | undefined
   private lastLent: Registration | undefined
+  /** To whom the chat was pointed last. */
+  private offered: string | undefined
 
   constructor(
     private readonly panel: PanelFrame,
@@ -107,6 +109,16 @@ export class Serving {
     }
     chat.messageFilter = filter
     chat.checkLines?.()
+    this.offerGroup()
+  }
+
+  /** In a room lines are for the group shown. Who turns to the room instead stays there until another group is shown. */
+  offerGroup(): void {
+    const { chat, place, listed } = this.panel
+    const group = this.of(place)?.chat.kind === 'room' ? listed : undefined
+    if (!chat.selectDefaultRecipient || group?.recipient === this.offered) return
+    this.offered = group?.recipient
+    chat.selectDefaultRecipient(group?.recipient, group?.title)
   }
 
   private lendTabs(lendable: Registration | undefined): void {

@@ -95,6 +95,7 @@ export class Composer {
   select(recipient: Recipient | undefined): void {
     const isNew = recipient?.recipient !== this.badge.chosen?.recipient
     this.badge.chosen = recipient
+    this.badge.offered = undefined
     this.badge.begun = undefined
     if (recipient?.kind === 'private') recents.add(recipient)
     this.badge.draw()
@@ -105,11 +106,19 @@ export class Composer {
     void this.hint()
   }
 
+  /** Whoever has turned to nobody writes to them, until the place in view is chosen. */
+  offer(recipient: Recipient | undefined): void {
+    this.badge.offered = recipient
+    this.badge.draw()
+  }
+
   /** From now on the place in view is written to; a text that was begun still goes to whom it was begun for. */
   dropChoice(isMeant: (chosen: Recipient) => boolean = () => true): void {
     const { badge } = this
-    if (!badge.chosen || !isMeant(badge.chosen)) return
-    badge.chosen = undefined
+    const { chosen, offered } = badge
+    if (offered && isMeant(offered)) badge.offered = undefined
+    if (chosen && isMeant(chosen)) badge.chosen = undefined
+    if (chosen === badge.chosen && offered === badge.offered) return
     badge.draw()
     this.saveDraft()
     this.talk.suggest([])
@@ -157,7 +166,7 @@ export class Composer {
   }
 
   private dropRecipient(): boolean {
-    if (!this.badge.chosen) return false
+    if (!this.badge.chosen && !this.badge.offered) return false
     this.select(undefined)
     return true
   }

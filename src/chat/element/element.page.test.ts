@@ -207,6 +207,17 @@ test('the past of a chat that was left does not come into the next one', async (
   expect(texts()).toEqual(['here'])
 })
 
+test('a held Backspace erases the text and keeps its recipient, which a new press drops', async () => {
+  const { chat } = open()
+  const title = () => chat.querySelector<HTMLElement>('.recipient')?.title
+  chat.selectDefaultRecipient('friends', '{Friends}')
+  chat.selectRecipient('18', 'Boris', 'private')
+  await userEvent.type(chat.input, 'ab{Backspace>5/}')
+  expect([chat.input.value, title()]).toEqual(['', 'Boris'])
+  await userEvent.type(chat.input, '{Backspace}')
+  expect(title()).toBe('Home')
+})
+
 test('a letter typed anywhere goes into the input, once', async () => {
   const { chat } = open({ catchkey: '1' })
   await userEvent.click(chat.querySelector('.chat_text')!)

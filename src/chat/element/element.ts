@@ -132,6 +132,11 @@ export class OzuChat extends HTMLElement {
     else composer.dropChoice()
   }
 
+  /** To whom a line goes while the user has turned to nobody; without anybody to the element's own chat. */
+  selectDefaultRecipient(recipient?: string, title?: string): void {
+    this.parts.composer.offer(recipient ? { recipient, title } : undefined)
+  }
+
   /** The user cannot write to them any more. */
   leaveRecipient(recipient: string): void {
     this.parts.composer.dropChoice(chosen => chosen.recipient === recipient)

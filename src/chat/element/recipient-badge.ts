@@ -22,7 +22,9 @@ const SIZE = 24
 
 /** Somebody may be chosen before the name has come. */
 const named = (to: Recipient): Recipient =>
-  to.kind === 'private' ? { ...to, title: User.get(to.recipient)?.getShowName || to.title } : to
+  hasName(to) ? { ...to, title: User.set(to.recipient)?.getShowName || to.title } : to
+
+const hasName = ({ kind }: Recipient) => kind === 'private' || kind === 'team'
 
 /** A person's name is no phrase. */
 const titleOf = ({ kind, title = '' }: Recipient) => (kind === 'private' ? title : localizePlain(title))
@@ -34,6 +36,8 @@ const personPicture = (id: string) =>
 export class RecipientBadge {
   /** Whom the user has turned to. */
   chosen: Recipient | undefined
+  /** Whom the page around proposes: what the user has not turned to anybody else is for them. */
+  offered: Recipient | undefined
   /** For whom the text in the input was begun: it stays theirs wherever the user goes before it is sent. */
   begun: Recipient | undefined
   private announced = ''
@@ -52,7 +56,7 @@ export class RecipientBadge {
 
   /** Whom a new text would be for. */
   private get next(): Recipient | undefined {
-    return effectiveRecipient(this.chosen, this.dataset)
+    return effectiveRecipient(this.chosen ?? this.offered, this.dataset)
   }
 
   /** Whom the text is for, if a new one would be for somebody else. */
@@ -74,7 +78,7 @@ export class RecipientBadge {
     const name = this.elsewhere && markup`<span class="ellipsis">${asWritten(title)}</span>`
     if (current && title) setContent(line.recipient, markup`${this.pictureOf(current)}${name}`)
     this.announce(current, title)
-    if (current?.kind === 'private') this.awaitName(current.recipient)
+    if (current && hasName(current)) this.awaitName(current.recipient)
   }
 
   openMenu(options: readonly Recipient[], choose: (recipient: Recipient | undefined) => void, event: MouseEvent): void {
