@@ -24,7 +24,6 @@ test.each<[what: string, before: Told, changes: Told, over: string | undefined]>
   ['a game with changed colours', { whiteside: 0 }, { whiteside: 1 }, 'game'],
   ['an undealt pack', { pack: 'd6,?3' }, { pack: 'd6,?17' }, 'deal'],
   ['drawn cards', { pack: 'd6,?7', '0_hand': 'ak.qt..' }, { pack: 'd6,?5', '0_hand': 'ak.q..67' }, undefined],
-  ['a round of bets', POKER, { bets: '', cash: '100,,60' }, 'turn'],
   ['a hand of poker', POKER, { '0_cardhand': 's7d2' }, 'deal'],
   ['the dealer at poker', POKER, { dealerbutton: 4 }, 'deal'],
 ])('after an outage over %s', (_, before, changes, over) => {

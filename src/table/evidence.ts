@@ -20,9 +20,7 @@ export const widest = (...moments: (MomentName | undefined)[]): MomentName | und
  */
 export function whatIsOver(before: Told, now: Told): MomentName | undefined {
   if (isOtherGame(before, now)) return 'game'
-  if (isOtherDeal(before, now)) return 'deal'
-  // Poker may offer the same in one round of bets after another.
-  return differ(before.bets, now.bets) || differ(before.cash, now.cash) ? 'turn' : undefined
+  return isOtherDeal(before, now) ? 'deal' : undefined
 }
 
 function isOtherGame(before: Told, now: Told): boolean {

@@ -20,8 +20,12 @@ export function shownNumber(amount: number, { big, blindScale }: Scale): number 
 /** The same as a text, with the reader's decimal sign. */
 export const shownText = (amount: number, scale: Scale): string => localDecimals(String(shownNumber(amount, scale)))
 
-/** An amount, or a word and an amount ("raise 300"), as the user likes to see it. */
-export function getShow(value: string | number, scale: Scale, numeric = false): string {
+/** What a button that pays says: exact in the currency. */
+export const priceText = (amount: number, scale: Scale): string =>
+  `${shownText(amount, scale)}${scale.blindScale ? ' BB' : ''}`
+
+/** An amount, or a word and an amount ("raise 300"), as the user likes to see it. `isPrice`: not shortened to "5K". */
+export function getShow(value: string | number, scale: Scale, numeric = false, isPrice = false): string {
   const given = String(value)
   if (!given || !scale.big) return given
   const text = given.replace(/ $/, '')
@@ -30,7 +34,7 @@ export function getShow(value: string | number, scale: Scale, numeric = false): 
   if (!amount) return text
   if (numeric || text !== given) return shownText(amount, scale)
   const prefix = Number(text) ? '' : `${word} `
-  return prefix + (scale.blindScale ? `${shownText(amount, scale)} BB` : prettyCrells(amount))
+  return prefix + (scale.blindScale || isPrice ? priceText(amount, scale) : prettyCrells(amount))
 }
 
 const downTo = (amount: number, step: number) =>

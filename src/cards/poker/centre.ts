@@ -20,7 +20,6 @@ export class Centre implements PokerRoutes {
   private readonly potAmount = construct('b.money')
   private tableLogo: HTMLImageElement | undefined
   private pokerState = ''
-  /** The common cards as the service has told them, by row. */
   private told: readonly (readonly Card[])[] = []
 
   constructor(private readonly poker: Pick<Poker, 'game' | 'table' | 'money' | 'seats'>) {
@@ -36,6 +35,11 @@ export class Centre implements PokerRoutes {
     )
     this.flopsHolder.append(...this.flop.map(({ holder }) => holder))
     this.potHolder.append(construct('span {Pot}:'), this.potAmount)
+  }
+
+  /** The common cards as they were told, by row. */
+  get cards(): readonly string[] {
+    return this.told.map(cards => cards.map(({ str }) => str).join(''))
   }
 
   start(): void {

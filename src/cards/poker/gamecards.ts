@@ -3,13 +3,24 @@ import type { Game } from '../../table/game'
 import type { RouteTable } from '../../table/routes'
 import type { SeatBox } from './seat-box'
 
+/** What was told of a seat's cards in this deal. */
+interface ToldHand {
+  /** To all; a conditional value, "?2", gives way to a private one. */
+  open?: { cards: string; isConditional: boolean }
+  /** To the seat's owner, or to those who may see all hands. */
+  secret?: string
+}
+
+/** The two come in any order. A word to all, which may be older, never hides the user's own cards. */
+function shownCards({ open, secret }: ToldHand, isOwn: boolean): string {
+  if (isOwn && secret === undefined) return ''
+  return secret && (isOwn || !open || open.isConditional) ? secret : (open?.cards ?? '')
+}
+
 /** A seat's cards come for all and for its owner: this decides which of the two show. */
 export class Gamecards {
   readonly _route: RouteTable = {}
-  /** The last public value by seat. A conditional one, "?2", gives way to a private one. */
-  private readonly openHand = new Map<number, { cards: string; cond: boolean }>()
-  /** The user's cards that came while the public value still said "none": after a lost connection it may come second. */
-  private earlyOwn = ''
+  private readonly told = new Map<number, ToldHand>()
 
   constructor(
     private readonly game: Pick<Game, 'kibitz' | 'seats' | 'phase'>,
@@ -27,23 +38,19 @@ export class Gamecards {
   }
 
   ondealend(): void {
-    this.earlyOwn = ''
+    this.told.clear()
   }
 
   private handParser({ place, hand }: SeatBox, value: string, view: string | null | undefined): void {
     const { kibitz, seats } = this.game
     if (view === 'kibi' && value && !kibitz.watchKibi) kibitz.checkKibiAll(true)
-    if (view === 'kibi' && !value && place === seats.myPlace) return
+    const isOwn = place === seats.myPlace
+    if (view === 'kibi' && !value && isOwn) return
+    const told = this.told.get(place) ?? {}
     const cards = value.replace(/^\?/, '')
-    if (!view || view === 's') {
-      this.openHand.set(place, { cards, cond: cards !== value })
-      if (place !== seats.myPlace) hand.setStr(cards)
-      else if (this.earlyOwn && cards !== value) hand.setStr(this.earlyOwn)
-      if (place === seats.myPlace) this.earlyOwn = ''
-      return
-    }
-    const open = this.openHand.get(place)
-    if (place === seats.myPlace) this.earlyOwn = open?.cards === '' ? cards : ''
-    hand.setStr(open && (!cards || !open.cond) ? open.cards : cards)
+    if (!view || view === 's') told.open = { cards, isConditional: cards !== value }
+    else told.secret = cards
+    this.told.set(place, told)
+    hand.setStr(shownCards(told, isOwn))
   }
 }

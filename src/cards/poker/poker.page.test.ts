@@ -63,6 +63,16 @@ it('keeps the chosen amount when the same offer is told again, and forgets it wi
   expect(moves()).toEqual(['bet 1234', 'bet 333'])
 })
 
+it('forgets an amount that was picked for another street, though the same is offered', async () => {
+  const { t, find, press } = await makePoker()
+  await t.feed({ flops: ['sahkd2'], move: { fold: 1, callcheck: 'Check', raise: 333, slider: SLIDER } })
+  await press('[name=bet_fast]')
+  await t.feed({ cash: '700,,1500' })
+  expect(find('[name=bet_go]').textContent).toContain('1234')
+  await t.feed({ flops: ['sahkd2c7'] })
+  expect(find('[name=bet_go]').textContent).toContain('333')
+})
+
 it('takes one decision a turn, and the next also while the last has no answer', async () => {
   const { t, press, moves } = await makePoker()
   t.reply = new Promise(() => {})
@@ -113,7 +123,7 @@ it('leaves the amount that is being typed alone while others bet, and a closed p
   type('7')
   await t.feed({ cash: '980,,0' })
   expect(find('[name=buy_amount]').value).toBe('7')
-  type('750.5')
+  type('750,5')
   await press('[name=buy_go]')
   expect(moves().at(-1)).toBe('webbuy 750')
   await press('[name=closebuy]')

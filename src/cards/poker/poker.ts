@@ -2,6 +2,7 @@ import { media } from '../../base/read-env'
 import { construct } from '../../runtime/kit/elements'
 import { type TrackingElement, track } from '../../runtime/settings'
 import { cssInject } from '../../runtime/styles'
+import type { MomentName, Told } from '../../table/evidence'
 import type { Game } from '../../table/game'
 import type { KindHooks } from '../../table/kind'
 import type { ReplayParams } from '../../table/parts/replay'
@@ -18,6 +19,7 @@ import { DealLog } from './deal-log'
 import { Gamecards } from './gamecards'
 import { PokerLayout } from './layout'
 import { Money } from './money'
+import { Question } from './question'
 import { POKER_RECORDS, type PokerRoutes } from './records'
 import { DealReplay } from './replay'
 import { PokerSeats } from './seats'
@@ -35,6 +37,7 @@ export class Poker implements KindHooks, PokerRoutes {
   readonly money: Money
   readonly seats: PokerSeats
   readonly centre: Centre
+  readonly question: Question = new Question(this)
   readonly layout: PokerLayout
   readonly audit = new PokerAudit(this)
   readonly replay = new DealReplay(this)
@@ -67,6 +70,7 @@ export class Poker implements KindHooks, PokerRoutes {
       this.seats,
       gameCards,
       this.centre,
+      this.question,
       this.layout,
       this.audit,
       this.replay,
@@ -90,6 +94,10 @@ export class Poker implements KindHooks, PokerRoutes {
 
   route_poker(phase: string): void {
     this.panel.setAttribute('poker_phase', phase)
+  }
+
+  whatIsOver(told: Told): MomentName | undefined {
+    return this.question.isOver(told) ? 'turn' : undefined
   }
 
   customLayout(): void {

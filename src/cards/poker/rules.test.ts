@@ -20,6 +20,14 @@ it.each([
   ['7400', { big: undefined, blindScale: true }, '7400'],
 ])('shows %s', (value, scale, text) => expect(getShow(value, scale)).toBe(text))
 
+it('shortens no price', () => {
+  expect(['5499', 'Call 5499', '12.49'].map(price => getShow(price, MONEY, false, true))).toEqual([
+    '5499',
+    'Call 5499',
+    '12.49',
+  ])
+})
+
 it('shows an amount with the reader’s decimal sign', () => {
   const before = phrases.language
   onTestFinished(() => void (phrases.language = before))

@@ -1,6 +1,6 @@
 import { type Markup, markup } from '../../base/markup'
+import { type Limits, readAmount } from '../../lang/amount'
 import { type Content, setContent } from '../../lang/phrases'
-import { type Limits, readAmount } from './amount'
 
 /** A large field for money with its unit, and the line that says what is wrong with it. */
 export const amountField = (name: string, value: number | string, unit: Content, label = '{Amount}'): Markup =>

@@ -2,6 +2,7 @@
 import { markup } from '../../base/markup'
 import { User } from '../../core/users/user'
 import { numberOf, recordOf, textOf } from '../../gate/read'
+import { type Limits, readAmount } from '../../lang/amount'
 import { inlineContent } from '../../lang/clean-inline'
 import { type Content, setContent } from '../../lang/phrases'
 import { showBalance } from '../../runtime/badges/amounts'
@@ -10,7 +11,7 @@ import { hide } from '../../runtime/kit/elements'
 import { type BigWindow, toast } from '../../runtime/kit/windows'
 import { pressOnce } from '../../runtime/waiting'
 import { askOnce, askToShow } from '../asking'
-import { centsDown, centsUp, type Limits, readAmount } from './amount'
+import { centsDown, centsUp } from './amount'
 import { amountField, checkAmount, fieldOf } from './amount-field'
 import {
   actionButton,

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import { markup } from '../../base/markup'
+import { readAmount } from '../../lang/amount'
 import { type AdScene, OwnAds, objection } from '../shop/ad-rules'
-import { centsDown, centsUp, readAmount, tidyAmount } from './amount'
+import { centsDown, centsUp, tidyAmount } from './amount'
 
 test.each([
   ['0.3', 0.3],

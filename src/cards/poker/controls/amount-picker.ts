@@ -1,12 +1,15 @@
+import { readAmount } from '../../../lang/amount'
+import { localDecimals } from '../../../lang/region'
 import { construct } from '../../../runtime/kit/elements'
-import { amountOf, type Scale, shownNumber, shownText } from '../amounts'
+import { amountOf, priceText, type Scale, shownNumber } from '../amounts'
 import type { AmountRange } from '../records'
 
 /** A slider and a field for one amount. The amount is kept in the table's currency; they only show it. */
 export class AmountPicker {
   /** The picker rounds by itself: a slider's own steps count from its minimum, and would miss its maximum. */
   readonly slider = construct('input[type=range][step=any][aria-label={Poker_amount}]')
-  readonly field = construct('input[type=number][inputmode=decimal][step=0.01][required][aria-label={Poker_amount}]')
+  /** Of text: a field of numbers would swallow the comma in "1,5", and bet 15. */
+  readonly field = construct('input[inputmode=decimal][autocomplete=off][aria-label={Poker_amount}]')
   amount = 0
   /** The last amount that the user has set by hand. */
   chosen: number | undefined
@@ -22,22 +25,22 @@ export class AmountPicker {
     const { slider, field } = this
     slider.name = `${kind}_slider`
     field.name = `${kind}_amount`
-    slider.oninput = () => this.take(slider)
+    slider.oninput = () => this.take(slider.valueAsNumber, slider)
     field.oninput = () => {
       this.isTyping = true
-      if (this.isEntryGood) this.take(field)
+      if (this.typed !== undefined) this.take(this.typed, field)
     }
     field.onblur = () => {
       this.isTyping = false
       this.set(this.amount)
     }
-    field.onkeydown = ({ key }) => void (key === 'Enter' && this.isEntryGood && hooks.onenter())
+    field.onkeydown = ({ key }) => void (key === 'Enter' && this.typed !== undefined && hooks.onenter())
     slider.onkeydown = ({ key }) => void (key === 'Enter' && hooks.onenter())
   }
 
   /** The amount as a button says it: exact in the currency. */
   get text(): string {
-    return `${shownText(this.amount, this.scale)}${this.scale.blindScale ? ' BB' : ''}`
+    return priceText(this.amount, this.scale)
   }
 
   /** Proposes an amount for a new decision. */
@@ -62,11 +65,12 @@ export class AmountPicker {
         shownNumber(range.max, scale),
         shownNumber(this.amount, scale),
       ]
-      field.min = slider.min = String(min)
+      slider.min = String(min)
       slider.max = String(max)
       // A number that is cut off reads as a smaller one.
       field.style.setProperty('--digits', String(slider.max.length))
-      for (const input of [slider, field]) if (input !== source) input.value = String(shown)
+      if (source !== slider) slider.value = String(shown)
+      if (source !== field) field.value = localDecimals(String(shown))
       slider.ariaValueText = this.text
       slider.style.setProperty('--filled', `${(100 * (slider.valueAsNumber - min)) / (max - min || 1)}%`)
     }
@@ -77,16 +81,17 @@ export class AmountPicker {
   nudge(thousandths: number): void {
     const { slider } = this
     slider.valueAsNumber += ((Number(slider.max) - Number(slider.min)) / 1000) * thousandths
-    this.take(slider)
+    this.take(slider.valueAsNumber, slider)
   }
 
-  private get isEntryGood(): boolean {
-    return this.field.validity.valid
+  /** The number in the field; undefined while that holds none, or too little. What is too much stands for the most. */
+  private get typed(): number | undefined {
+    return readAmount(this.field.value, { min: Number(this.slider.min) }).value
   }
 
-  private take(source: HTMLInputElement): void {
+  private take(shown: number, source: HTMLInputElement): void {
     if (!this.range) return
-    this.chosen = amountOf(source.valueAsNumber, this.range, this.scale, source === this.slider)
+    this.chosen = amountOf(shown, this.range, this.scale, source === this.slider)
     this.set(this.chosen, source)
   }
 }

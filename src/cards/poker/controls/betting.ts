@@ -1,6 +1,8 @@
 import type { Scope } from '../../../base/scope'
+import { isRefusal } from '../../../gate/reply'
 import { setContent, setLabel } from '../../../lang/phrases'
 import { construct, makeVisible } from '../../../runtime/kit/elements'
+import { toast } from '../../../runtime/kit/windows'
 import { fastBets, getShow } from '../amounts'
 import type { Poker } from '../poker'
 import type { PokerMove, PokerRoutes } from '../records'
@@ -28,8 +30,8 @@ export class Betting implements PokerRoutes {
   private move: PokerMove | undefined
   /** The offer as it was told, until the user has decided. */
   private undecided = ''
-  /** The turn whose decision has no answer yet. */
-  private sentIn: Scope | undefined
+  /** The decision that has no answer yet: the turn and the offer that it was for. */
+  private sent: { turn: Scope; move: PokerMove | undefined } | undefined
   private sentAt = 0
 
   constructor(private readonly poker: Pick<Poker, 'game' | 'panel' | 'money' | 'layout'>) {
@@ -64,9 +66,14 @@ export class Betting implements PokerRoutes {
     this.panel.classList.toggle('withslider', slider !== undefined)
     this.call.disabled = !callcheck
     this.raise.disabled = !raise && !slider
-    this.picker.offer(slider, slider?.value ?? raise ?? 0)
+    this.propose()
     this.drawLabels()
     this.poker.layout.requestIfNewPass('controls')
+  }
+
+  /** An amount that was picked for one street is none for the next, though the same is offered there. */
+  watch_otherquestion(): void {
+    if (this.move) this.propose()
   }
 
   watch_seatsplaced(): void {
@@ -78,11 +85,16 @@ export class Betting implements PokerRoutes {
     this.drawLabels()
   }
 
+  private propose(): void {
+    const { slider, raise } = this.move ?? {}
+    this.picker.offer(slider, slider?.value ?? raise ?? 0)
+  }
+
   private drawLabels(): void {
     if (!this.move) return
     const { callcheck, slider } = this.move
     const isNarrow = this.poker.layout.seating?.narrow
-    const shown = getShow(callcheck, this.poker.money)
+    const shown = getShow(callcheck, this.poker.money, false, true)
     setContent(this.fold, isNarrow && slider ? '{Poker_foldshort}' : '{Poker_fold}')
     setContent(
       this.call,
@@ -119,11 +131,13 @@ export class Betting implements PokerRoutes {
   private async send(decision: string): Promise<void> {
     const { commands, moments, clock } = this.poker.game
     const { turn } = moments
-    if (this.sentIn && (this.sentIn === turn || clock.now() - this.sentAt < DOUBLE_CLICK_MS)) return
-    this.sentIn = turn
+    const { sent, move } = this
+    if (sent && (sent.turn === turn || sent.move === move || clock.now() - this.sentAt < DOUBLE_CLICK_MS)) return
+    const mine = (this.sent = { turn, move })
     this.sentAt = clock.now()
     this.undecided = ''
-    await commands.send('move', decision)
-    if (this.sentIn === turn) this.sentIn = undefined
+    const reply = await commands.send('move', decision)
+    if (this.sent === mine) this.sent = undefined
+    if (turn.ended && isRefusal(reply)) toast('{Poker_toolate}')
   }
 }

@@ -42,8 +42,9 @@ export class PreActions implements PokerRoutes {
     void makeVisible(this.panel, this.offer && this.poker.seats.iamindeal)
   }
 
+  /** "Call" at a bet of 20 says nothing of a raise to 900. */
   private async send(move: string): Promise<void> {
-    if (isRefusal(await this.poker.game.commands.send('move', move, { within: this.poker.game.moments.deal })))
-      this.route_prebuttons(this.offer)
+    const { commands, moments } = this.poker.game
+    if (isRefusal(await commands.send('move', move, { within: moments.turn }))) this.route_prebuttons(this.offer)
   }
 }
