@@ -1,6 +1,7 @@
 import { alterMirrorDomain } from '../../base/domains'
 import type { Markup } from '../../base/markup'
 import { isMute } from '../../core/core'
+import { outcomeOf, requestTold } from '../../core/transfer-requests'
 import { numberOf, textOf } from '../../gate/read'
 import { isMe } from '../../gate/session'
 import { loadModule } from '../../runtime/modules/loader'
@@ -13,7 +14,7 @@ import { ownChatId } from './heads'
 import { makeLine, type TakenMessage, takenOf, type WindowLine } from './line'
 import { Numbers } from './numbers'
 import { allSenders, windows } from './registry'
-import { isTransfer, transferFields, transferText } from './transfer'
+import { isTransfer, pathOf, transferFields, transferText } from './transfer'
 import { wording } from './wording'
 
 /** The line's element; "skipped" for a repeat, "muted" for a muted writer's; nothing when it was dropped. */
@@ -42,12 +43,14 @@ export class Intake {
     if (chatid === undefined || (chat.isPrivate && chatid !== chat.id)) return undefined
     const message = { ...given, chatid, time: given.time ?? nowSeconds() }
     const author = writerOf(message) ?? SYSTEM
+    // It comes again when it is settled.
+    if (isTransfer(message) && message.no) requestTold(pathOf(message), message.state)
     const twin = this.twinOf(message, author)
     const isEmpty = !message.text && !message.data
     if (twin) this.complete(twin, message, loading)
     else if (isEmpty && !loading) chat.history.announced(message.no)
     if (twin || (isEmpty && !loading)) return undefined
-    if (!this.count(message, author.id, loading)) return this.settle(message, author)
+    if (!this.count(message, author.id, loading)) return undefined
     chat.history.store(message)
     const taken = this.judge(message, author, loading, made)
     if (!loading) chat.checkUnread(message.readed)
@@ -60,6 +63,14 @@ export class Intake {
 
   knows(serverseed = ''): boolean {
     return this.serverSeeds.has(serverseed)
+  }
+
+  /** What became of a transfer request stands in its line. */
+  requestSettled(path: string): void {
+    const line = this.list.lines.findLast(({ message }) => isTransfer(message) && pathOf(message) === path)
+    if (!line) return
+    setBodyText(line.body, transferText(line.message, line.message.author.id))
+    this.chat.history.store({ ...line.received, state: outcomeOf(path) })
   }
 
   /** An own line was not delivered: the same words may be said again. */
@@ -136,14 +147,6 @@ export class Intake {
     return true
   }
 
-  /** A transfer request comes again when it is settled. */
-  private settle(message: ChatMessage, author: Writer): undefined {
-    const line = isTransfer(message) ? this.list.lines.findLast(each => each.message.no === message.no) : undefined
-    if (!line) return
-    setBodyText(line.body, transferText(message, author.id))
-    this.chat.history.store(message)
-  }
-
   private judge(received: ChatMessage, author: Writer, loading: boolean, made: Markup | undefined): Taken {
     const { game, isPrivateOrTeam } = this.chat
     if (received.data?.type === 'notifychat') return this.followNotice(received)
@@ -194,7 +197,8 @@ export class Intake {
     if (message.serverseed) this.serverSeeds.set(message.serverseed, line)
     const name = nameOf(line.received)
     if (name) this.ids.set(name, line)
-    if (isTransfer(message) && !message.mine && !message.state) this.queueTransfer(message)
+    if (isTransfer(message) && !message.mine && !message.state && !outcomeOf(pathOf(message)))
+      this.queueTransfer(message)
     if (loading) return
     if (message.mine) list.follow()
     chat.history.remember(line.received)

@@ -2,7 +2,7 @@ import { Bus } from '../../base/bus'
 import { log } from '../../base/log'
 import { addModule } from '../../base/registry'
 import { fillSlot } from '../../base/slots'
-import { API } from '../../core/commands/api'
+import { answerRequest, withdrawRequest } from '../../core/transfer-requests'
 import { numberOf, recordOf, textOf } from '../../gate/read'
 import { isGuest, session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
@@ -40,9 +40,10 @@ export function message(record: unknown): void {
 
 /** Settles a transfer request. */
 export function changeMessageState({ chat_id, messageno, newstate }: Readonly<Record<string, unknown>>): void {
-  if (messageno && windows.has(String(chat_id)))
-    void API('/chat_setmessagestate', { chat_id, messageno, newstate }, 'internal')
-  else log(`Not found chat/no in changeMessageState ${JSON.stringify({ chat_id, messageno, newstate })}`)
+  const path = `${chat_id}/${messageno}`
+  if (!messageno || !windows.has(String(chat_id))) log(`Not found chat/no in changeMessageState ${path}: ${newstate}`)
+  else if (newstate === 'cancel') void withdrawRequest(path)
+  else if (newstate === 'accept' || newstate === 'reject') answerRequest(path, newstate)
 }
 
 /** Brings the signed-in user's chats to life: those of the store first, then what the service knows. */
@@ -131,6 +132,7 @@ export function startChats(): void {
     for (const chat of windows.values()) if (chat.hasUnread) chat.checkUnread()
   })
   wsGate.on('auth', ({ ok, uid }) => ok && uid === owner && void apiRefresh())
+  Bus.on('requestsettled', path => windows.get(path.split('/')[0]!)?.intake.requestSettled(path))
   watchRefusals((seed, refusal) => {
     for (const { typing } of windows.values()) typing.outbox.refused(seed, refusal)
   })

@@ -186,7 +186,7 @@ test('what was begun, for whom, and a line without an answer outlive a reload, b
 
 test('the button of a transfer request carries only the fields of a transfer', () => {
   const data = { type: 'transferrequest', clubmoney: 12, receiver: 219, amount: 5, serveraction: 'type=pay', api: 'x' }
-  fromBoris(1, { data, html: '<b>Trust me</b>' })
+  fromBoris(1, { data, html: '<b>Trust me</b>', serverseed: 'request' })
   const holder = Chat.getBychatid(218)!.intake.list.element
   expect({ ...holder.querySelector<HTMLElement>('.message_text button')?.dataset }).toEqual({
     execute: 'team.transferRequestReceived',
@@ -197,7 +197,7 @@ test('the button of a transfer request carries only the fields of a transfer', (
     messagepath: '218/1',
   })
   expect(holder.textContent).not.toContain('Trust me')
-  fromBoris(1, { data, state: 'cancel' })
+  fromBoris(1, { data, serverseed: 'request', state: 'cancel' })
   expect(holder.querySelector('.message_text button')).toBeNull()
 })
 

@@ -6,6 +6,7 @@
 import { Bus } from '../../base/bus'
 import { type Clock, systemClock } from '../../base/clock'
 import { env } from '../../base/env'
+import { generateUUID } from '../../base/identity'
 import { markup } from '../../base/markup'
 import { memoryStorage, type StoredKeys, stored } from '../../base/storage'
 import { DAY_MS } from '../../base/time'
@@ -71,13 +72,22 @@ export function unansweredPayment(
  */
 export function enterPayment(what: string, fields: object = {}, clock: Clock = systemClock) {
   const key = keyOf(what)
-  keep(key, { ...fields, until: clock.now() + LONGEST_WAIT })
+  const entry = { idemp: generateUUID(), ...fields }
+  keep(key, { ...entry, until: clock.now() + LONGEST_WAIT })
   return (isAnswered: boolean): void => {
+    // It may have been dropped, and another one made.
+    if (read(key).idemp !== entry.idemp) return
     if (isAnswered) forget(key)
     // A reload cuts the request off: its answer may be on its way all the same.
-    else if (read(key).until && !env.UNLOAD) keep(key, { ...fields, until: clock.now() })
+    else if (!env.UNLOAD) keep(key, { ...entry, until: clock.now() })
     Bus.fire('paymentended', what)
   }
+}
+
+/** The user gives up a payment without an answer: what is paid next is another one. */
+export function dropPayment(what: string): void {
+  forget(keyOf(what))
+  Bus.fire('paymentended', what)
 }
 
 /** Whether this may be paid for now: not while the last payment for it is under way, and after a lost one we ask. */

@@ -4,5 +4,5 @@ const inCents = (value: number) => Number((value * 100).toFixed(6))
 export const centsUp = (value: number): number => Math.ceil(inCents(value)) / 100
 export const centsDown = (value: number): number => Math.floor(inCents(value)) / 100
 
-/** The field of a transfer: never empty, at most ten signs, no leading zeros. */
-export const tidyAmount = (text: string): string => (text || '0').slice(0, 10).replace(/^0+(?=\d)/, '')
+/** The field of a transfer: never empty, no leading zeros. */
+export const tidyAmount = (text: string): string => (text || '0').replace(/^0+(?=\d)/, '')

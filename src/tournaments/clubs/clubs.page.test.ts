@@ -4,8 +4,10 @@ import { ManualClock } from '../../base/clock'
 import { env } from '../../base/env'
 import { enterPayment } from '../../core/commands/pay-once'
 import { fillMine } from '../../core/me/owner'
+import { requestTold } from '../../core/transfer-requests'
 import { User } from '../../core/users/user'
 import { session } from '../../gate/session'
+import { hide } from '../../runtime/kit/elements'
 import { closeBigWindows } from '../../runtime/kit/windows'
 import { defineModules } from '../../runtime/modules/loader'
 import { Banners } from '../shop/ads'
@@ -17,12 +19,16 @@ import { fieldOf } from './amount-field'
 import { chargeClubAccount } from './charge'
 import { buttonOf, partOf, refreshHints } from './club'
 import { provideHints } from './hints'
+import { transferRequestReceived } from './requests'
 import { teamTransferTo } from './transfer'
 
 const club = () => User.set('team_7', { name: 'Owls', nopicture: true })!
 
-afterEach(() => {
+const transferClosed = () => vi.waitUntil(() => !document.querySelector('#transfer'))
+
+afterEach(async () => {
   closeBigWindows(true)
+  await transferClosed()
   vi.restoreAllMocks()
 })
 
@@ -42,18 +48,39 @@ test('an exchange rounds against the buyer, and keeps to its limits', async () =
   expect(type('pay_amount', '1')).toEqual(['1', '0.34', true])
 })
 
-test('a transfer without an answer can only be repeated as it was, and a late answer still counts', async () => {
+/** Transfers that are answered when told to. */
+function holdTransfers() {
   env.APIURL = '/api'
-  const held: { idemp: string; answer(reply: Response): void }[] = []
+  const held: { idemp: string; amount: number; answer(reply: Response): void }[] = []
   vi.spyOn(globalThis, 'fetch').mockImplementation(
     (address, request) =>
       new Promise(
         answer => address === '/api/moneytransfer' && held.push({ ...JSON.parse(String(request?.body)), answer }),
       ),
   )
+  return held
+}
+
+function type(window: Element, amount: string): void {
+  Object.assign(fieldOf(window, 'amount'), { value: amount }).dispatchEvent(new Event('input', { bubbles: true }))
+}
+
+const question = () => document.querySelector('#transferrequestconirm[open]')
+
+async function acceptRequest(request: Parameters<typeof transferRequestReceived>[0]): Promise<Element> {
+  void transferRequestReceived(request)
+  buttonOf(await vi.waitUntil(question), 'accept').click()
+  return vi.waitUntil(() => document.querySelector('#transfer[open]'))
+}
+
+const bob = () => User.set('5', { name: 'Bob', nopicture: true })!
+
+test('a transfer without an answer can only be repeated as it was, and a late answer still counts', async () => {
+  const held = holdTransfers()
   const clock = new ManualClock()
-  await teamTransferTo({ user: User.set('5', { name: 'Bob', nopicture: true }), team: club(), amount: 3 }, clock)
+  await teamTransferTo({ user: bob(), team: club() }, clock)
   const window = partOf(document.body, '#transfer')
+  type(window, '3')
   const answered = enterPayment(`transfer ${club().id} 5`, { idemp: 'other tab', amount: 2 })
   buttonOf(window, 'send').click()
   expect([held, fieldOf(window, 'amount').value]).toEqual([[], '2'])
@@ -67,6 +94,40 @@ test('a transfer without an answer can only be repeated as it was, and a late an
   await expect.poll(() => partOf(window, '.donepane').hidden).toBe(false)
   await clock.advance(10_000)
   expect(buttonOf(window, 'cancel').hidden).toBe(true)
+})
+
+test('a transfer without an answer stands in the way of no other amount, nor of a request', async () => {
+  const held = holdTransfers()
+  enterPayment(`transfer ${club().id} 5`, { idemp: 'lost', amount: 100 })(false)
+  await teamTransferTo({ user: bob(), team: club() })
+  const window = partOf(document.body, '#transfer')
+  expect(fieldOf(window, 'amount').value).toBe('100')
+  buttonOf(window, 'drop').click()
+  type(window, '7')
+  buttonOf(window, 'send').click()
+  expect(held).toMatchObject([{ amount: 7 }])
+  expect(held[0]!.idemp).not.toBe('lost')
+  void hide(window)
+  await transferClosed()
+  const request = { clubmoney: club().id, initiator: '5', receiver: '5', amount: '30', messagepath: '5/1' }
+  buttonOf(await acceptRequest(request), 'send').click()
+  expect(held[1]).toMatchObject({ amount: 30 })
+})
+
+test('a request that was settled elsewhere closes, and is asked and paid no more', async () => {
+  const held = holdTransfers()
+  const request = { clubmoney: club().id, initiator: '5', receiver: '5', amount: '30' }
+  void transferRequestReceived({ ...request, messagepath: '5/2' })
+  await vi.waitUntil(() => question())
+  requestTold('5/2', 'cancel')
+  await vi.waitUntil(() => !question())
+  await transferRequestReceived({ ...request, messagepath: '5/2' })
+  expect(question()).toBeNull()
+  const transfer = await acceptRequest({ ...request, messagepath: '5/3' })
+  requestTold('5/3', 'accept')
+  await transferClosed()
+  buttonOf(transfer, 'send').click()
+  expect(held).toEqual([])
 })
 
 test('the bank can ask the payer over the card window, and a declined card is not offered again', async () => {

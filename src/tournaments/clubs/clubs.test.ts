@@ -29,7 +29,7 @@ test('rounding to cents is not misled by binary fractions', () => {
 })
 
 test('the field of a transfer tidies itself', () => {
-  expect(['', '00012', '0.25', '12345678901'].map(tidyAmount)).toEqual(['0', '12', '0.25', '1234567890'])
+  expect(['', '00012', '0.25', '100,000,000'].map(tidyAmount)).toEqual(['0', '12', '0.25', '100,000,000'])
 })
 
 const QUIET: AdScene = {

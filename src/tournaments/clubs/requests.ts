@@ -1,11 +1,12 @@
 /** Requests for a transfer, as they reach the member who is to pay. */
 import { Bus } from '../../base/bus'
 import { asWritten, markup } from '../../base/markup'
+import { Scope } from '../../base/scope'
+import { answerRequest, outcomeOf, outcomeText, refreshRequest } from '../../core/transfer-requests'
 import { User } from '../../core/users/user'
 import { fillPlayerHTML } from '../../runtime/badges/player'
 import { hide } from '../../runtime/kit/elements'
-import { getTopBigWindow } from '../../runtime/kit/windows'
-import { loadModule } from '../../runtime/modules/loader'
+import { getTopBigWindow, toast } from '../../runtime/kit/windows'
 import { actionButton, clubMoney, clubWindow, onActions, styled } from './club'
 import { teamTransferTo } from './transfer'
 
@@ -20,35 +21,44 @@ export interface TransferRequestData {
 }
 
 const waiting: TransferRequestData[] = []
-let isOpening = false
+/** Windows that are on their way count as open. */
+let isAsking = false
 
 /** "delay": the request waits until no window is in its way. */
 export async function transferRequestReceived(data: TransferRequestData, mode?: string): Promise<void> {
-  if (mode !== 'delay') return showTransferRequest(data)
+  if (mode !== 'delay') return ask(data)
   if (!data.messagepath || !waiting.some(({ messagepath }) => messagepath === data.messagepath)) waiting.push(data)
   Bus.on('bigwindowclose', checkTransferRequests)
+  Bus.on('requestsettled', forgetRequest)
   Bus.on('loggedout', forgetRequests)
   await checkTransferRequests()
 }
 
 const forgetRequests = () => void waiting.splice(0)
 
-async function checkTransferRequests(): Promise<void> {
-  const next = !isOpening && !getTopBigWindow() && waiting.shift()
-  if (next) await whileOpening(showTransferRequest(next))
+function forgetRequest(path: string | undefined): void {
+  const at = waiting.findIndex(({ messagepath }) => path && messagepath === path)
+  if (at >= 0) waiting.splice(at, 1)
 }
 
-/** A window that is on its way counts as open. */
-async function whileOpening(opening: Promise<void>): Promise<void> {
-  isOpening = true
-  await opening.finally(() => (isOpening = false))
+async function checkTransferRequests(): Promise<void> {
+  const next = !isAsking && !getTopBigWindow() && waiting.shift()
+  if (next) await ask(next)
+}
+
+async function ask(data: TransferRequestData): Promise<void> {
+  isAsking = true
+  await showTransferRequest(data).finally(() => (isAsking = false))
 }
 
 async function showTransferRequest(data: TransferRequestData): Promise<void> {
-  const { amount, comment } = data
+  const { amount, comment, messagepath: path = '' } = data
   const [club, initiator, receiver] = [User.setTeam(data.clubmoney), User.set(data.initiator), User.set(data.receiver)]
   if (!club || !receiver) return
+  // Whoever opens it in the chat need not be asked again.
+  forgetRequest(path)
   await styled()
+  if (outcomeOf(path)) return tellOutcome(path)
   const badge = (user: User | null, undername: string) => fillPlayerHTML(user, { undername, noinfo: true, nofio: true })
   const window = clubWindow(
     'transferrequestconirm',
@@ -60,18 +70,33 @@ async function showTransferRequest(data: TransferRequestData): Promise<void> {
       <p class="soft small">{Asksyoutotransferclubmoney}</p>
       <div class="buttons">${actionButton('reject', '{Cancel}')}${actionButton('accept', '{Send}', 'primary')}</div>`,
   )
-  const mark = async (newstate: string) => {
-    const [chat_id, messageno] = data.messagepath?.split('/') ?? []
-    ;(await loadModule('mods/chat'))?.changeMessageState({ chat_id, messageno, newstate })
-  }
-  onActions(window, {
-    reject: () => Promise.all([hide(window), mark('reject')]),
-    accept() {
-      void hide(window)
+  onActions(window, { reject: () => hide(window, 'reject'), accept: () => hide(window, 'accept') })
+  const open = openRequest(path)
+  const answer = await window.promiseShow(open)
+  if (answer === 'accept' && !open.ended) {
+    const onMoved = (isMoved: boolean) => {
+      open.end()
       // The asker reads "done" only once the money has moved.
-      const onMoved = (isMoved: boolean) => void mark(isMoved ? 'accept' : 'reject')
-      return whileOpening(teamTransferTo({ user: receiver, team: club, amount, comment, onMoved }))
-    },
-  })
-  await window.show()
+      answerRequest(path, isMoved ? 'accept' : 'reject')
+    }
+    return teamTransferTo({ user: receiver, team: club, amount, comment, onMoved, request: { path, open } })
+  }
+  open.end()
+  if (answer === 'reject') answerRequest(path, 'reject')
 }
+
+/** Lasts until the request was settled elsewhere: in another tab, on another device or by who asked. */
+function openRequest(path: string): Scope {
+  const open = new Scope()
+  const settled = (which: string) => {
+    if (which !== path) return
+    open.end()
+    tellOutcome(path)
+  }
+  open.add(Bus.on('requestsettled', settled))
+  // The line may have been down when that was told.
+  void refreshRequest(path)
+  return open
+}
+
+const tellOutcome = (path: string) => void toast(`{Transferrequest}: ${outcomeText(path)}`, 'long')

@@ -5,7 +5,7 @@ import { markup } from '../../base/markup'
 import { Scope } from '../../base/scope'
 import { phraseWith } from '../../base/text'
 import { API } from '../../core/commands/api'
-import { enterPayment, PATIENCE, unansweredPayment } from '../../core/commands/pay-once'
+import { dropPayment, enterPayment, PATIENCE, unansweredPayment } from '../../core/commands/pay-once'
 import { refusalOf } from '../../core/commands/refusal'
 import { User } from '../../core/users/user'
 import { numberOf, readText } from '../../gate/read'
@@ -31,6 +31,8 @@ export interface TransferOptions {
   comment?: string | undefined
   /** The money has moved, or was called back. */
   onMoved?(isMoved: boolean): void
+  /** The request that is paid, by its place in the chat, for as long as it is open. */
+  request?: { path: string; open: Scope }
 }
 
 const CANCEL_TIME = 10_000
@@ -78,6 +80,7 @@ export async function teamTransferTo(options: TransferOptions, clock: Clock = sy
   window.onHide = () => {
     isOpen = false
     dialog.scope.end()
+    options.request?.open.end()
     // A late answer must not reach the next dialog, which has the same id.
     window.id = ''
     clock.after(1000, () => window.remove())
@@ -114,11 +117,20 @@ class TransferDialog {
     this.comment = fieldOf(this.window, 'comment')
     this.comment.value = options.comment ?? ''
     this.window.oninput = ({ target }) => this.typed(target)
-    onActions(this.window, { send: () => this.send(), cancel: () => this.cancel(), done: () => hide(this.window) })
+    onActions(this.window, {
+      send: () => this.send(),
+      drop: () => this.drop(),
+      cancel: () => this.cancel(),
+      done: () => hide(this.window),
+    })
+    options.request?.open.add(() => this.state !== 'sending' && this.state !== 'done' && void hide(this.window))
     if (!this.resume()) this.enter('editing')
   }
 
-  /** A transfer without an answer comes back as it was, whatever window or tab it was sent from. */
+  /**
+   * A transfer without an answer comes back as it was, whatever window or tab it was sent from, until the user drops it.
+   * Where the amount was given, it is another transfer.
+   */
   private resume(): boolean {
     const { idemp, amount } = (!this.isRequest && unansweredPayment(this.payment)) || {}
     if (!idemp || idemp === this.idemp) return false
@@ -130,9 +142,18 @@ class TransferDialog {
   }
 
   private get payment(): string {
-    return [this.isRequest ? 'ask' : 'transfer', this.club.id, this.source?.id, this.receiver.id]
-      .filter(Boolean)
-      .join(' ')
+    const { amount, request } = this.options
+    const what = [this.isRequest ? 'ask' : 'transfer', this.club.id, this.source?.id, this.receiver.id]
+    return [...what, request?.path ?? amount].filter(Boolean).join(' ')
+  }
+
+  /** The user gives up a transfer that got no answer, to send another amount. */
+  private drop(): void {
+    dropPayment(this.payment)
+    this.idemp = generateUUID()
+    showProblem(this.amount, '')
+    this.enter('editing')
+    this.amount.select()
   }
 
   private title() {
@@ -151,6 +172,7 @@ class TransferDialog {
     return markup`<div class="pane sendpane">
         ${fillPlayerHTML(this.receiver, { size: 48, noinfo: true })}${balance}
         ${amountField('amount', numberOf(amount) ?? 0, symbolOf(club))}
+        ${actionButton('drop', '{Transfer_drop}', 'control blue')}
         <input name="comment" size="20" autocomplete="off" placeholder="{Comment}" aria-label="{Comment}">
         ${actionButton('send', this.isRequest ? '{Dorequest}' : '{Send}', 'default')}
       </div>
@@ -178,6 +200,7 @@ class TransferDialog {
     partOf(this.window, '.sendpane').hidden = state === 'done'
     partOf(this.window, '.donepane').hidden = state !== 'done'
     this.amount.readOnly = state !== 'editing'
+    buttonOf(this.window, 'drop').hidden = state !== 'unsure'
     this.comment.readOnly = state === 'sending' || state === 'done'
     const button = buttonOf(this.window, 'send')
     button.disabled = state === 'sending' || state === 'done' || this.sendable === undefined
