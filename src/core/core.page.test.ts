@@ -161,6 +161,17 @@ describe("the user's records", () => {
     wsGate.feed('MSET _me.myteams -14\n')
     expect(rights()).toEqual([false, false, false])
   })
+
+  test('whoever was put out of the last club while there was no line is in none', async () => {
+    const on = vi.spyOn(wsGate, 'on')
+    followMyRecords()
+    wsGate.feed('MSET _me.myteams - 12=c$USD20\n')
+    await settled()
+    for (const [event, value] of Object.entries({ close: { code: 1006 }, auth: { ok: true } }))
+      for (const [name, listener] of on.mock.calls) if (name === event) (listener as (value: object) => void)(value)
+    expect(kobrCore.getMyTeam(12)).toBe('c$USD20')
+    await expect.poll(() => kobrCore.getMyTeam(12), { timeout: 5000 }).toBeUndefined()
+  })
 })
 
 describe("records on the user's topics", () => {

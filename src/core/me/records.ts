@@ -12,6 +12,7 @@ import { goLocation } from '../../runtime/history'
 import { makeVisible } from '../../runtime/kit/elements'
 import { makeBigWindow, toast } from '../../runtime/kit/windows'
 import { loadModule } from '../../runtime/modules/loader'
+import { followRecord } from '../follow-record'
 import { core } from '../state'
 import { User } from '../users/user'
 import { shownOnce } from './notices'
@@ -103,6 +104,8 @@ const handlers: RecordHandlers = {
 export function followMyRecords(): void {
   wsGate.on('open', () => connections++)
   wsGate.addParser('_me', handlers)
+  // Whoever left the last club while the line was away is told of none.
+  followRecord('_me.myteams', value => value === undefined && checkMyTeams(new Map()))
 }
 
 function openChatMessage(value: unknown): void {
@@ -125,6 +128,8 @@ function checkMyTeams(value: unknown): void {
   for (const [id, text] of core.myTeamsMap) {
     const club = User.setTeam(id)
     const { state, currency, balance } = readClubState(text)
+    // Where the user's own role is another one, others' may be too.
+    if (club?.mystate !== undefined && club.mystate !== state) club.fetch()
     club?.setMe('state', state)
     if (currency) club?.setFieldValue('currsymbol', currency)
     if (balance !== undefined) club?.setBalance(balance)

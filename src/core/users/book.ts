@@ -170,14 +170,21 @@ export class UserBook {
     // A time in the future was written by a clock that has been put right since.
     const age = Math.abs(this.now() - lastfetchtime)
     const isNameless = !name || name === id || String(name).startsWith('?')
-    return age > FRESH && (isNameless || !(avatarid || avt_postfix || picture) || age > REFETCH_AFTER)
+    // Who runs a club may change any day, and people are sent to them with their money.
+    const isClub = id.startsWith('team_')
+    return age > FRESH && (isClub || isNameless || !(avatarid || avt_postfix || picture) || age > REFETCH_AFTER)
   }
 
   /** Asks the service for the record; false when there is nobody to ask about: guests, unknown ids. */
-  fetch(user: User): boolean {
+  fetch(user: User, withinMs?: number): boolean {
     if (this.unknown.has(user.id) || Number(user.id) < 0) return false
-    this.heads.add(user.id)
+    this.heads.add(user.id, withinMs)
     return true
+  }
+
+  /** Asks for the record at once, and resolves when it is read or cannot be. */
+  async refresh(user: User): Promise<void> {
+    if (this.fetch(user, 0)) await this.wait(user.id)
   }
 
   /** Somebody goes by another name here, which may be newer or, in a chat or protocol, older: the service knows. */

@@ -19,15 +19,21 @@ export const isDemoclub = (club: User): boolean => club.strid === 'demo' || club
 
 const stateHolds = (club: User, letters: string) => [...letters].some(letter => club.mystate?.includes(letter))
 
+/**
+ * The user's own state is told with every change; the list of those who run the club was read some time ago. So that
+ * counts only for somebody whose state was not told.
+ */
+const hasRole = (club: User, letters: string, isListed: boolean) =>
+  isOpenToAll(club) || (club.mystate === undefined ? isListed : stateHolds(club, letters))
+
 /** "D" in the user's state: the captain. */
-export const isCaptain = (club: User): boolean =>
-  isOpenToAll(club) || club.captain?.isMe === true || stateHolds(club, 'D')
+export const isCaptain = (club: User): boolean => hasRole(club, 'D', club.captain?.isMe === true)
 
 export const isHelper = (club: User): boolean =>
-  isOpenToAll(club) || stateHolds(club, 'C') || club.captain?.isMe === true
+  hasRole(club, 'C', false) || (isCaptain(club) && club.captain?.isMe === true)
 
 export const canAdmin = (club: User): boolean =>
-  isOpenToAll(club) || stateHolds(club, 'CD') || (session.uid !== undefined && adminsOf(club).includes(session.uid))
+  hasRole(club, 'CD', session.uid !== undefined && adminsOf(club).includes(session.uid))
 
 /** For plain members their state in the club, as the service wrote it. */
 export const isMember = (club: User): string | boolean =>

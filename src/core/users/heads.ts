@@ -41,10 +41,10 @@ export class HeadBatch {
     return this.ids.has(id) || this.asked.has(id)
   }
 
-  add(id: string): void {
+  add(id: string, withinMs = GATHER_MS): void {
     this.ids.add(id)
     // Somebody new is waiting: a pending repeat need not take its full time.
-    if (!this.timer || this.timer.isRetry) this.needFetch(GATHER_MS)
+    if (!this.timer || this.timer.isRetry || withinMs < GATHER_MS) this.needFetch(withinMs)
   }
 
   private needFetch(ms: number): void {

@@ -251,6 +251,27 @@ describe('what a record shows', () => {
     core.myTeamsMap.clear()
   })
 
+  test('who runs a club is who the service named last', async () => {
+    session.uid = '17'
+    await put({ id: 'team_12', name: 'Owls', picture: 'p', admins: '17 19', capid: '17', lastfetchtime: clock.now() })
+    const club = User.setTeam(12)!
+    await clock.advance(0)
+    expect([club.isCaptain, club.canAdmin]).toEqual([true, true])
+    club.setMe('state', 'c')
+    expect([club.isCaptain, club.isHelper, club.canAdmin]).toEqual([false, false, false])
+    heads.team_12 = { name: 'Owls', admins: '19' }
+    void club.refresh()
+    await clock.advance(0)
+    expect(club.captain?.id).toBe('19')
+
+    // Another page has only what this device kept: it asks.
+    await put({ id: 'team_14', name: 'Aces', picture: 'p', admins: '17', lastfetchtime: clock.now() })
+    await clock.advance(DAY)
+    User.setTeam(14)
+    await clock.advance(1000)
+    expect(asked.at(-1)).toContain('team_14')
+  })
+
   test('the demo club gives its entrance balance, and is open to all', () => {
     const club = User.setTeam(1)!
     club.setFieldValue('entrance_balance', 100)

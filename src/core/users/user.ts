@@ -270,6 +270,11 @@ export class User extends UserRecord {
     book.fetch(this)
   }
 
+  /** The same, for whoever is about to show it. */
+  refresh(): Promise<void> {
+    return book.refresh(this)
+  }
+
   /** Takes what the service says of the record. */
   fetchResult(head: UserHead): void {
     log(`Fetched ${this.objectid} ${this.id}: ${JSON.stringify(head)}`)
@@ -284,6 +289,7 @@ export class User extends UserRecord {
     this.country = first('country') ?? this.country
     this.setPicture(first('picture', 'avatarid', 'avatar_url'), postfixOf(head), first('officialfoto'))
     this.setOfficial(first('fio'))
+    if (head.admins) this.capuin = first('capuin')
     for (const field of HEAD_FIELDS) this.setFieldValue(field, head[field])
   }
 

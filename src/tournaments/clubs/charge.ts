@@ -47,7 +47,7 @@ export async function chargeClubAccount(club: User, { need }: { need?: unknown }
   const [reply] = await Promise.all([askToShow('team_getchargeoptions', { team_id }), styled(), known])
   if (!reply) return
   if (!reply.allowed) return void toast(`{Nodepositinclub,${club.getShowNameEnc}}`, 'long')
-  const manager = club.captain ?? User.set(textOf(reply.capuin))
+  const manager = User.set(textOf(reply.capuin)) ?? club.captain
   const rate = readRate(reply.exchange)
   const says = (text: Content) =>
     markup`<div class="saying">${fillPlayerHTML(manager, { size: 64, nofio: true, noinfo: true })}<p class="speech">${text}</p></div>`

@@ -1,5 +1,5 @@
 import { Bus } from '../../../base/bus'
-import { systemClock } from '../../../base/clock'
+import { sleep, systemClock } from '../../../base/clock'
 import { env } from '../../../base/env'
 import { markup } from '../../../base/markup'
 import { Scope } from '../../../base/scope'
@@ -116,7 +116,11 @@ class AccountWindow {
 
   private async reread(): Promise<boolean> {
     const number = ++this.reads
-    const record = await fetchMember(this.viewing)
+    // Who runs the club stands in the window, and the user may write to them.
+    const [record] = await Promise.all([
+      fetchMember(this.viewing),
+      Promise.race([this.viewing.club?.refresh(), sleep(PATIENCE)]),
+    ])
     if (record && number === this.reads && !this.isOver) this.draw(record)
     return record !== undefined
   }
@@ -258,6 +262,8 @@ class AccountWindow {
       })
       if (outcome.is === 'done') {
         club.fetch()
+        // There is nobody left whom a note or a limit could be about.
+        if (action === 'fire') this.edits.clear()
         // Somebody who has left has no account to read any more.
         if (!(await this.reread()) && action === 'fire' && !this.isOver) this.closing()()
       }

@@ -51,7 +51,7 @@ export async function baseTeamOptions(given: unknown): Promise<void> {
     '{Editing}',
     undefined,
     markup`<div class="clublogo">${logo}${icon('camera')}</div>
-      <input name="name" required pattern=".*\\S.*" autocomplete="off" aria-label="{Clubname}" value="${nameOf(club)}">
+      <input name="name" required pattern=".*\\S.*" autocomplete="off" aria-label="{Clubname}" value="${asWritten(club.name ?? '')}">
       ${actionButton('store', '{Store}', 'default')}`,
   )
   const fields = () => ({

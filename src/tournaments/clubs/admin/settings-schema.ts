@@ -45,7 +45,7 @@ function games(__postfix: string): EditField {
   const preferans = {
     pref: group('{Pref}, {plain}', {
       'stakes.prefgame': stakes(0.5, 100),
-      'rake.prefgame': { ...rake(PREFERANS, 'rent'), __alias: 'rake.prefgame.comission' },
+      'rake.prefgame': rake(PREFERANS, 'rent'),
     }),
     skak: group('{Skak_}', { 'stakes.skak': stakes(0.5, 100), 'rake.skak': rake(PREFERANS, 10) }),
     pref_kz: group('{Pref_kz}', { 'stakes.pref_kz': stakes(0.5, 100), 'rake.pref_kz': rake(PREFERANS, 10) }),

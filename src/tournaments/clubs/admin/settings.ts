@@ -18,7 +18,9 @@ const PATIENCE = 3000
 function settingsOf({ result, domain_data }: ApiReply): Record<string, unknown> {
   const isStored = typeof result === 'object' && result !== null
   const given: Record<string, unknown> = isStored ? prepareData(result) : { games: 'pref poker' }
-  const { currsymbol: _, ...stored } = given
+  // The service keeps the commission of preferans by either name.
+  const { currsymbol: _, 'rake.prefgame.comission': comission, ...stored } = given
+  if (comission !== undefined) stored['rake.prefgame'] ??= comission
   const host = textOf(recordOf(domain_data).host) || textOf(stored['domain.host'])
   return { ...stored, ...(host !== undefined && { 'domain.host': host }) }
 }
