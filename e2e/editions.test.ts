@@ -272,6 +272,37 @@ test('what a member writes to another who is away is found later', async () => {
   await anna.getByText('Messages here reach only people who are online now').waitFor()
 })
 
+test('what is over in the bridge edition leaves a way on: a table, a stay in another tab, a session', async () => {
+  const page = await visit('ozvena', '/g/99998')
+  await page.locator('ozu-tableitem').first().waitFor()
+  const enter = async () => {
+    await ask(page, `supabase.auth.signInWithPassword({ email: 'anna@site.example', password: 'anna' })`)
+    await friend.waitFor()
+  }
+  const friend = page.locator('ozu-liveusers', { hasText: 'Bob Miller' })
+  await enter()
+  await ask(page, `navigate('/p/32')`)
+  await page.locator('#userinfo[open]').waitFor()
+  const other = await page.context().newPage()
+  await other.goto(addressOf('ozvena', '/me'))
+  await other.getByRole('button', { name: 'Sign out' }).click()
+  await friend.waitFor({ state: 'detached' })
+  expect(await page.locator('dialog[open]').count()).toBe(0)
+
+  await enter()
+  await page.route('**/token?grant_type=refresh_token', route => {
+    const isAsked = route.request().method() === 'POST'
+    const headers = { 'Access-Control-Allow-Origin': '*', 'Access-Control-Allow-Headers': '*' }
+    return route.fulfill({ status: isAsked ? 400 : 200, headers, json: { msg: 'Invalid' } })
+  })
+  await page.evaluate(() => {
+    const key = Object.keys(localStorage).find(name => name.startsWith('sb-'))!
+    localStorage[key] = JSON.stringify({ ...JSON.parse(localStorage[key]), expires_at: 1 })
+  })
+  await ask(page, 'refreshAuth()')
+  await page.locator('#supa_auth_win', { hasText: 'You are no longer signed in' }).waitFor()
+})
+
 test('an anonymous account becomes a real one with a new identity', async () => {
   const page = await visit('ozvena', '/play')
   await page.locator('ozu-tableitem').first().waitFor()
@@ -312,6 +343,8 @@ test('in the phone app: native sign-in, a signed update, links, a notification a
   await page.getByText('Could not open this link').waitFor()
   await expect.poll(calls).toContainEqual(['CapacitorUpdater.next', { id: 'new' }])
   expect(await ask(page, `document.documentElement.style.getPropertyValue('--font-normal')`)).toBe('1.600rem')
+  await ask(page, `phone.tell('appUrlOpen', { url: 'app://c/12?cVilniusClub' })`)
+  await page.locator('#linkinvitation').getByRole('button', { name: 'No, thanks' }).click()
   await ask(page, `phone.tell('appUrlOpen', { url: 'app://chess' })`)
   await expect.poll(() => pathOf(page)).toBe('/chess')
   await ask(page, 'nativeAuthWithGoogle()')

@@ -23,7 +23,6 @@ function makeWorld(stored: Partial<Record<keyof StoredKeys, object>> = {}) {
     gate: {
       login: token => told.push(`LOGIN ${token}`) as never,
       logout: () => told.push('LOGOUT') as never,
-      dropLocal: () => {},
       setLocal: (_topic, records) => void told.push(`mine: ${Object.keys(records)}`),
     },
     async api(path, fields) {

@@ -43,7 +43,7 @@ export class SignInChain {
   private isStored = false
   /** The token that the gate last accepted: it does not answer the same one twice. */
   private held: string | undefined
-  /** Whose private records the gate mirrors. */
+  /** To whom the gate's mirror was told what the account's own record says. */
   private mirrored: string | undefined
   private stopWaiting: End | undefined
   private restoring: Promise<boolean> | undefined
@@ -132,7 +132,6 @@ export class SignInChain {
   /** Follows the gate's answers to the sign-ins. */
   onAuth(event: AuthEvent): void {
     const isOther = event.uid !== this.mirrored
-    if (isOther) this.world.gate.dropLocal('_me')
     this.mirrored = event.uid
     this.held = event.token
     if (event.error === 'signed out') return

@@ -5,7 +5,7 @@ import type { KeptWorld } from './kept'
 
 /** What the sign-in needs of the client around it; a test hands in its own. */
 export interface SignInWorld extends KeptWorld {
-  gate: Pick<Gate, 'login' | 'logout' | 'dropLocal' | 'setLocal'>
+  gate: Pick<Gate, 'login' | 'logout' | 'setLocal'>
   /** Asks the HTTP API; undefined stands for every failure. */
   api(path: string, fields: object): Promise<object | undefined>
   /** Keeps a reply as the core's own record of the sign-in. */

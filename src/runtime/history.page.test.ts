@@ -67,6 +67,14 @@ test('the hash changes in place and leaves the place of the client writable', ()
   expect([location.hash, location.pathname, history.length]).toEqual(['', '/t/9', length])
 })
 
+test('an address that is opened with another hash is no step back, and leads to its place', async () => {
+  const navigate = vi.fn()
+  fillSlot('navigate', navigate)
+  location.hash = 'crells'
+  await expect.poll(() => navigate.mock.calls).toEqual([[expect.stringMatching(/#crells$/)]])
+  expect([history.state, location.hash, back.mock.calls.length]).toEqual(['my', '', 0])
+})
+
 test('a window that waits for an answer keeps the back step to itself', async () => {
   const window = makeBigWindow({ id: 'asks' }, '')
   window.innerHTML = '<button data-closeselect="cancel"></button>'

@@ -33,7 +33,10 @@ declare module '../base/bus' {
 
 /** The client's own entry of the browser's history. Below it always lies one more, which a back step reaches. */
 const TOP = 'my'
+const BELOW = 'below'
 
+/** An address that was opened in this tab with another hash, until the browser has gone back from its entry. */
+let opened: string | undefined
 /** A path that waits until the client's own entry is in front again. */
 let pending: string | undefined
 /** What the router has written last. */
@@ -99,10 +102,6 @@ export function replaceLocation(path: string): void {
  */
 export function goBack(): boolean {
   if (closeTopmost()) return true
-  if (env.ROUTING) {
-    slot('navigate')?.('-1')
-    return true
-  }
   const path = document.querySelector<HTMLElement>('.room[data-backpath]')?.dataset.backpath
   if (path) {
     log(`goBack: room backpath ${path}`)
@@ -110,6 +109,10 @@ export function goBack(): boolean {
     return true
   }
   if (slot('goBackInCore')?.()) return true
+  if (routed?.isHome === false) {
+    slot('navigate')?.('-1')
+    return true
+  }
   if (env.OZVENA || env.atRoot !== false) return false
   log('goBack: no way — to root')
   Bus.fire('golocation', '')
@@ -131,7 +134,13 @@ export function startHistory(): void {
 
 /** A page that was loaded again stands on its own entry already. One more would lie in the way back to it. */
 function addTop(): void {
-  if (history.state !== TOP) history.pushState(TOP, '')
+  if (history.state !== TOP) pushTop()
+}
+
+/** Drops the entries above. */
+function pushTop(): void {
+  history.replaceState(BELOW, '')
+  history.pushState(TOP, '')
 }
 
 /**
@@ -150,7 +159,16 @@ const hasTop = () => !env.SOLO
 
 function onStep({ state }: PopStateEvent): void {
   log(`Popstate event: state=${JSON.stringify(state)}`)
-  if (state === TOP) writePending()
+  if (opened !== undefined) {
+    const address = opened
+    opened = undefined
+    pushTop()
+    slot('navigate')?.(address)
+  } else if (state === null && hasTop()) {
+    // No step: a bookmark or a link that differs in its hash has an entry of its own, above ours.
+    opened = location.href
+    history.back()
+  } else if (state === TOP) writePending()
   // A window uses the step up: the place stays, and the next step is to reach the client too.
   else if (closeTopmost()) returnToTop()
   // The client may stay where it is, as a player does who is asked and will not leave the table.

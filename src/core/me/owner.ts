@@ -9,6 +9,8 @@ type Mine = ReturnType<typeof noUser>
 const owners = new Map<keyof Mine, string | undefined>()
 
 let gateUser: string | undefined
+/** Whose private records the gate mirrors. */
+let mirrored: string | undefined
 
 /** The user whom the gate's last sign-in named; undefined when it failed. */
 export const signedInOnGate = (): string | undefined => gateUser
@@ -34,9 +36,14 @@ export function forgetFormerUser(): void {
   env.ADMIN = core.ADMIN
 }
 
-/** Follows the gate's sign-ins; before any record is heard. */
+/** Follows the gate's sign-ins, before any record is heard: with a person their private records end. */
 export function followGateUser(): void {
   wsGate.on('auth', event => {
     gateUser = event.ok ? event.uid : undefined
+    // A sign-in that was refused may be tried again.
+    const isAnswered = event.ok || event.error === 'signed out'
+    if (!isAnswered || gateUser === mirrored) return
+    mirrored = gateUser
+    wsGate.dropLocal('_me')
   })
 }

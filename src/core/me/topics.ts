@@ -75,11 +75,17 @@ export function followMyTopics(): void {
   wsGate.addParser('_command', { forcepetition: hearUserRecord, logout: hearUserRecord })
   wsGate.addParser('user_*', mirrorMyPublicTopic)
   forgetEndedRegistrations()
+  Bus.on('regerschanged', followQueues)
   Bus.on('loggedin', () => {
     log(`user_*: remirror own topic after login, UIN=${session.uid}`)
     wsGate.removeParser('user_*', mirrorMyPublicTopic)
     wsGate.addParser('user_*', mirrorMyPublicTopic)
   })
+}
+
+/** Who waits for a seat hears of it in every edition, also when the page has been loaded again. */
+function followQueues(): void {
+  if (mapOf(session.dynamic.regers).size > 0) void loadModule('mods/play').then(selector => selector?.followQueues())
 }
 
 /** Hears what the service says of itself. */

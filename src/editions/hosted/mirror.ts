@@ -5,12 +5,15 @@ import { stored, tabStored } from '../../base/storage'
 import { User } from '../../core/users/user'
 import { recordOf, textOf } from '../../gate/read'
 import { isAnon, isGuest, login, logout, type SignInRecord, session } from '../../gate/session'
+import { closeBigWindows } from '../../runtime/kit/windows'
 import type { Supabase } from './client'
 
 declare module '../../base/storage' {
   interface StoredKeys {
     /** "1" once somebody with a real account was signed in on this device. */
     supa_hadaccount: string
+    /** "1" after the user has signed out, until somebody signs in: other tabs hear only that the session is over. */
+    supa_signedout: string
   }
   interface TabKeys {
     /** "1" after the first return with "already registered". */
@@ -33,6 +36,9 @@ export const supaAuth = (): SupaAuth | undefined => current
 
 export const hadAccount = (): boolean => stored.get('supa_hadaccount') === '1'
 
+export const hasSignedOut = (): boolean => stored.get('supa_signedout') === '1'
+export const noteSignOut = (): boolean => stored.set('supa_signedout', '1')
+
 /** Makes the page's session say what the hosted one says. */
 export function mirrorSession(event: AuthChangeEvent, hosted: Session | null): void {
   log(`supa: auth event ${event}`)
@@ -48,6 +54,7 @@ function enter(hosted: Session): void {
   const personId = textOf(app_metadata.person_id) || undefined
   const uid = personId ?? id
   current = { uid: id, profileId: id, personId, session: hosted, email, info }
+  stored.remove('supa_signedout')
   const wasAnonymous = uid === session.uid && isAnon()
   login({ uid, profileId: id, personId, info, provider: 'supa', raw: hosted as SignInRecord })
   document.body.classList.toggle('loggedin', !isGuest())
@@ -62,6 +69,8 @@ function enter(hosted: Session): void {
 
 export function leave(): void {
   log('supa: loggedout')
+  // They show people, chats, what is managed: nothing for whoever looks at the screen next.
+  if (!isGuest()) closeBigWindows()
   current = undefined
   logout()
   tabStored.remove('loggedUUID')

@@ -2,6 +2,7 @@ import { APPLE, GOOGLE } from '../../accounts/login/marks'
 import { systemClock } from '../../base/clock'
 import { asWritten, markup } from '../../base/markup'
 import type { End } from '../../base/scope'
+import { setContent } from '../../lang/phrases'
 import { hide } from '../../runtime/kit/elements'
 import { type BigWindow, makeBigWindow, toast } from '../../runtime/kit/windows'
 import { cssInject } from '../../runtime/styles'
@@ -22,6 +23,7 @@ export class SignInWindow {
       { id: 'supa_auth_win', closebutton: true, compact: true },
       markup`<div class="column providers">
         <h2>{Login}</h2>
+        <p hidden></p>
         <button type="button" data-closeselect="google">${GOOGLE}Google</button>
         ${hasApple && markup`<button type="button" data-closeselect="apple">${APPLE}Apple</button>`}
         <form name="reviewlogin" class="column" hidden>
@@ -42,8 +44,11 @@ export class SignInWindow {
   }
 
   /** "google", "apple", "review" after a sign-in by the form; anything else when the window was closed. */
-  async ask(): Promise<string> {
+  async ask(reason = ''): Promise<string> {
     await cssInject('hosted')
+    const words = this.window.querySelector('p')!
+    setContent(words, reason)
+    words.hidden = !reason
     this.form.hidden = true
     return this.window.promiseShow()
   }

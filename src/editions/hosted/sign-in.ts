@@ -14,7 +14,7 @@ import { localizePlain } from '../../lang/phrases'
 import { toast } from '../../runtime/kit/toast'
 import { _bigSpinner, dropWaitingSpinners } from '../../runtime/waiting'
 import type { Supabase } from './client'
-import { hadAccount, leave, loadRecent, mirrorSession, supaAuth } from './mirror'
+import { hadAccount, hasSignedOut, leave, loadRecent, mirrorSession, noteSignOut, supaAuth } from './mirror'
 import { cleanRedirectUrl, keepTrace, type Provider, readRedirectError, type Trace, takeTrace } from './return'
 import { SignInWindow } from './sign-in-window'
 
@@ -73,8 +73,10 @@ export class HostedSignIn {
 
   start(testAccount: Credentials | undefined): void {
     this.auth.onAuthStateChange((event, hosted) => {
+      const isLost = event === 'SIGNED_OUT' && isPerson() && !hasSignedOut()
       if (event === 'SIGNED_OUT') this.anonymous = undefined
       mirrorSession(event, hosted)
+      if (isLost) void this.authorize(true, '{Signinended}')
     })
     fillSlot('supaAuth', supaAuth)
     fillSlot('supaHadAccount', hadAccount)
@@ -90,10 +92,10 @@ export class HostedSignIn {
   }
 
   /** True when a person is signed in; with a provider the page leaves, and comes back signed in. */
-  async authorize(force = false): Promise<true | undefined> {
+  async authorize(force = false, reason = ''): Promise<true | undefined> {
     if (!force && (isPerson() || ((await whileWaiting(this.initAuth())) && isPerson()))) return true
     this.window ??= new SignInWindow(credentials => this.signInWithPassword(credentials))
-    const choice = await this.window.ask()
+    const choice = await this.window.ask(reason)
     if (choice === 'review') return true
     if (choice === 'google' || choice === 'apple') await this.signInWithProvider(choice)
     return undefined
@@ -189,7 +191,16 @@ export class HostedSignIn {
     // What the anonymous player has done so far stays theirs.
     const mode = anon && !hadAccount() ? 'link' : 'plain'
     log(`supa: ${mode} sign-in with ${provider}`)
-    keepTrace({ mode, provider, anon, hadAccount: hadAccount(), build: env.HALVEXVERSION ?? 'raw', at: Date.now() })
+    const trace: Trace = {
+      mode,
+      provider,
+      anon,
+      hadAccount: hadAccount(),
+      build: env.HALVEXVERSION ?? 'raw',
+      at: Date.now(),
+    }
+    // Without it the return would count as a stranger's link.
+    if (!keepTrace(trace)) return toast('{Signinneedsstorage}', 'long')
     const error = await whileWaiting(this.leaveFor(request, mode))
     if (!error) return
     takeTrace()
@@ -230,6 +241,7 @@ export class HostedSignIn {
   /** Whoever leaves a shared computer is signed out at once, whatever the service says. */
   private async endSession(scope: 'global' | 'local'): Promise<void> {
     this.client.forgetSession(scope)
+    if (isPerson()) noteSignOut()
     leave()
     await Promise.race([errorOf(this.auth.signOut({ scope })), sleep(TIME_TO_TELL)])
   }

@@ -43,6 +43,10 @@ export async function startRouter(): Promise<void> {
     await new Promise(loaded => addEventListener('load', loaded, { once: true }))
   }
   addBridgePages()
+  stack.home = () => {
+    // Whoever had opened the table from another page is back there.
+    if (!stack.current?.isConnected) router.navigate('/play')
+  }
   router.navigate(undefined, true)
   eventStatus('lobby', true)
 }

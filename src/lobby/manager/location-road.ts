@@ -8,6 +8,7 @@ import { core } from '../../core/state'
 import { textOf } from '../../gate/read'
 import { isOwnUrl } from '../../runtime/actions/links'
 import { openExternalLink } from '../../runtime/client-pages'
+import { loadModule } from '../../runtime/modules/loader'
 import type { Page } from '../../runtime/shell/page'
 import type { Sheets } from '../../runtime/shell/sheets'
 import { gameItemOf, type Here, isGamePlace, readLocation, resolveHome } from './location'
@@ -72,8 +73,13 @@ export class LocationRoad {
   navigate(address?: string): void {
     const url = address === undefined ? undefined : isOwnUrl(address)
     if (address === undefined) nameThisEntry()
-    else if (url) this.go(url.pathname.slice(1))
-    else openExternalLink(address)
+    else if (url) {
+      // It may bring an invitation.
+      void loadModule('mods/links').then(links => links?.takeLink(url))
+      const path = url.pathname.slice(1)
+      const hall = path + url.hash
+      this.go(core.aliases.has(hall) ? hall : path)
+    } else openExternalLink(address)
   }
 
   /** Opens the game that the code names; false when it names none. */

@@ -1,9 +1,7 @@
-import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
 import { coreParams } from '../../base/params'
 import { askForName } from '../../core/me/sign-in'
-import { mapOf } from '../../gate/read'
-import { isGuest, session } from '../../gate/session'
+import { isGuest } from '../../gate/session'
 import { setContent } from '../../lang/phrases'
 import { construct } from '../../runtime/kit/elements'
 import { loadModule } from '../../runtime/modules/loader'
@@ -33,14 +31,7 @@ export function makePlayButton(): HTMLElement | undefined {
   if (coreParams().noplaybutton && !env.LOCALTEST) return undefined
   const button = construct('#playbutton.display_none.importantbutton')
   construct('button.mybutton.default {Play}', button, () => void play(button))
-  followRegistrations()
-  Bus.on('regerschanged', followRegistrations)
   return button
-}
-
-/** Who waits for a seat still hears of it when the page has been loaded again. */
-function followRegistrations(): void {
-  if (mapOf(session.dynamic.regers).size > 0) void loadModule('mods/play').then(selector => selector?.followQueues())
 }
 
 /** Who has closed the selector still sees on the button that a seat is being looked for. */

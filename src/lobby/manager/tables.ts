@@ -10,18 +10,11 @@ import { flagOf } from '../../gate/read'
 import { session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
 import { closeBigWindows } from '../../runtime/kit/windows'
-import type { Page, TableOnPage } from '../../runtime/shell/page'
+import type { Page } from '../../runtime/shell/page'
 import type { Sheets } from '../../runtime/shell/sheets'
 import type { AskedTable } from '../tables/table-tile'
 import type { MoveNotifier } from './move-notifier'
 import { findItem, loadItems } from './open-tables'
-
-declare module '../../base/bus' {
-  interface BusEvents {
-    /** Brings a table to the front; without one, the lobby. */
-    bobup: { p?: TableOnPage | 'room' | '' | undefined; reason?: string }
-  }
-}
 
 /** Opens tables, and brings them or the lobby to the front. */
 export class Tables {
@@ -34,19 +27,12 @@ export class Tables {
     private readonly moves: MoveNotifier,
   ) {
     Bus.on('userasktable', tile => void this.ask(tile))
-    Bus.on('bobup', ({ p, reason }) => (p ? this.bobUp(p as OpenGame, reason) : this.fallBack(reason)))
+    stack.home = () => stack.replace(lobby)
   }
 
   bobUp(game: OpenGame | 'room' | '' | undefined, reason = ''): void {
     log(`bobUP ${reason}`)
     this.stack.act(typeof game === 'object' ? game.holder : this.lobby)
-    this.moves.check()
-  }
-
-  /** The table in front has gone by itself. */
-  private fallBack(reason = ''): void {
-    log(`bobUP ${reason}`)
-    this.stack.replace(this.lobby)
     this.moves.check()
   }
 

@@ -114,3 +114,6 @@ function playersIcons(count: number): string {
   if (count === 8) return '👤👤👤👤 👤👤👤👤'
   return count >= 2 && count <= 7 ? '👤'.repeat(count) : ''
 }
+
+/** Of a queue in which the user waits, until somebody says what it is. */
+export const UNNAMED = readDefinition({ game: '?' })!

@@ -62,11 +62,8 @@ test('a queue shows a click at once, takes it back unanswered, and follows the s
   wsGate.setLocal('reger_5', { c: '+4' })
   await state().toBe('true 4')
 
-  // Leaving is refused: the user still waits. The tournament in the list is no queue.
-  session.dynamic.regers = new Map([
-    ['5', ''],
-    ['77', ''],
-  ])
+  // Leaving is refused: the user still waits.
+  session.dynamic.regers = new Map([['5', '']])
   Bus.fire('regerschanged', undefined)
   play.mockResolvedValue({ ok: false, error: 'Too late', count: '2' })
   tile().click()
@@ -78,6 +75,21 @@ test('a queue shows a click at once, takes it back unanswered, and follows the s
   expect($('.reger')).toBeNull()
   $('.waitcard button').click()
   expect(play.mock.lastCall?.[0]).toBe('type=reg reger=5 on=0')
+  await expect.poll(() => document.querySelector('dialog[open]')).toBeNull()
+})
+
+test('whoever waits in a queue that nobody has described learns its name, and when the wait is over', async () => {
+  await playHall('chess')
+  const waitIn = (...ids: string[]) => {
+    session.dynamic.regers = new Map(ids.map(id => [id, '']))
+    Bus.fire('regerschanged', undefined)
+  }
+  waitIn('99')
+  wsGate.setLocal('_me', { regeta: { reger: '99', eta: 5, why: 'pool' } })
+  await shown('.waitcard')
+  wsGate.setLocal('reger_99', { info: { game: 'chess', title: 'Evening pool' } })
+  expect($('.waitcard b').textContent).toBe('Evening pool')
+  waitIn()
   await expect.poll(() => document.querySelector('dialog[open]')).toBeNull()
 })
 

@@ -9,7 +9,7 @@ import { isRefusal } from '../../gate/reply'
 import { session } from '../../gate/session'
 import type { Subscription } from '../../gate/types'
 import { wsGate } from '../../gate/ws-gate'
-import { type Definition, readDefinition } from './definition'
+import { type Definition, readDefinition, UNNAMED } from './definition'
 import { adjustCount } from './queue-texts'
 import { type PlayOptions, Reger } from './reger'
 
@@ -120,7 +120,9 @@ export class Queue extends Reger {
 
   private parser(value: unknown, record: string | null): void {
     const text = textOf(value) ?? ''
-    if (record === 'info' || record === 'full') {
+    // The service's list of queues also holds the user's tournaments.
+    if (record === 'DONE' && this.params === UNNAMED) this.reg(false)
+    else if (record === 'info' || record === 'full') {
       const params = readQueue(value)
       if (params) this.update(params)
     } else if (record === 'c' && text) {

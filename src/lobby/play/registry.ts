@@ -1,11 +1,12 @@
 import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
 import { showResponse } from '../../core/commands/show-response'
-import { recordOf, textOf } from '../../gate/read'
+import { mapOf, recordOf, textOf } from '../../gate/read'
 import { session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
 import { markWaiting } from '../manager/play-button'
 import { catalogue } from './catalogue'
+import { UNNAMED } from './definition'
 import { FIXED_HALLS, hallOf } from './halls'
 import { Queue, readQueue } from './queue'
 import { TableEntry } from './table-entry'
@@ -27,6 +28,7 @@ export class Registry {
     wsGate.subscribePrivate('regeta', value => this.waiting.onRegEta(value))
     Bus.on(['regerschanged', 'loggedout'], () => this.regersChanged())
     if (!env.OZVENA) wsGate.subscribe('regerdefine', (value, id) => this.set(id, value))
+    this.regersChanged()
   }
 
   private set(id: string | null, value: unknown): void {
@@ -44,16 +46,17 @@ export class Registry {
     let wasReged = false
     const queue = new Queue(id, params, ({ isreged }) => {
       if (wasReged && !isreged) this.waiting.removeWaitingReg(id)
-      if (wasReged !== isreged) markWaiting([...this.queues.values()].some(queue => queue.isreged))
       wasReged = isreged
+      this.waiting.nameChanged(id)
+      markWaiting([...this.queues.values()].some(({ isreged, params }) => isreged && params !== UNNAMED))
       this.onchange?.()
     })
     this.queues.set(id, queue)
     return queue
   }
 
-  /** The service's list also holds the user's tournaments, which are no queues. */
   private regersChanged(): void {
+    for (const id of mapOf(session.dynamic.regers).keys()) if (!this.queues.has(id)) this.create(id, UNNAMED)
     for (const [id, queue] of this.queues) queue.reg(session.isReged(id))
   }
 

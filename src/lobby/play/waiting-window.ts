@@ -35,7 +35,7 @@ export class WaitingWindow {
     const ring = markup`<ozu-timer data-ring="1" data-visibility="always" data-to="+${eta}" data-mark="${why === 'pp' ? 'no' : ''}"></ozu-timer>`
     setContent(
       card,
-      markup`${isFirm && !isSoon && ring}<span class="about"><b>${serviceContent(this.titleOf(id) || id)}</b><span class="status" role="status">${
+      markup`${isFirm && !isSoon && ring}<span class="about"><b>${this.nameOf(id)}</b><span class="status" role="status">${
         isSoon ? '{nowait}' : !isFirm && DELAYS.get(why)
       }</span></span>`,
     )
@@ -43,6 +43,15 @@ export class WaitingWindow {
     if (!isSoon || eta < 1 || window.open) return
     closeBigWindows()
     void window.show()
+  }
+
+  nameChanged(id: string): void {
+    const name = this.cards.get(id)?.querySelector('b')
+    if (name) setContent(name, this.nameOf(id))
+  }
+
+  private nameOf(id: string) {
+    return serviceContent(this.titleOf(id) || id)
   }
 
   removeWaitingReg(id: string): void {

@@ -3,6 +3,7 @@ import { log } from '../../base/log'
 import { isTestAudience } from '../../base/test-audience'
 import { checkLocation } from '../../core/places/location'
 import { homeRoom } from '../../core/places/routes'
+import { core } from '../../core/state'
 import { toast } from '../../runtime/kit/windows'
 import { loadModule } from '../../runtime/modules/loader'
 import { prefixMe, roomIn } from './ids'
@@ -90,5 +91,6 @@ export class RoomRoad {
 /** Nobody knew the place, and the user is home instead. */
 function isLost(location: string, room: string): boolean {
   const asked = location.replace(/^\//, '')
-  return Boolean(asked) && room === homeRoom() && asked !== 'home' && prefixMe(asked.replace('.', '_')) !== room
+  const isHome = asked === 'home' || core.aliases.get(asked) === room || prefixMe(asked.replace('.', '_')) === room
+  return Boolean(asked) && room === homeRoom() && !isHome
 }

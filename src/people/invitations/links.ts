@@ -20,9 +20,11 @@ declare module '../../runtime/modules/loader' {
 
 const loadWindow = () => import('./link-window')
 
+const codesWith = (arrived: string | undefined) => new LinkCodes(env.invitationsKnown, stored, arrived, Date.now())
+
 /** By now the client may have written its own place into the address bar. */
 const opened = new URL(performance.getEntriesByType('navigation')[0]?.name ?? location.href)
-const codes = new LinkCodes(env.invitationsKnown, stored, codeOf(opened), Date.now())
+let codes = codesWith(codeOf(opened))
 
 /** The code that lets the user into a club or tournament: getInvitationCode('tour_57'). */
 export function getInvitationCode(origin: string): string | undefined {
@@ -38,7 +40,15 @@ function takeCodeOfPlace(): void {
   if (code && id) codes.invitations.set(`tour_${id}`, { code, origin: `tour_${id}`, sender: '' })
 }
 
-async function makeInvitationLinks(): Promise<void> {
+/** The user follows a link in the running client. */
+export function takeLink(link: URL): void {
+  const code = codeOf(link)
+  if (!code) return
+  codes = codesWith(code)
+  void makeInvitationLinks(codes)
+}
+
+async function makeInvitationLinks(codes: LinkCodes): Promise<void> {
   if (codes.known.size === 0 || !hasApi()) return
   const reply = await API('/invitationcode_check', { codes: [...codes.known] }, 'internal')
   if (!reply?.ok) return
@@ -52,4 +62,4 @@ async function makeInvitationLinks(): Promise<void> {
 }
 
 Object.assign(globalThis, { getInvitationCode })
-void makeInvitationLinks()
+void makeInvitationLinks(codes)

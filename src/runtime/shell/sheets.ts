@@ -10,6 +10,8 @@ declare module '../../base/bus' {
   interface BusEvents {
     /** Brings a page to the front, given itself or by its swipe id. */
     swipeto: Page | string
+    /** Brings a table to the front; without one, where the edition is at home. */
+    bobup: { p?: { holder: Page } | 'room' | '' | undefined; reason?: string }
   }
 }
 
@@ -33,6 +35,8 @@ export class Sheets {
   freezed = false
   /** The table in front; its page's own hook keeps it. */
   currentGame: TableOnPage | undefined
+  /** Shows where the edition is at home. A table that has gone by itself leaves its user there. */
+  home: () => void = () => {}
   private before: Page | undefined
   private after: Page | undefined
   /** Where the keyboard was on pages that are not in front: it goes on from there when they come back. */
@@ -44,6 +48,11 @@ export class Sheets {
     this.holder.role = 'main'
     this.shell = new Shell(this.holder, this)
     Bus.on('swipeto', page => this.act(page))
+    Bus.on('bobup', ({ p, reason = '' }) => {
+      log(`bobUP ${reason}`)
+      if (typeof p === 'object') this.act(p.holder)
+      else this.home()
+    })
     document.addEventListener('visibilitychange', () => this.checkWakeLock())
   }
 

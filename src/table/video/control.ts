@@ -210,8 +210,9 @@ export class VideoControl implements Routes<typeof RECORDS> {
     const token = textOf((await game.commands.send('livekit_gettoken'))?.token)
     if (isLate()) return
     if (!token) {
-      if (!this.hasToldRefusal) toast('{Video_refused}')
-      this.hasToldRefusal = true
+      // Whoever only looks on has not asked for it.
+      if (game.isPlayer && !this.hasToldRefusal) toast('{Video_refused}')
+      this.hasToldRefusal = game.isPlayer
       return
     }
     const rooms = await loadModule('mods/livekit')
