@@ -278,6 +278,15 @@ describe('another tab', () => {
     expect(kept()).toBe('19')
   })
 
+  test('has asked for the password, and this one does so no more', async () => {
+    const asks = { nick: false, password: true, showname: true }
+    const { chain, change } = await annaAnd({ ...renewed, needselect: { ...asks, password: false } })
+    core.auth.needselect = { ...asks, showname: false }
+    change()
+    chain.store()
+    expect(core.auth.needselect).toEqual({ nick: false, password: false, showname: false })
+  })
+
   test('has newer tokens than those that the service refuses', async () => {
     const { chain, change, news, answer, kept } = await annaAnd(renewed)
     answer({ error: 'ended' }, { ...renewed, token: 'newest' })

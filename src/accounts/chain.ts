@@ -4,7 +4,7 @@ import { log } from '../base/log'
 import { place } from '../base/place'
 import type { End } from '../base/scope'
 import { core, type SignInReply } from '../core/state'
-import { flagOf, numberOf, textOf } from '../gate/read'
+import { flagOf, numberOf, recordOf, textOf } from '../gate/read'
 import { isGuest, login, logout, session } from '../gate/session'
 import type { AuthEvent } from '../gate/types'
 import { KeptSignIn } from './kept'
@@ -150,7 +150,8 @@ export class SignInChain {
     if (known?.uid === auth.uid || !(known || auth.uid)) {
       // The tokens that this tab has may have ended with those.
       const { token, alttoken, long_token } = known ?? {}
-      if (known) Object.assign(auth, { token, alttoken, long_token })
+      if (known) Object.assign(auth, { token, alttoken, long_token, needselect: stillNeeded(auth, known) })
+      Bus.delay('checkmyself')
       if (known) this.kept.authorize(authorizationOf(known))
       return false
     }
@@ -401,4 +402,10 @@ const takesNoStored = ({ nostoretoken, autologin }: StartPage['params']): boolea
 function tellChange(): void {
   Bus.delay('loggedin')
   Bus.delay('sessionchanged')
+}
+
+/** What the person has chosen in one tab, no other asks for. */
+function stillNeeded({ needselect: here }: SignInReply, { needselect: there }: SignInReply): object {
+  const both = [recordOf(here), recordOf(there)]
+  return Object.fromEntries(Object.keys(recordOf(here)).map(name => [name, both.every(asked => flagOf(asked[name]))]))
 }

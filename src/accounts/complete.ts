@@ -41,7 +41,9 @@ let isAsking = false
 
 export const isIncomplete = (): boolean => missing() !== undefined
 
-const missing = () => CHOICES.find(({ name }) => flagOf(recordOf(core.auth.needselect)[name]))
+const isNeeded = (name: string) => flagOf(recordOf(core.auth.needselect)[name])
+
+const missing = () => CHOICES.find(({ name }) => isNeeded(name))
 
 /** Asks for what the account lacks, one thing after the other, until it is complete or the person has had enough. */
 export async function completeAccount(mayLeave = false): Promise<void> {
@@ -73,7 +75,9 @@ async function ask(choice: Field, mayLeave: boolean): Promise<boolean> {
     else void hide(window, 'chosen')
   }
   form.oninput = () => showFaults(form, {})
+  const stopListening = Bus.on('checkmyself', () => isNeeded(choice.name) || void hide(window, 'chosen'))
   const answer = await window.promiseShow()
+  stopListening()
   if (answer === 'signout') Bus.fire('signout')
   return answer === 'chosen'
 }
