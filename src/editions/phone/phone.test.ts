@@ -138,6 +138,18 @@ describe('push', () => {
     }
   })
 
+  test('a device whose registration got no answer is taken off the list, however late that comes', async () => {
+    const stored: PushWorld['stored'] = memoryStorage()
+    const { push, tell, call, clock } = await start('granted', { stored })
+    let answer = (_: { ok: boolean }) => {}
+    call.mockReturnValueOnce(new Promise(resolve => (answer = resolve))).mockReturnValue(new Promise(() => {}))
+    await tell('registration', { value: 'token' })
+    push.loggedOut()
+    answer({ ok: true })
+    await clock.advance(0)
+    expect([call.mock.lastCall?.[0], stored.get('pushLeft')]).toEqual(['unregister', 'token'])
+  })
+
   test('who signs in next, or again, is registered anew', async () => {
     let person = '17'
     const { push, tell, call } = await start('granted', { person: () => person })

@@ -33,8 +33,9 @@ export function startPush(phone: PhoneBridge, app: AppInfo): Promise<void> {
     person: () => (isGuest() ? undefined : session.uid),
     language: () => document.documentElement.lang || navigator.language,
     call(method, fields) {
-      // Without a line the device is taken off the list with the next one, whoever is here by then.
-      const options = method === 'unregister' ? { allowAnonymous: true, retry: true, timeoutMs: 0 } : {}
+      // Without a line the device is put on the list with the next one, and taken off it whoever is here by then.
+      const kept = method === 'report' ? {} : { retry: true, timeoutMs: 0 }
+      const options = { ...kept, allowAnonymous: method === 'unregister' }
       return wsGate.call(`push.${method}`, { ...facts[method](), ...fields }, options)
     },
     stateChanged(state) {

@@ -51,6 +51,8 @@ export class Push {
   private token: string | undefined
   /** What the service was last told, so that it is not told twice. */
   private registered: string | undefined
+  /** The service may have this device on the user's list, whatever became of its answer. */
+  private mayBeListed = false
   private reported: string | undefined
   /** Ids of delivered notifications by their collapse key, until that chat is opened. */
   private readonly waiting = new Map<string, Set<string>>()
@@ -88,12 +90,13 @@ export class Push {
   }
 
   async loggedIn(): Promise<void> {
-    await this.register()
+    void this.register()
     await this.report()
   }
 
   loggedOut(): void {
-    if (!this.token || !this.registered) return
+    if (!this.token || !this.mayBeListed) return
+    this.mayBeListed = false
     this.registered = undefined
     this.world.stored.set('pushLeft', this.token)
     this.unregister()
@@ -176,11 +179,13 @@ export class Push {
     const [person, lang] = [this.world.person(), this.world.language()]
     const key = `${token}|${person}|${lang}`
     if (!token || !person || key === this.registered) return
-    const reply = await this.world.call('register', { token, lang }).catch(logFailure)
-    if (!recordOf(reply).ok) return
     this.registered = key
+    this.mayBeListed = true
+    const reply = await this.world.call('register', { token, lang }).catch(logFailure)
+    if (key !== this.registered) return
     // The device is this person's now.
-    this.world.stored.remove('pushLeft')
+    if (recordOf(reply).ok) this.world.stored.remove('pushLeft')
+    else this.registered = undefined
   }
 
   private async report(opened = false): Promise<void> {

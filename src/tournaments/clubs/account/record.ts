@@ -1,4 +1,4 @@
-import { API } from '../../../core/commands/api'
+import { API, type ApiReply } from '../../../core/commands/api'
 import type { User } from '../../../core/users/user'
 import { flagOf, listOf, numberOf, recordOf, textOf } from '../../../gate/read'
 
@@ -58,10 +58,16 @@ export interface Viewing {
   admin: boolean
 }
 
-export async function fetchMember({ club, person, admin }: Viewing): Promise<ClubMemberRecord | undefined> {
+/** Without a record, `refused` gets what was answered instead: undefined when nothing was. */
+export async function fetchMember(
+  { club, person, admin }: Viewing,
+  refused: (reply: ApiReply | undefined) => void,
+): Promise<ClubMemberRecord | undefined> {
   const user_id = person.numericid
   const reply = await (club
     ? API('/team_getuser', { ...(admin && { admin }), team_id: club.numericid, user_id }, 'internal')
     : API('/user_getdetails', { user_id }, 'internal'))
-  return reply && !reply.error && reply.ok !== false ? readMember(reply.result ?? reply) : undefined
+  if (reply && !reply.error && reply.ok !== false) return readMember(reply.result ?? reply)
+  refused(reply)
+  return undefined
 }

@@ -6,6 +6,7 @@ import { Scope } from '../../../base/scope'
 import { slot } from '../../../base/slots'
 import { isTestAudience } from '../../../base/test-audience'
 import { phraseWith } from '../../../base/text'
+import type { ApiReply } from '../../../core/commands/api'
 import { core } from '../../../core/state'
 import { User } from '../../../core/users/user'
 import { textOf } from '../../../gate/read'
@@ -63,7 +64,7 @@ export async function teamMember(given?: User | null, who?: User | null, options
   openings.set(id, opening)
   if (await opening.open()) return
   if (options.openinfoiferror) await (await loadModule('mods/userinfo'))?.show(person)
-  else showRefusal(undefined)
+  else showRefusal(opening.refusal)
 }
 
 /** One opening of an account window, until it closes or shows somebody else. */
@@ -71,6 +72,8 @@ class AccountWindow {
   private readonly scope = new Scope()
   private window: BigWindow | undefined
   private record: ClubMemberRecord | undefined
+  /** Why there is none. */
+  refusal: ApiReply | undefined
   private isOver = false
   private isManaging = false
   private reads = 0
@@ -118,7 +121,7 @@ class AccountWindow {
     const number = ++this.reads
     // Who runs the club stands in the window, and the user may write to them.
     const [record] = await Promise.all([
-      fetchMember(this.viewing),
+      fetchMember(this.viewing, reply => (this.refusal = reply)),
       Promise.race([this.viewing.club?.refresh(), sleep(PATIENCE)]),
     ])
     if (record && number === this.reads && !this.isOver) this.draw(record)
