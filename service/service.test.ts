@@ -1,6 +1,7 @@
 import { connect as dial } from 'node:net'
 import { afterEach, expect, it } from 'vitest'
 import { WebSocket } from 'ws'
+import { Clubs } from './areas/clubs/clubs'
 import { type RunningService, startService } from './start'
 
 const DEVICE = '1f3a5b7c-0000-4000-8000-000000000001'
@@ -122,6 +123,19 @@ it('lists the chats that a person has pinned and the people blocked', async () =
     items: expect.arrayContaining([expect.objectContaining({ chatid: 'team_12', pinned: true })]),
     blocked: ['19'],
   })
+})
+
+it('refuses what a silenced member writes in the chat of the club, by either road', async () => {
+  const { gate, service } = await start()
+  const clubs = service.area(Clubs)
+  clubs.memberOf(clubs.find('12')!, '17')!.mute = Date.now()
+  const anna = await connect(gate)
+  anna.send(
+    'LOGIN -tag=auth token=t17',
+    'CALL -tag=1 chat.send {"key":"team:12","text":"one"}',
+    'CALL -tag=2 ludrano.DO type=chat recipient="team_12" data="two"',
+  )
+  for (const tag of [1, 2]) expect(await anna.line(`REPLY ${tag}`)).toContain('{Accessdenied}')
 })
 
 it('says what a client did wrong', async () => {

@@ -1,7 +1,7 @@
 import deployment from '../../deployments/local.json'
 import { recordOf } from '../../src/gate/read'
 import type { Answers, Area, Calls, Commands, Controls, Fields } from '../area'
-import { NOT_FOUND } from '../area'
+import { DENIED, NOT_FOUND } from '../area'
 import { ANSWERS, EARLIER, REMARKS } from '../chat/small-talk'
 import { dmKey, type Said, Thread } from '../chat/threads'
 import type { Service } from '../service'
@@ -31,6 +31,9 @@ export class Chats implements Area {
   /** Private lines are only announced, and the client fetches them. */
   private onlyNotices = false
 
+  /** Whether a club does not let the member write. */
+  isSilenced: (club: string, uid: string) => boolean = () => false
+
   constructor(private readonly service: Service) {}
 
   readonly commands: Commands = {
@@ -41,6 +44,7 @@ export class Chats implements Area {
       const threads = (recipient === 'friends' ? friends : [recipient]).flatMap(
         name => this.named(name, uid, !!item) ?? [],
       )
+      if (threads.some(thread => this.mayNotWrite(thread, uid))) return DENIED
       for (const thread of threads) this.say(thread, uid, data, { seed })
       return threads.length > 0 ? undefined : NOT_FOUND
     },
@@ -73,7 +77,9 @@ export class Chats implements Area {
   readonly calls: Calls = {
     'chat.join': this.keyed(thread => ({ messages: thread.lines.slice(-PAGE) })),
     'chat.leave': this.keyed(() => {}),
-    'chat.send': this.keyed((thread, uid, { text, seed }) => this.say(thread, uid, String(text), { seed })),
+    'chat.send': this.keyed((thread, uid, { text, seed }) =>
+      this.mayNotWrite(thread, uid) ? DENIED : this.say(thread, uid, String(text), { seed }),
+    ),
     'chat.history': this.keyed((thread, uid, { before_seq = Number.POSITIVE_INFINITY, limit = PAGE }) => {
       const older = thread.linesFor(uid).filter(({ seq }) => seq < Number(before_seq))
       return { messages: older.slice(-Number(limit)), last_seq: thread.count }
@@ -179,6 +185,10 @@ export class Chats implements Area {
       const thread = this.open(String(args.key), uid)
       return thread ? { ok: true, ...recordOf(act(thread, uid, args)) } : NOT_FOUND
     }
+  }
+
+  private mayNotWrite({ kind, id }: Thread, uid: string): boolean {
+    return kind === 'team' && this.isSilenced(id, uid)
   }
 
   private membersOf({ kind, id }: Thread): string[] {

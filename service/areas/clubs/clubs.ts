@@ -57,6 +57,10 @@ export class Clubs implements Area {
       if (club) this.join(club, uid)
       else others?.(origin, uid)
     }
+    this.service.area(Chats).isSilenced = (id, uid) => {
+      const club = this.find(id)
+      return Number(club && this.memberOf(club, uid)?.mute) * 1000 > this.service.clock.now()
+    }
     for (const club of this.service.world.clubs) for (const uid of club.members) this.tell(club, String(uid))
   }
 
