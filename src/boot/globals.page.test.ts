@@ -50,6 +50,10 @@ test.each([
   ['html', 'place.html(MARKUP)'],
   ['setContent', 'place.setContent(MARKUP)'],
   ['langInsertAdjacentHTML', 'place.replaceChildren(); place.langInsertAdjacentHTML("beforeend", MARKUP)'],
+  [
+    'a window',
+    'const shown = makeBigWindow({ title: "News" }); shown.body(MARKUP); place.replaceChildren(shown.querySelector("b"))',
+  ],
   ['the factory', 'place.replaceChildren(html(MARKUP))'],
 ])('markup from outside comes in clean through %s', (_name, script) => {
   const markup = '<b onclick="x()" data-id="5">{yes}<img src="x" onerror="x()"><script>x()</script></b>'

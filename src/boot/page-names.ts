@@ -91,6 +91,17 @@ import { startDomain } from './start-domain'
 const outside = (content: unknown): string | Markup =>
   typeof content === 'string' || typeof content === 'number' ? serviceContent(String(content)) : ''
 
+/** A window of the page around us, which has only texts to fill it with. */
+function fromOutside(window: windows.BigWindow): windows.BigWindow {
+  const { body, setWinBody } = window
+  window.body = content => body(outside(content))
+  window.setWinBody = given => {
+    const texts = Object.entries(given).filter(([name]) => name !== 'picture')
+    setWinBody({ ...given, ...Object.fromEntries(texts.map(([name, text]) => [name, outside(text)])) })
+  }
+  return window
+}
+
 /** Page-wide names for objects and functions. */
 export const NAMES = {
   Bus,
@@ -200,9 +211,11 @@ export const NAMES = {
   getTopBigWindow: windows.getTopBigWindow,
   hideWindowsByOrigin: windows.hideWindowsByOrigin,
   makeBigWindow: (first: string | Record<string, unknown>, markup?: string) =>
-    typeof first === 'string'
-      ? windows.makeBigWindow(outside(first))
-      : windows.makeBigWindow({ ...first, html: outside(first.html), title: outside(first.title) }, outside(markup)),
+    fromOutside(
+      typeof first === 'string'
+        ? windows.makeBigWindow(outside(first))
+        : windows.makeBigWindow({ ...first, html: outside(first.html), title: outside(first.title) }, outside(markup)),
+    ),
   speak: (picture: string, text: string, buttons = '') => windows.speak(picture, outside(text), cleanMarkup(buttons)),
   toast: (text: string, options?: windows.ToastOptions | windows.ToastDuration) =>
     windows.toast(outside(text), options),
