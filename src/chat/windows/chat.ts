@@ -15,13 +15,14 @@ import { cssInject } from '../../runtime/styles'
 import { isPerson } from '../api/keys'
 import { assist } from '../assist/assist'
 import { eachOf, nowSeconds, readMessage, writerOf } from '../message'
+import { allSenders } from '../view/parts'
 import { HeadBar } from './head-bar'
 import * as heads from './heads'
 import { History } from './history'
 import { Intake, type Taken } from './intake'
 import type { TakenMessage } from './line'
 import { ReadReport } from './read-report'
-import { allSenders, windows } from './registry'
+import { windows } from './registry'
 import { chatStore } from './store'
 import type { ChatTable } from './table'
 import { Typing } from './typing'
@@ -335,8 +336,9 @@ export class Chat {
   }
 
   close(): void {
-    void hide(this.holder.closest('.bigwindow') ?? this.holder)
-    this.holder.dispatchEvent(new Event('chatclose', { bubbles: true }))
+    const around = this.holder.closest('.bigwindow')
+    void hide(around ?? this.holder)
+    if (!around) this.holder.dispatchEvent(new Event('chatclose', { bubbles: true }))
   }
 
   /** Takes the chat out of the list, until it has news. */

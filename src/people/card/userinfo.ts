@@ -65,6 +65,8 @@ class Userinfo {
   game: string | undefined
   params: CardParams = {}
   private lastChat: Chat | undefined
+  /** The chat shown here, when it stood open somewhere else. */
+  private borrowed: { chat: string; place: HTMLElement } | undefined
   private senders: ReadonlySet<string> | undefined
   private readonly complained = new Set<string>()
   /** Counts the openings: what was asked for an earlier one is dropped. */
@@ -73,7 +75,10 @@ class Userinfo {
   constructor() {
     this.window.addEventListener('click', event => this.click(event))
     this.window.onShow = () => (this.lastChat?.holder as ShownHooks | undefined)?.onShow?.()
-    this.window.onHide = closeDropDown
+    this.window.onHide = () => {
+      closeDropDown()
+      this.giveChatBack()
+    }
     Bus.on(['loggedin', 'loggedout'], () => this.window.open && this.drawButtons())
     Bus.on('userfull', ({ id }) => {
       if (this.window.open && String(id) === this.user?.id) this.draw()
@@ -186,7 +191,21 @@ class Userinfo {
   private async openChat(): Promise<void> {
     const { user } = this
     const Chat = await loadChats()
-    if (user && Chat && user === this.user) this.showPane(Chat.putChat(user.id, this.chats))
+    if (!user || !Chat || user !== this.user) return
+    const holder = Chat.getBychatid(user.id)?.holder
+    const place = holder?.checkVisibility() ? holder.parentElement : undefined
+    if (place !== this.chats) this.giveChatBack()
+    if (place && place !== this.chats) this.borrowed = { chat: user.id, place }
+    this.showPane(Chat.putChat(user.id, this.chats))
+  }
+
+  /** A chat has one window: the page that had it open misses it. */
+  private giveChatBack(): void {
+    const { borrowed } = this
+    this.borrowed = undefined
+    // The page may be gone, or show another chat by now.
+    if (!borrowed?.place.checkVisibility() || borrowed.place.querySelector('.chat_area.visible')) return
+    void loadChats().then(Chat => Chat?.putChat(borrowed.chat, borrowed.place))
   }
 
   private click(event: MouseEvent): void {

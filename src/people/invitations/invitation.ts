@@ -1,4 +1,5 @@
 import { Bus } from '../../base/bus'
+import { isMute } from '../../core/core'
 import { session } from '../../gate/session'
 import { hide } from '../../runtime/kit/elements'
 import { makeCard, makeSnippet } from './cards'
@@ -131,7 +132,9 @@ function announce(): void {
   for (const invitation of Invitation.all) if (!invitation.ismine) invitation.holder ??= makeCard(invitation)
   Bus.fire('invitationschanged')
   if (isPopupShown()) return
-  void Invitation.all.find(({ fresh, accepted, full }) => fresh && !accepted && full.isfriend && !full.viewed)?.popup()
+  const mayOpen = ({ fresh, accepted, full, sender }: Invitation) =>
+    fresh && !accepted && full.isfriend && !full.viewed && !isMute(sender)
+  void Invitation.all.find(mayOpen)?.popup()
 }
 
 /** Replaces all invitations by a full list. */

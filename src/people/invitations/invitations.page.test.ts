@@ -2,6 +2,7 @@ import { afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
 import { Scope } from '../../base/scope'
+import { core } from '../../core/state'
 import { session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
 import { startActions } from '../../runtime/actions/start'
@@ -52,15 +53,17 @@ test('while the window of one is on its way, that of the next waits for its answ
   await find('#invitationpopup[open][data-origin="tourpair.57.20.17"]')
 })
 
-test('of a burst, the first from a friend asks; a chosen fee goes back; a refusal leaves it open', async () => {
+test('of a burst, the first from a friend who is not blocked asks; a chosen fee goes back; a refusal leaves it open', async () => {
   const hostile = '<img src=x>{Yes}'
+  core.myMutes.set('21', '')
   setInvitations([
     { id: 'tourpair.57.20.19', isfriend: 1 },
     { id: 'tourpair.57.20.17' },
+    { id: 'tourpair.57.21.17', isfriend: 1 },
     { id: 'tourpair.57.18.17', isfriend: 1, paycrells: 15, basefee: 15, data: { name: hostile } },
     { id: 'x y action=accept.1.18.17' },
   ])
-  expect(Invitation.all.map(({ peer }) => peer)).toEqual(['20', '18'])
+  expect(Invitation.all.map(({ peer }) => peer)).toEqual(['20', '21', '18'])
   const fees = await find<HTMLSelectElement>('dialog[open] select')
   expect([...fees.options].map(({ value }) => value)).toEqual(['15', '8', ''])
   expect((await find('#invitationpopup .title')).textContent).toBe(hostile)
