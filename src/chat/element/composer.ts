@@ -129,12 +129,13 @@ export class Composer {
     if (this.outbox.arrived(seed)) this.saveDraft()
   }
 
-  /** Nothing of the user who has left stays. */
-  reset(): void {
+  /** Nothing of the user who has left stays. A guest leaves by signing in, and writes on. */
+  reset(wasGuest: boolean): void {
     this.outbox.forget()
+    recents.clear()
+    if (wasGuest) return
     this.line.text = ''
     this.select(undefined)
-    recents.clear()
   }
 
   private get draftKey(): string {

@@ -207,6 +207,36 @@ test('the past of a chat that was left does not come into the next one', async (
   expect(texts()).toEqual(['here'])
 })
 
+test('what a guest has begun is there after the sign-in, and gone with the person', () => {
+  const provider = 'socket'
+  login({ uid: '-1001', provider, raw: { guest: true } })
+  const { chat } = open()
+  chat.input.value = 'Anyone for'
+  for (const [uid, text] of Object.entries({ 17: 'Anyone for', 18: '' })) {
+    login({ uid, provider, raw: {} })
+    Bus.fire('loggedin')
+    expect(chat.input.value).toBe(text)
+  }
+  login({ uid: '17' })
+})
+
+test('a line that another page of the user sent to all friends says so', async () => {
+  const { chat, texts } = open({ showsource: '1' })
+  chat.addPrivateChannel('_letters.message')
+  const to = (...ids: number[]) => {
+    for (const id of ids)
+      wsGate.feed(`SEND _letters.message {"chatid":"17-${id}","f":"17","text":"x","seed":"to${ids}"}\n`)
+  }
+  await Promise.resolve()
+  to(18, 19)
+  to(18)
+  expect(texts()).toEqual(['x', 'x'])
+  expect([...chat.querySelectorAll('.message_source')].map(({ textContent }) => textContent)).toEqual([
+    '→ {Friends}',
+    '→ Boris',
+  ])
+})
+
 test('a held Backspace erases the text and keeps its recipient, which a new press drops', async () => {
   const { chat } = open()
   const title = () => chat.querySelector<HTMLElement>('.recipient')?.title

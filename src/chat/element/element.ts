@@ -54,6 +54,7 @@ export class OzuChat extends HTMLElement {
   private table: string | undefined
   /** Whose lines these are. */
   private user: string | undefined
+  private wasGuest = false
 
   connectedCallback(): void {
     clearTimeout(this.releasing)
@@ -194,11 +195,13 @@ export class OzuChat extends HTMLElement {
 
   private userChanged(user: string | undefined): void {
     const hasLeft = this.user !== undefined && user !== this.user
+    const { wasGuest } = this
     this.user = user
+    this.wasGuest = isGuest()
     if (user) tabStored.set('chatuser', user)
     if (hasLeft && !Number(this.dataset.keeponlogout)) {
       this.clear()
-      this.parts.composer.reset()
+      this.parts.composer.reset(wasGuest)
       this.parts.sources.pause()
       this.parts.sources.resume()
     }

@@ -77,8 +77,7 @@ export class Feed {
     if (!entry.mine && isMute(entry.author?.id)) return undefined
     if (entry.serverseed) entry.no ??= this.takeNumber(entry.serverseed)
     if (!isPast) this.store(entry)
-    const source = this.owner.dataset.showsource === '1' ? entry.source : undefined
-    const line = entry.system ? noticeLine(entry) : messageLine(entry, source)
+    const line = this.lineOf(entry)
     this.list.add(line, at ?? (isPast ? this.placeOf(time, entry.seq) : undefined))
     if (entry.mine && !isPast) this.list.follow()
     if (at === undefined) this.trim()
@@ -115,6 +114,17 @@ export class Feed {
   withdraw(line: EntryLine | undefined, stays: boolean): void {
     if (line && stays) this.history.remove(line.entry)
     else if (line) this.remove(line)
+  }
+
+  /** Shows that the line went to others than it seemed. */
+  readdress(seed: string, source: string): void {
+    const line = this.find('seed', seed)
+    if (!line || line.entry.source === source) return
+    const at = this.list.lines.indexOf(line)
+    this.list.remove(line)
+    line.entry.source = source
+    this.list.add(this.lineOf(line.entry), at)
+    this.history.write()
   }
 
   /** Takes away a line as if it had never been there. */
@@ -161,6 +171,11 @@ export class Feed {
     this.list.clear()
     this.mayHaveOlder = true
     for (const held of [this.history, this.seen, this.echoes, this.pendingNumbers]) held.clear()
+  }
+
+  private lineOf(entry: ChatEntry): EntryLine {
+    const source = this.owner.dataset.showsource === '1' ? entry.source : undefined
+    return entry.system ? noticeLine(entry) : messageLine(entry, source)
   }
 
   private passes(entry: ChatEntry): boolean {

@@ -18,6 +18,7 @@ export type Label = string | (() => string | undefined)
 type Opener = (scope: Scope) => void
 
 const PAGE = 50
+const OWN_LINES = 100
 /** Records of a whole topic that may be texts, and yet are no lines. */
 const LINE_RECORDS = /^(?:message|newmessage|chat|allchat)$/
 
@@ -28,6 +29,8 @@ export class Sources {
   private binding: { name: string | undefined; scope: Scope } = { name: undefined, scope: new Scope() }
   private readonly channels = new Map<string, { open: Opener; scope: Scope }>()
   private readonly masks = new Map<string, RecordHandler>()
+  /** Who got the user's latest lines, by seed. */
+  private readonly addressees = new Map<string, string>()
   private isPaused = false
   private isLoadingOlder = false
 
@@ -65,8 +68,14 @@ export class Sources {
         const pair = !data && text ? pairOf(textOf(chatid)) : undefined
         const entry = pair && normalizeWire(each)
         if (!entry) continue
-        const addressee = isMe(entry.author?.id) ? User.get(otherOf(pair))?.getShowName : undefined
-        this.feed.receive({ ...entry, source: addressee || textFor(label) }, isPast)
+        const { seed, author } = entry
+        const addressee = isMe(author?.id) ? otherOf(pair) : undefined
+        this.feed.receive({ ...entry, source: User.get(addressee)?.getShowName || textFor(label) }, isPast)
+        // What another page of the user wrote to all friends comes once for each of them.
+        if (!seed || !addressee) continue
+        if ((this.addressees.get(seed) ?? addressee) !== addressee) this.feed.readdress(seed, '{Friends}')
+        this.addressees.set(seed, addressee)
+        if (this.addressees.size > OWN_LINES) this.addressees.delete(this.addressees.keys().next().value!)
       }
     }
     this.add(topic, scope => {
@@ -155,8 +164,9 @@ export class Sources {
     // A table's history comes with its join.
     if (isService && parseKey(key).kind !== 'table') {
       const fetch = async () => {
-        const { messages } = await chatapi.history(key)
-        if (!scope.ended) for (const each of messages) message(each, true)
+        const known = feed.list.lines.findLast(({ entry }) => entry.seq)?.entry.seq
+        const messages = known ? await chatapi.historyFrom(key, known + 1) : (await chatapi.history(key)).messages
+        if (!scope.ended) for (const each of messages ?? []) message(each, true)
       }
       // What was said while the connection was away.
       scope.add(wsGate.on('auth', ({ ok }) => ok && void fetch()))

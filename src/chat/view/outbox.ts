@@ -194,7 +194,9 @@ function mark(body: HTMLElement, reason: string, advice: string, choices: readon
   const button = body.querySelector<HTMLElement>('.msg_status') ?? construct('button.msg_status[type=button] !', body)
   setLabel(button, reason, 'aria-label')
   const notes = [markup`<b>${reason}</b>`, ...(choices.length > 0 ? [advice] : [])]
-  button.onclick = event => openMenu(button, [...notes.map(content => ({ content })), ...choices], event)
+  const open = (event: MouseEvent) => openMenu(button, [...notes.map(content => ({ content })), ...choices], event)
+  button.onclick = open
+  button.onpointerenter = event => event.pointerType === 'mouse' && open(event)
 }
 
 function unmark(body: HTMLElement | undefined): void {

@@ -20,12 +20,16 @@ function avatarOf(id: string, size = AVATAR): HTMLElement {
 export const userOf = ({ id, nick }: Writer): User | undefined =>
   User.get(id) ?? User.set(id, { name: nick }) ?? undefined
 
+/** Everybody of whom this page has shown a line: only they can be complained of. */
+export const allSenders = new Set<string>()
+
 /** The block for a writer's lines: picture, and a caption of these parts above the lines. */
 export function makeBlock(writer: Writer | undefined, ...caption: (Node | string | undefined)[]): HTMLElement {
   const block = construct('.message_holder')
   const picture = construct('.message_author', block)
   construct('.message_caption.hideempty', construct('.messages', block)).append(...caption.flatMap(part => part || []))
   if (!writer) return block
+  allSenders.add(writer.id)
   block.dataset.author = writer.id
   block.classList.toggle('mine', isMe(writer.id))
   if (userOf(writer)) picture.appendChild(avatarOf(writer.id)).classList.add('message_avatar')

@@ -13,7 +13,7 @@ import type { Chat } from './chat'
 import { ownChatId } from './heads'
 import { makeLine, type TakenMessage, takenOf, type WindowLine } from './line'
 import { Numbers } from './numbers'
-import { allSenders, windows } from './registry'
+import { windows } from './registry'
 import { isTransfer, pathOf, transferFields, transferText } from './transfer'
 import { wording } from './wording'
 
@@ -187,7 +187,6 @@ export class Intake {
   private show(line: WindowLine, at: number, loading: boolean): void {
     const { chat, list } = this
     const { message } = line
-    allSenders.add(message.author.id)
     if (at === list.lines.length) {
       this.last = line
       Object.assign(chat.head, { lastmessage: message.text, lastmessagetime: message.time })

@@ -10,11 +10,12 @@ import { assist } from '../assist/assist'
 import { eachOf } from '../message'
 import { claimTab } from '../tab-cache'
 import { watchRefusals } from '../view/outbox'
+import { allSenders } from '../view/parts'
 import { headsSince } from './archive'
 import { Chat } from './chat'
 import { heads, ownChatId, updateAllUnread } from './heads'
 import { PAGE } from './numbers'
-import { allSenders, windows } from './registry'
+import { windows } from './registry'
 import { chatStore, tabChats } from './store'
 
 export { Chat, Chat as default }

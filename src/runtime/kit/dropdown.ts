@@ -98,7 +98,8 @@ function makePanel(): HTMLElement {
 
 /** A press outside closes the menu and does nothing else. */
 function closeFromOutside(event: PointerEvent): void {
-  if (event.target instanceof Element && event.target.closest('.dropdown')) return
+  // What opens a menu under the mouse keeps it when it is pressed.
+  if (event.target instanceof Element && event.target.closest('.dropdown, .msg_status')) return
   if (!closeDropDown()) return
   const clickable = swallowNextClick()
   // A press that ends as a drag or a scroll brings no click.
