@@ -144,6 +144,23 @@ test.each([
   },
 )
 
+test('a choice of promotion stays open while all is told again, and closes with another position', async () => {
+  const start = position('P48 K4')
+  const move = { on: { moves: '48[56]' } }
+  const { feed, surface, tap, offered } = await open({ game: CHESS, position: start, move })
+  const choices = () => surface.mainboard.querySelectorAll('.upgrade').length
+  await offered()
+  tap(48, 56)
+  for (const records of [
+    { move, position: start },
+    { position: start, move },
+  ])
+    await feed(records)
+  expect([choices(), surface.boardPosition]).toEqual([4, position('P56 K4')])
+  await feed({ position: position('P48 K5') })
+  expect([choices(), surface.boardPosition]).toEqual([0, position('P48 K5')])
+})
+
 test.each([
   [{ cells: [5, 6] }, ['5']],
   [{ denycells: [5] }, ['7']],
@@ -167,6 +184,24 @@ test('the founder goes through the figures by clicks, and cannot use light cells
   await feed({ state: 'play' })
   tap(22)
   expect(data()).toEqual(['18-ws', '18-bs', '18-wd', '18-bd', '18-', '20-ws', '0-9'])
+})
+
+test('what the founder sets up stays while earlier changes are told, and goes when it is refused', async () => {
+  const before = position('S0')
+  const records = { game: { ...DRAUGHTS, founder: '17' }, state: 'notstarted', position: before }
+  const { table, surface, tap, offered, feed } = await open(records)
+  await offered()
+  tap(18, 18, 18)
+  await feed({ position: position('S0 S18') })
+  expect(surface.boardPosition).toBe(position('S0 D18'))
+  await feed({ position: position('S0 s18') })
+  tap(18)
+  expect(surface.boardPosition).toBe(position('S0 d18'))
+  await feed({ position: before })
+  expect(surface.boardPosition).toBe(before)
+  table.reply = { ok: false }
+  tap(18)
+  await expect.poll(() => surface.boardPosition).toBe(before)
 })
 
 test('a watcher, also one who founded the table, draws arrows between two cells and takes the last one back', async () => {

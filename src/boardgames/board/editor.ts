@@ -1,4 +1,5 @@
 import { env } from '../../base/env'
+import { isRefusal } from '../../gate/reply'
 import { toast } from '../../runtime/kit/windows'
 import { loadModule } from '../../runtime/modules/loader'
 import type { Draginfo } from '../../table/drag/draginfo'
@@ -17,27 +18,42 @@ export class Editor implements Routes<typeof BOARD_RECORDS> {
   private lastFig: string | undefined
   /** What the clicks on `lastCell` began with. */
   private firstFig: string | undefined
+  /** The positions that the user's changes have led to, until the service tells them. */
+  private untold: string[] = []
+  /** What was told last is a change made here. The board shows it already, and perhaps later ones. */
+  isEcho = false
 
   constructor(private readonly board: Pick<Board, 'game' | 'surface' | 'isChess' | 'isCheckers'>) {}
 
+  primeroute_position(position: string): void {
+    const told = this.untold.indexOf(position)
+    this.isEcho = told >= 0
+    this.untold = this.isEcho ? this.untold.slice(told + 1) : []
+  }
+
   route_position(): void {
-    if (!env.SOLO || !this.dragSetpos) void this.permutateFigures()
+    if (!this.isEcho) this.open()
   }
 
   route_state(state: string): void {
-    if (state === 'notstarted') this.route_position()
+    if (state === 'notstarted') this.open()
     else this.close()
   }
 
   route_game(): void {
-    if (!this.dragSetpos) this.route_position()
+    if (!this.dragSetpos) this.open()
   }
 
   get isOpen(): boolean {
     return !!this.dragSetpos?.active
   }
 
+  private open(): void {
+    if (!env.SOLO || !this.dragSetpos) void this.permutateFigures()
+  }
+
   close(): void {
+    this.untold = []
     this.dragSetpos?.clear()
   }
 
@@ -75,7 +91,7 @@ export class Editor implements Routes<typeof BOARD_RECORDS> {
   private drop(from: number | undefined, to: number | undefined): void {
     if (from === undefined || to === undefined || from === to) return
     this.board.surface.movefig(from, to)
-    void this.board.game.commands.send('modpos', `${from}-${to}`)
+    void this.send(`${from}-${to}`)
   }
 
   /** Clicks on one cell go through all figures; the one that would bring the first back empties the cell. */
@@ -89,6 +105,14 @@ export class Editor implements Routes<typeof BOARD_RECORDS> {
     else this.firstFig = this.lastFig = standing ?? this.lastFig ?? figList[0]
     const fig = this.board.surface.setfigat(cell, standing && this.lastFig === this.firstFig ? '.' : this.lastFig)
     if (fig) this.dragSetpos?.makeDraggable(fig.holder)
-    void this.board.game.commands.send('modpos', `${cell}-${fig?.str ?? ''}`)
+    void this.send(`${cell}-${fig?.str ?? ''}`)
+  }
+
+  private async send(change: string): Promise<void> {
+    const { game, surface } = this.board
+    this.untold.push(surface.boardPosition)
+    if (!isRefusal(await game.commands.send('modpos', change)) || game.DONE) return
+    this.untold = []
+    game.vgame.route({ position: game.get('position') })
   }
 }

@@ -42,7 +42,7 @@ export class Input implements Routes<typeof BOARD_RECORDS>, DragHooks {
 
   route_move(offer: Offer | undefined): void {
     // After a reconnection all is told again; the figure in the user's hand stays there.
-    if (this.isOpen && offer?.text === this.moveRecord?.text && this.isCurrent) return
+    if (this.isOpen && offer?.text === this.moveRecord?.text && (this.isCurrent || this.promote.isOpen)) return
     // A pawn that still waits for its choice has not moved.
     if (this.isOpen) this.takeBack()
     this.moveRecord = offer
@@ -56,7 +56,8 @@ export class Input implements Routes<typeof BOARD_RECORDS>, DragHooks {
   }
 
   /** Other figures may stand on the cells now. */
-  route_position(): void {
+  route_position(position: string): void {
+    if (this.isChoosingIn(position)) return
     if (this.isOpen && !this.isCurrent) this.open()
     this.before = undefined
   }
@@ -116,6 +117,11 @@ export class Input implements Routes<typeof BOARD_RECORDS>, DragHooks {
     if (offer.click) game.turn.wantsAction('move')
     else if (game.input.dragInfo) this.startDrag(game.input.dragInfo)
     else void game.input.getDragInfo('fig').then(drag => drag && this.isOpen && this.open())
+  }
+
+  /** A pawn that waits for its choice stays where the user has put it while the position before is told again. */
+  isChoosingIn(position: string): boolean {
+    return this.promote.isOpen && position === this.before
   }
 
   /** The position without a move that is still on its way. */

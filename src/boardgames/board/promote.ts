@@ -22,6 +22,10 @@ export class Promote {
     private readonly clock: Clock,
   ) {}
 
+  get isOpen(): boolean {
+    return this.glass !== undefined
+  }
+
   /** `answer` gets the letter, or nothing for a click beside the figures. */
   askPromotion(pawn: Fig, answer: (letter: string | undefined) => void): void {
     const { surface, clock } = this
@@ -46,6 +50,7 @@ export class Promote {
 
   end(): void {
     this.glass?.remove()
+    this.glass = undefined
     this.surface.mainboard.classList.remove('upgradenow')
   }
 }

@@ -69,6 +69,15 @@ it('lays my bone at once, knows its echo, and offers the next targets', async ()
   expect(moves()).toEqual(['35 1', 'checkposition'])
 })
 
+it('keeps an offer open when the bone that led to it is told afterwards', async () => {
+  const { table, domino, shownTargets, moves } = await open()
+  await table.feed({ move: { on: { plno: 0, cards: '46:0' } } })
+  await table.feed({ dominomove: { plno: 1, tail: 1, bone: '52', length: 2 } })
+  await expect.poll(shownTargets, PATIENCE).toEqual(['64'])
+  domino.tails.target(0).holder.click()
+  expect(moves()).toEqual(['46 0'])
+})
+
 it('lets an operator choose where the bone of a player goes', async () => {
   const { domino, moves } = await open(2, '100')
   domino.tails.target(1).holder.click()

@@ -87,12 +87,13 @@ export class Play implements DominoRoutes {
         void game.commands.send('move', 'checkposition')
         continue
       }
+      // A bone that was offered is played. A rival's one ends no offer: it may be told after the offer that it led to.
+      if (card) input.playedElsewhere([card])
       if (card) hand?.remove(card)
       else log(`domino: ${bone} is not in the hand of seat ${seat}`)
       card?.hide()
     }
-    input.stopCardMove()
-    tails.hideTargets()
+    if (!input.onParams) tails.hideTargets()
     requestAnimationFrame(() => {
       if (scope.ended) return
       chain.renderChain()

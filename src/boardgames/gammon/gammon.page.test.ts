@@ -89,6 +89,17 @@ it('keeps a step that was on its way when the line was lost, and gives a refused
   expect(surface.position).toBe(pos)
 })
 
+it('takes a refused step off the board also when the game has ended meanwhile', async () => {
+  const { table, surface, click } = await open({ move: MOVE })
+  const answer = Promise.withResolvers<Reply>()
+  table.reply = answer.promise
+  await click(18)
+  await table.feed({ move: '', state: 'finished' })
+  answer.resolve({ ok: false })
+  await table.settle()
+  expect(surface.position).toBe(pos)
+})
+
 it('takes no report for the last word while a later step is on its way', async () => {
   const { table, surface, controls, click } = await open({ move: MOVE })
   const answers: ((reply: Reply) => void)[] = []

@@ -269,10 +269,13 @@ export class Play implements GammonRoutes {
   }
 
   private async send(text: string, onAnswer?: () => void): Promise<void> {
-    const { game } = this.table
+    const { game, surface } = this.table
     const { kept } = this
     const reply = await game.commands.send('move', text)
     onAnswer?.()
-    if (isRefusal(reply) && kept === this.kept && !game.DONE) this.handle(kept, true)
+    if (!isRefusal(reply) || game.DONE) return
+    if (kept === this.kept) this.handle(kept, true)
+    // The turn is over, perhaps the game: nobody else takes the refused step off the board.
+    else if (!this.walk) surface.setPosition(this.bgpos)
   }
 }
