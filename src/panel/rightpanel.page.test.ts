@@ -120,7 +120,7 @@ test('a table that has no chat leaves it to the room, and to the friends before 
 
 test('what is written in a room is for the group shown there, and at a table for the table', async () => {
   const [room, table] = [stack.current!, makePage('')]
-  panel.register(room, { chat: { recipient: 'room_9', kind: 'room' } })
+  const lobby = panel.register(room, { chat: { recipient: 'room_9', kind: 'room' } })
   panel.register(table, { chat: { recipient: 'game_5', kind: 'table' } })
   panel.selectGroup(12)
   for (const page of [table, room]) stack.act(page)
@@ -130,6 +130,9 @@ test('what is written in a room is for the group shown there, and at a table for
     'for undefined',
     'for team_12',
   ])
+  lobby?.setChat({ recipient: 'team_14', kind: 'room' })
+  expect(asked.at(-1)).toBe('for undefined')
+  lobby?.setChat({ recipient: 'room_9', kind: 'room' })
   logout()
   Bus.fire('sessionchanged')
   expect(asked.at(-1)).toBe('for undefined')

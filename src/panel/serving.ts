@@ -115,7 +115,9 @@ export class Serving {
   /** In a room lines are for the group shown. Who turns to the room instead stays there until another group is shown. */
   offerGroup(): void {
     const { chat, place, listed } = this.panel
-    const group = this.of(place)?.chat.kind === 'room' ? listed : undefined
+    const { kind, recipient = '' } = this.of(place)?.chat ?? {}
+    // A club's own room is for the club, whoever is listed.
+    const group = kind === 'room' && !recipient.startsWith('team_') ? listed : undefined
     if (!chat.selectDefaultRecipient || group?.recipient === this.offered) return
     this.offered = group?.recipient
     chat.selectDefaultRecipient(group?.recipient, group?.title)

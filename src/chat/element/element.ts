@@ -63,8 +63,9 @@ export class OzuChat extends HTMLElement {
     const scope = (this.connection = new Scope())
     const watcher = new IntersectionObserver(changes => {
       this.isOnScreen = changes.at(-1)?.isIntersecting ?? false
-      if (this.isOnScreen) this.markRead()
+      if (this.isSeen) this.markRead()
     })
+    scope.listen(document, 'visibilitychange', () => this.isSeen && this.markRead())
     watcher.observe(this)
     scope.add(() => watcher.disconnect())
     scope.add(Bus.on('loggedin', () => this.userChanged(session.uid)))
@@ -82,6 +83,10 @@ export class OzuChat extends HTMLElement {
       this.connection?.end()
       this.connection = undefined
     }, RELEASE_MS)
+  }
+
+  private get isSeen(): boolean {
+    return this.isOnScreen && !document.hidden
   }
 
   get unread(): number {
@@ -227,7 +232,7 @@ export class OzuChat extends HTMLElement {
   }
 
   private shown(msg: ChatEntry, loading: boolean, block: HTMLElement): void {
-    if (!loading && !msg.mine && !this.isOnScreen) this.setUnread(this.count + 1)
+    if (!loading && !msg.mine && !this.isSeen) this.setUnread(this.count + 1)
     this.dispatchEvent(new CustomEvent('message', { detail: { msg, loading, block } }))
   }
 
