@@ -1,4 +1,5 @@
 import { asWritten, type Markup, markup } from '../base/markup'
+import type { Content } from '../lang/phrases'
 import { numberWithCommas } from '../runtime/badges/amounts'
 import { User } from './users/user'
 
@@ -14,6 +15,10 @@ export function currencyOf(club: string | undefined): Markup {
   const known = User.setTeam(club)
   return markup`<span data-name="${known?.itemid}.currsymbol">${asWritten(known?.currency ?? '')}</span>`
 }
+
+/** A button that pays names the price. */
+export const withPrice = (caption: Content, price: Price | undefined): Markup =>
+  markup`${caption}${price && markup` <span class="price">${priceMarkup(price)}</span>`}`
 
 export const priceMarkup = ({ value, clubmoney }: Price): Markup =>
   clubmoney ? markup`${numberWithCommas(value)} ${currencyOf(clubmoney)}` : markup`💰 ${numberWithCommas(value)}`

@@ -38,7 +38,7 @@ const WINDOW_PICTURES = new Map([
 const pictureOf = (name?: string) => (name ? embedded(`svg/icons/${name}.svg`) : `${env.IMGPATH}/icons/256/professor`)
 const choiceOf = ({ target }: Event) => (target as Element).closest<HTMLElement>('[data-shield]')?.dataset.shield
 
-function offerOf(state: string): Markup | undefined {
+function offerOf(state: string | undefined): Markup | undefined {
   if (state === 'nocrells') return shieldButton('deposit', '{Buycrells}', 'default')
   return state === 'none' ? shieldButton('turnon', '{Turnon}', 'default') : undefined
 }
@@ -192,7 +192,7 @@ export class Professor implements Routes<typeof RECORDS> {
 
   private drawPanel(): void {
     const text = this.text ?? markup`<p class="soft">{Professor}</p>`
-    if (this.view) setContent(this.view.box, markup`${text}${offerOf((this.status ?? this.shield).state)}`)
+    if (this.view) setContent(this.view.box, markup`${text}${offerOf(this.status?.state)}`)
   }
 
   private async iconClick(icon: HTMLElement): Promise<void> {

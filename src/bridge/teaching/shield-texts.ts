@@ -21,6 +21,9 @@ function readMistake(raw: unknown) {
   }
 }
 
+/** For a service that names none. */
+const USUAL_COST = 500
+
 /** The reply to "professor", with the state that the user is told. */
 export function readStatus(raw: unknown) {
   const fields = recordOf(raw)
@@ -30,6 +33,7 @@ export function readStatus(raw: unknown) {
   return {
     state: isAsleep ? 'sleep' : isPoor ? 'nocrells' : (textOf(fields.state) ?? ''),
     reason: textOf(fields.reason) ?? '',
+    cost: numberOf(fields.cost) ?? USUAL_COST,
     paywall: flagOf(paywall) ? { count: numberOf(count) ?? 0, lost: numberOf(lost) ?? 0 } : undefined,
     mistakes: listOf(listOf(fields.mistakes).length > 0 ? fields.mistakes : fields.lastdeal_mistakes).map(readMistake),
   }
@@ -77,14 +81,21 @@ export function badgeOf(deal: NonNullable<LastDeal>, seat: number): { badge: str
 export const shieldButton = (value: string, caption: string, look = ''): Markup =>
   markup`<button type="button" class="${look}" data-shield="${value}">${caption}</button>`
 
-export function messageOf({ state, reason }: Pick<Status, 'state' | 'reason'>): Markup | undefined {
+/** What the shield costs is told with the status alone: until then it is not offered. */
+export function messageOf({
+  state,
+  reason,
+  cost,
+}: Pick<Status, 'state' | 'reason'> & { cost?: number }): Markup | undefined {
   const turnOff = shieldButton('turnoff', '{Turnoff}', 'shield_link')
   const luck = markup`<p><i>🍀 {Shield_luck}</i></p>`
   switch (state) {
     case 'none':
-      return markup`<p>${phraseWith('Shield_offer', inCrells(500))} <b>{Shield_nomissnofee}</b></p><p>{Cancelanytime}.</p>`
+      return cost === undefined
+        ? undefined
+        : markup`<p>${phraseWith('Shield_offer', inCrells(cost))} <b>{Shield_nomissnofee}</b></p><p>{Cancelanytime}.</p>`
     case 'nocrells':
-      return markup`<p>${phraseWith('Shield_nocrells', inCrells(500))} ${turnOff}</p>`
+      return markup`<p>${phraseWith('Shield_nocrells', inCrells(cost ?? USUAL_COST))} ${turnOff}</p>`
     case 'inactive':
       return markup`<p>{Shield_waits} ${turnOff}</p>`
     case 'active':

@@ -3,7 +3,7 @@ import { ManualClock } from '../../base/clock'
 import { memoryStorage } from '../../base/storage'
 import { type PracticeKeys, Ruler } from './practice'
 import { getNextBids, precompile, readBoard } from './practice-script'
-import { analysisOf, badgeOf, readLastDeal, readStatus } from './shield-texts'
+import { analysisOf, badgeOf, messageOf, readLastDeal, readStatus } from './shield-texts'
 import { parsePhrase } from './spoken-calls'
 
 test.each([
@@ -26,6 +26,12 @@ describe("the Master's shield", () => {
   test('sleep comes before want of crells, and that before the state', () => {
     const replies = [{ ...poor, sleep: 1, misere: 1 }, poor, { ...poor, on: 0 }]
     expect(replies.map(reply => readStatus(reply).state)).toEqual(['sleep', 'nocrells', 'none'])
+  })
+
+  test('the shield is offered at what it costs, and not before that is known', () => {
+    const offer = { state: 'none', reason: '' }
+    expect(messageOf(offer)).toBeUndefined()
+    expect(messageOf(readStatus({ ...offer, cost: 800 }))?.html).toMatch(/800/)
   })
 
   test('own mistakes outweigh a gain on the badge', () => {

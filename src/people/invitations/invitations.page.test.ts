@@ -74,6 +74,15 @@ test('of a burst, the first from a friend who is not blocked asks; a chosen fee 
   await expect.poll(() => Invitation.findAccepted('tourpair.57')).toBeUndefined()
 })
 
+test('an invitation to a tournament names the entry, and what was not to be chosen is not asked for', async () => {
+  Invitation.set({ id: 'tourpair.58.18.17', isfriend: 1, paycrells: 100, data: { id: 'tour_58' } })
+  const fee = await find('#invitationpopup[open] .entryfee')
+  wsGate.feed('SET event_58.full {"title":"Cup","fee":5000}\n')
+  await expect.poll(() => fee.textContent).toMatch(/5.?000/)
+  await press('[data-closeselect=accept]')
+  await lastSent('invite id=tourpair.58.18.17 viewed=1 action=accept fee=0')
+})
+
 test('an invitation that was taken back while there was no line goes with the next list', async () => {
   const ids = () => Invitation.all.map(({ id }) => id)
   for (const sender of [18, 20]) Invitation.set({ id: `tourpair.57.${sender}.17` })

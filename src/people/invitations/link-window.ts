@@ -2,12 +2,12 @@ import { env } from '../../base/env'
 import { asWritten, type Markup, markup } from '../../base/markup'
 import { place } from '../../base/place'
 import { API } from '../../core/commands/api'
-import { payByCommand } from '../../core/commands/pay-once'
-import { type Follower, followRecord } from '../../core/follow-record'
+import { agreesTo, enterTournament, followTerms, type TourTerms } from '../../core/entering'
 import { askForName } from '../../core/me/sign-in'
+import { withPrice } from '../../core/prices'
 import { User } from '../../core/users/user'
 import { commandLine } from '../../gate/protocol/command-line'
-import { recordOf, textOf } from '../../gate/read'
+import { textOf } from '../../gate/read'
 import { isGuest, session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
 import { setContent } from '../../lang/phrases'
@@ -17,36 +17,44 @@ import { goLater } from '../../runtime/shell/front'
 import { cssInject } from '../../runtime/styles'
 import type { LinkInvitation } from './codes'
 
-/** Shows who invites where, and carries an acceptance out. */
+/** Shows who invites where and what it costs, and carries an acceptance out. */
 export async function showInvitation(invitation: LinkInvitation): Promise<'accepted' | 'failed' | 'no' | 'closed'> {
   const { sender, origin } = invitation
-  await Promise.all([cssInject('invitations'), User.whenloaded([sender, origin])])
-  const isTour = origin.startsWith('tour_')
-  const place = User.get(origin)
+  const tourid = /^tour_(.+)/.exec(origin)?.[1]
+  const [tour] = await Promise.all([
+    tourid ? followTerms(tourid) : undefined,
+    cssInject('invitations'),
+    User.whenloaded([sender, origin]),
+  ])
   const window = makeBigWindow(
     { repeatid: 'linkinvitation', title: '{Invitation}', compact: true },
-    markup`${senderPart(User.get(sender), isTour ? '{invitestoplay}' : '{invitestojoin}')}
-      <div class="inviteplace hideempty">${fillPlayerHTML(place, { size: 96, noinfo: true })}</div>
+    markup`${senderPart(User.get(sender), tour ? '{invitestoplay}' : '{invitestojoin}')}
+      <div class="inviteplace hideempty"></div>
       <div class="buttons"><button type="button" data-closeselect="no">{Nothanx}</button>
-        <button type="button" class="default" data-closeselect="accept">${isTour ? '{Register}' : '{Join}'}</button></div>`,
+        <button type="button" class="default" data-closeselect="accept"></button></div>`,
   )
   window.classList.add('invitewindow')
-  const following = isTour ? followTournament(origin, window.querySelector('.inviteplace')!) : undefined
+  const draw = () => {
+    setContent(window.querySelector('.inviteplace')!, tour ? tourBadge(tour) : badge(User.get(origin)))
+    setContent(window.querySelector('.default')!, tour ? withPrice('{Register}', tour.price) : '{Join}')
+  }
+  if (tour) tour.changed = draw
+  draw()
   const answer = await window.promiseShow()
-  following?.release()
+  const shown = tour?.price
+  if (answer === 'accept') await askForName()
+  tour?.release()
   if (answer !== 'accept') return answer === 'no' ? 'no' : 'closed'
-  await askForName()
-  return session.uid && !isGuest() && (await accept(invitation)) ? 'accepted' : 'failed'
+  if (!session.uid || isGuest() || !(await agreesTo(tour?.price, shown))) return 'failed'
+  return (await accept(invitation)) ? 'accepted' : 'failed'
 }
 
-/** Tournaments have no record among people and clubs: their own topic tells how they are called. */
-function followTournament(origin: string, place: Element): Follower {
-  return followRecord(`${origin.replace('tour_', 'event_')}.full`, full => {
-    const { title, picture } = recordOf(full)
-    const badge = { title: textOf(title), picture: textOf(picture) || 'trophy' }
-    if (badge.title) setContent(place, fillPlayerHTML(badge, { size: 96, type: 'logo', noinfo: true }))
-  })
-}
+const badge = (place: Parameters<typeof fillPlayerHTML>[0], type?: string) =>
+  fillPlayerHTML(place, { size: 96, noinfo: true, type })
+
+/** Tournaments have no record among people and clubs: their own tells how they are called. */
+const tourBadge = ({ full }: TourTerms) =>
+  textOf(full.title) && badge({ title: textOf(full.title), picture: textOf(full.picture) || 'trophy' }, 'logo')
 
 function senderPart(sender: User | undefined, text: string): Markup {
   if (sender?.hasPicture) return fillPlayerHTML(sender, { fullname: true, nozoom: true, undername: text })
@@ -59,7 +67,7 @@ async function accept({ origin, code }: LinkInvitation): Promise<boolean> {
   const [kind, id = ''] = origin.split('_')
   if (kind === 'tour') {
     const line = commandLine('register', { invitationcode: code, tour: id })
-    return Boolean((await payByCommand(`entry ${id}`, () => wsGate.sendCommand(line, { shows: 'reply' }))).ok)
+    return Boolean((await enterTournament(id, () => wsGate.sendCommand(line, { shows: 'reply' }))).ok)
   }
   const from = place()
   if (!(await API('/invitationcode_accept', { origin, code }))?.ok) return false

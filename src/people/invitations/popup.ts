@@ -2,6 +2,8 @@ import { env } from '../../base/env'
 import { asWritten, type Markup, markup } from '../../base/markup'
 import { capitalize } from '../../base/text'
 import { checkMS } from '../../base/time'
+import { enterTournament, followTerms } from '../../core/entering'
+import { priceMarkup } from '../../core/prices'
 import { commandLine } from '../../gate/protocol/command-line'
 import { wsGate } from '../../gate/ws-gate'
 import { setContent } from '../../lang/phrases'
@@ -13,7 +15,7 @@ import { makeBigWindow } from '../../runtime/kit/windows'
 import { cssInject } from '../../runtime/styles'
 import { feeBadge, peerCard } from './cards'
 import type { Invitation } from './invitation'
-import { type InvitationRecord, placeOf } from './record'
+import { type InvitationRecord, placeOf, tourOf } from './record'
 
 const acceptText = (fee: number | string | undefined) => (fee ? `{Acceptandearn} ${inCrells(fee)}` : '{Accept}')
 
@@ -26,9 +28,11 @@ export const isPopupShown = (): boolean => shown > 0
 export async function popup(invitation: Invitation): Promise<void> {
   const { id, full, ismine } = invitation
   shown++
-  await cssInject('invitations')
+  const tourid = ismine || full.payforpartner ? undefined : tourOf(full)
+  const [tour] = await Promise.all([tourid ? followTerms(tourid) : undefined, cssInject('invitations')])
   if (!invitation.isPending) {
     shown--
+    tour?.release()
     return
   }
   const title = full.data.name ? asWritten(full.data.name) : '{Message}'
@@ -38,16 +42,26 @@ export async function popup(invitation: Invitation): Promise<void> {
   )
   window.classList.add('invitewindow')
   Object.assign(window.dataset, { origin: id, noinfo: '1' })
+  const draw = () => {
+    const fee = window.querySelector('.entryfee')
+    if (fee) setContent(fee, tour?.price ? markup`{Participationfee}: ${priceMarkup(tour.price)}` : '')
+  }
+  if (tour) tour.changed = draw
+  draw()
   const choice = window.querySelector('select')
   if (choice) choice.onchange = () => setContent(window.querySelector('button.default')!, acceptText(choice.value))
   const action = await window.promiseShow()
   shown--
+  tour?.release()
   if (action === 'gone') return
   if (action === 'open') return goLocation(placeOf(full) ?? '')
-  const fee = (choice ? choice.value : full.paycrells) || 0
+  const fee = choice?.value || 0
   const answer = action === 'accept' ? { action, fee } : action === 'revoke' ? { action } : {}
   if (action === 'accept') invitation.accepted = true
-  const reply = await wsGate.sendCommand(commandLine('invite', { id, viewed: 1, ...answer }))
+  const line = commandLine('invite', { id, viewed: 1, ...answer })
+  const reply = await (tourid && tour?.price && action === 'accept'
+    ? enterTournament(tourid, () => wsGate.sendCommand(line, { shows: 'reply' }))
+    : wsGate.sendCommand(line))
   if (!reply.ok) invitation.accepted = false
   else if (action === 'revoke') invitation.remove()
 }
@@ -72,7 +86,7 @@ function received(full: InvitationRecord): Markup {
       : type === 'tourteam'
         ? '{Joinourteam}'
         : '{Invitation}'
-  return markup`${peerCard(full.sender, { size: 96 })}<p class="letsplay">${heading}</p>${details(full)}${terms(full)}${
+  return markup`${peerCard(full.sender, { size: 96 })}<p class="letsplay">${heading}</p>${details(full)}${terms(full)}<p class="entryfee hideempty"></p>${
     choosesFee && paycrells && feeChoice(paycrells)
   }<div class="buttons"><button type="button" class="default" data-closeselect="accept">${acceptText(paycrells)}</button></div>`
 }

@@ -65,6 +65,9 @@ export function readInvitation(value: unknown): InvitationRecord | undefined {
 /** Where the invitation leads. A tournament's bare number would not do: small ones are rooms. */
 export const placeOf = ({ data }: InvitationRecord): string | undefined => data.id?.replace(/^tour_/, 'T')
 
+/** The number of the tournament that the invitation is for. */
+export const tourOf = ({ data }: InvitationRecord): string | undefined => /^tour_(.+)/.exec(data.id ?? '')?.[1]
+
 function readPeer(value: unknown, fromId: string): Peer {
   const { uin = value, nick, name, picture, magicid } = recordOf(value)
   return { uin: textOf(uin) || fromId, nick: textOf(nick), name: textOf(name), picture: textOf(picture ?? magicid) }

@@ -3,8 +3,8 @@ import { type Markup, markup } from '../../base/markup'
 import type { End } from '../../base/scope'
 import { slot } from '../../base/slots'
 import { canpayfor, isClubPayer } from '../../core/me/payments'
+import { currencyOf } from '../../core/prices'
 import { core } from '../../core/state'
-import { User } from '../../core/users/user'
 import { flagOf, listOf, numberOf, readText, recordOf } from '../../gate/read'
 import { isMe, session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
@@ -107,7 +107,7 @@ export class Stakes implements Routes<typeof RECORDS> {
       return markup`<button class="control subtitle" data-convname="rent"><span>{Rent}: ${crells(myRent)}${suffix}</span></button>`
     }
     if (!flagOf(clubvalue)) return undefined
-    return markup`<span>{Rent}: ${showBalance(readText(clubvalue), User.getTeam(readText(clubmoney))?.currency)}${suffix}</span>`
+    return markup`<span>{Rent}: ${showBalance(readText(clubvalue))} ${currencyOf(readText(clubmoney))}${suffix}</span>`
   }
 
   rentClick(): void {

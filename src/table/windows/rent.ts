@@ -89,6 +89,23 @@ export class Challenge implements Routes<typeof RECORDS> {
   }
 
   async open(): Promise<void> {
+    this.window ??= makeBigWindow({
+      id: `challenge_${this.game.item}`,
+      title: '{Grandmaster}',
+      simple: true,
+      closeonclick: 'empty',
+    })
+    this.window.dataset.byorigin = this.game.item
+    this.fill(this.window)
+    await this.window.show()
+  }
+
+  /** The terms change with the game's record. */
+  route_game(): void {
+    if (this.window?.open) this.fill(this.window)
+  }
+
+  private fill(window: BigWindow): void {
     const { uin, fio, rank, first, rent, draw, defeat, minmoves } = this.game.stakes.gross ?? {}
     const title = readText(rank).replace(/\W/g, '')
     const person = User.set(readText(uin))
@@ -98,14 +115,7 @@ export class Challenge implements Routes<typeof RECORDS> {
       name: readText(fio) || undefined,
       undername: title && markup`<b>${title.toUpperCase()}</b> {?rank_${title}}`,
     })
-    this.window ??= makeBigWindow({
-      id: `challenge_${this.game.item}`,
-      title: '{Grandmaster}',
-      simple: true,
-      closeonclick: 'empty',
-    })
-    this.window.dataset.byorigin = this.game.item
-    this.window.body(markup`<div class="challenge column">${badge}
+    window.body(markup`<div class="challenge column">${badge}
       <p>${phraseWith('Gross_invitesinfo', readText(first) || readText(fio) || (person?.getShowName ?? ''))}</p><hr>
       <b>{Price}:</b>
       <div class="prices"><span>{Gross_grosswon}</span>${price(rent)}<span>{Draw}</span>${price(draw)}<span>{Gross_challengerwon}</span>${price(defeat)}</div><hr>
@@ -113,9 +123,8 @@ export class Challenge implements Routes<typeof RECORDS> {
       <div class="buttons"><span class="queue"></span>
         <button type="button" class="default display_none" data-name="wantplay">{Iwanttochallenge}</button>
         <button type="button" class="display_none" data-name="cancelplay">{Cancel}</button></div></div>`)
-    this.window.querySelector<HTMLElement>('.buttons')!.onclick = event => void this.press(event)
+    window.querySelector<HTMLElement>('.buttons')!.onclick = event => void this.press(event)
     this.refresh()
-    await this.window.show()
   }
 
   route_waitinglist(queue: readonly string[]): void {

@@ -100,7 +100,7 @@ export async function chargeClubAccount(club: User, { need }: { need?: unknown }
       if (!rate || !amount || !crells) return undefined
       void hide(window)
       const exchange = { amount: String(amount), crell_amount: String(crells), rate: String(rate.rate) }
-      return deposit(club, { fixed: crells, exchange })
+      return deposit(club, { fixed: crells, exchange, limits: { min: rate.min, max: rate.max } })
     },
   })
   await window.show()

@@ -4,6 +4,7 @@ import { tellUnanswered, UNANSWERED } from '../../core/commands/pay-once'
 import { core } from '../../core/state'
 import { User } from '../../core/users/user'
 import { numberOf, recordOf } from '../../gate/read'
+import type { Limits } from '../../lang/amount'
 import { serviceContent } from '../../lang/clean'
 import { setContent } from '../../lang/phrases'
 import { inCrells, showBalance } from '../../runtime/badges/amounts'
@@ -38,6 +39,8 @@ export interface RefillOptions {
   /** Why the crells are needed. */
   title?: string
   exchange?: Exchange
+  /** In crells, where the usual ones do not hold. */
+  limits?: Limits
 }
 
 const LIMITS = { min: 0.3, max: 5000 }
@@ -67,7 +70,7 @@ export async function deposit(given: User | null | undefined, options: RefillOpt
   own.hidden = target.isMe || !(mine > 0 || (available ?? 0) > 0)
   tellUnanswered(partOf(window, '.unanswered'), depositTo(target))
   const check = () => {
-    const amount = checkAmount(field, LIMITS)
+    const amount = checkAmount(field, options.limits ?? LIMITS)
     setContent(pay, amount === undefined ? '{Deposit}' : `{Deposit} ${inCrells(amount)}`)
     pay.disabled = amount === undefined
     own.disabled = amount === undefined || amount > (available ?? amount)

@@ -3,6 +3,7 @@ import { env } from '../../base/env'
 import { asWritten, type Markup, markup } from '../../base/markup'
 import { slot } from '../../base/slots'
 import { phraseWith } from '../../base/text'
+import { withPrice } from '../../core/prices'
 import { User } from '../../core/users/user'
 import { inlineContent } from '../../lang/clean-inline'
 import { formatNumber } from '../../lang/region'
@@ -118,12 +119,7 @@ function registerCaption(state: TourState): Markup {
   const plain = rules.isReentry(state) ? '{Reentry}' : full.isTeams ? '{Createteam}' : '{Register}'
   const ofTeam = myTeam?.name ? phraseWith('Registerteamnamed', myTeam.name) : '{Registerteam}'
   const caption = myTeam && full.isTeams ? ofTeam : plain
-  const price = rules.entryPrice(state)
-  if (!price) return markup`${caption}`
-  if (!price.clubmoney) return markup`${caption} <span class="price">💰 ${price.value}</span>`
-  const club = User.setTeam(price.clubmoney)
-  const currency = markup`<span data-name="team_${price.clubmoney}.currsymbol">${asWritten(club?.currency ?? '')}</span>`
-  return markup`${caption} <span class="price">${price.value} ${currency}</span>`
+  return withPrice(caption, rules.entryPrice(state))
 }
 
 const faces = (ids: readonly string[]) => ids.map(id => person(id, { size: 32, layout: 'row', caption: 'first' }))

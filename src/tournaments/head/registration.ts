@@ -2,9 +2,9 @@ import { log } from '../../base/log'
 import { slot } from '../../base/slots'
 import { phraseWith } from '../../base/text'
 import { API } from '../../core/commands/api'
-import { payByCommand } from '../../core/commands/pay-once'
 import { planReply } from '../../core/commands/replies'
 import { showResponse } from '../../core/commands/show-response'
+import { agreesTo, enterTournament, entryTo } from '../../core/entering'
 import { checkAuth, ensureSession } from '../../core/me/sign-in'
 import { listOf, readText } from '../../gate/read'
 import { session } from '../../gate/session'
@@ -16,7 +16,7 @@ import { chooseTeam, invitationCode } from '../neighbours'
 import { robotsPool } from '../robots-pool'
 import { wireId } from '../topic/records'
 import type { Partners } from './partners'
-import { isRobotsPool } from './rules'
+import { entryPrice, isRobotsPool } from './rules'
 import type { Tournament } from './tournament'
 
 /** Makes sure that somebody is signed in, anonymously where the tournament takes that. */
@@ -36,11 +36,8 @@ export function regSend(tour: Tournament, on: 0 | 1, { robot, check }: { robot?:
     tour.state.full.service
       ? tour.call('reg', { on, robot: on ? robot : undefined, action })
       : tour.command('register', { event: tour.id, on, invitationcode, action })
-  return on && !check ? payByCommand(entryTo(tour), send) : send()
+  return on && !check ? enterTournament(tour.id, send) : send()
 }
-
-/** An entry may cost a fee, from whatever place it is made. */
-const entryTo = ({ id }: Tournament) => `entry ${id}`
 
 /** Says `done` after a success, and otherwise whatever the reply has to say. */
 export function tellResult(reply: Reply, done: string): boolean {
@@ -74,11 +71,13 @@ export class Registration {
     tour.watch(() => this.warmUp())
   }
 
-  register(): Promise<void> {
+  /** `shown`: the price that the pressed button named. */
+  register(shown = entryPrice(this.tour.state)): Promise<void> {
     return this.alone(async () => {
       const { tour } = this
       if (isRobotsPool(tour.state)) return void robotsPool()?.play?.()
       if (!(await ensureTourSession(tour)) || tour.scope.ended) return
+      if (!(await agreesTo(entryPrice(tour.state), shown))) return
       const { full } = tour.state
       if (full.isPairs) void this.partners.find()
       else if (full.isTeams) await this.registerTeam()
@@ -128,7 +127,7 @@ export class Registration {
     } else if (canRegisterTeam) await this.registerClubTeam()
     else {
       const fields = { tour_id: wireId(tour.id), team_id: myTeam && wireId(myTeam.id) }
-      const outcome = await askOnce('/tour_regteam', fields, { payment: entryTo(tour) })
+      const outcome = await askOnce('/tour_regteam', fields, { payment: entryTo(tour.id) })
       if (outcome.is === 'done') tour.setMyTeam(outcome.reply.participant)
     }
   }
@@ -137,7 +136,7 @@ export class Registration {
     const fields = { tour_id: wireId(this.tour.id), team_id: team && wireId(team) }
     const outcome = await askOnce('/tour_regmyteam', fields, {
       succeeds: reply => reply.teams || reply.team_id,
-      payment: entryTo(this.tour),
+      payment: entryTo(this.tour.id),
     })
     if (outcome.is !== 'done') return
     if (outcome.reply.team_id) return this.tour.askMyTeam()

@@ -8,7 +8,7 @@ import { withCode } from '../../people/invitations/codes'
 import type { InviteOptions } from '../../people/invitations/flows'
 import { toast } from '../../runtime/kit/windows'
 import { invitationFlows } from '../neighbours'
-import { canAdmin, canShare, isReged } from './rules'
+import { canAdmin, canShare } from './rules'
 import type { Tournament } from './tournament'
 
 declare module '../../base/storage' {
@@ -53,7 +53,8 @@ export class Sharing {
     const { state, origin } = this.tour
     const { full } = state
     const title = `{Invite}: 🛡️${full.title}`
-    if (!full.needsCode || !canAdmin(state) || (full.isPairs && !isReged(state))) {
+    // Without the code nobody could register, whoever the director plays with.
+    if (!full.needsCode || !canAdmin(state)) {
       return openInvitation(full.title, { title, url: location.href })
     }
     const reply = await this.tour.command('getinvitationcode', { origin })

@@ -4,8 +4,8 @@ import { env } from '../../base/env'
 import { markup } from '../../base/markup'
 import { API } from '../../core/commands/api'
 import { refusalOf } from '../../core/commands/refusal'
-import { checkAuth } from '../../core/me/sign-in'
-import { session } from '../../gate/session'
+import { askForName } from '../../core/me/sign-in'
+import { isGuest, session } from '../../gate/session'
 import { setContent } from '../../lang/phrases'
 import { html } from '../../runtime/kit/elements'
 import { toast } from '../../runtime/kit/windows'
@@ -33,10 +33,11 @@ export async function render(element: HTMLElement, ids = ''): Promise<void> {
   const number = ++renderings
   leave()
   await cssInject('shop')
-  if (!env.AUTH) {
+  // What a guest buys would be lost with the sign-up.
+  if (!env.AUTH || isGuest()) {
     const signIn = async () => {
-      await checkAuth()
-      if (env.AUTH) await render(element, ids)
+      await askForName()
+      if (env.AUTH && !isGuest()) await render(element, ids)
     }
     return showcase(element, readShowcase(PREVIEW_SHOWCASE), signIn)
   }

@@ -2,17 +2,34 @@
 
 import { env } from '../../base/env'
 import { log } from '../../base/log'
+import { markup } from '../../base/markup'
 import { coreParams } from '../../base/params'
 import { bridge } from '../../base/phone-app'
-import { checkAuth } from '../../core/me/sign-in'
+import { askForName, checkAuth } from '../../core/me/sign-in'
 import { textOf } from '../../gate/read'
-import { session } from '../../gate/session'
+import { isGuest, session } from '../../gate/session'
 import { localizePlain } from '../../lang/phrases'
 import { localBrowser } from '../../runtime/client-pages'
+import { makeBigWindow } from '../../runtime/kit/windows'
 import { loadModule } from '../../runtime/modules/loader'
 import type { Purchase } from '../../runtime/shopping'
 
+/** Who signs up is somebody else than the guest of before, who keeps what was bought. */
+async function knowsWhoseItIs(): Promise<boolean> {
+  if (!isGuest()) return true
+  const window = makeBigWindow(
+    { repeatid: 'guestpays', title: '{Shop}', simple: true },
+    markup`<p class="questiontext long">{Guestpays}</p><div class="buttons">
+      <button type="button" data-closeselect="guest">{Buyasguest}</button>
+      <button type="button" class="default" data-closeselect="signin">{Signin}</button></div>`,
+  )
+  const answer = await window.promiseShow()
+  if (answer === 'signin') await askForName()
+  return answer === 'guest' || (answer === 'signin' && !isGuest())
+}
+
 export async function shopping(given: Purchase): Promise<void> {
+  if (!env.OZVENA && !(await knowsWhoseItIs())) return
   const reason = given.reason || given.payreason
   const request = { ...given, ...(reason && { reason }) }
   const isEasy = coreParams().easypay === true

@@ -1,4 +1,6 @@
 import { decoded } from '../../base/text'
+import { readEntryPrice } from '../../core/entering'
+import type { Price } from '../../core/prices'
 import { flagOf, listOf, numberOf, readJson, readText, recordOf } from '../../gate/read'
 
 /** The club whose members may play. */
@@ -38,7 +40,7 @@ export interface TourRecord {
   reentry: { price: number } | undefined
   canRestore: boolean
   /** In crells, or in the money of the club `clubmoney`. */
-  price: { value: number; clubmoney: string } | undefined
+  price: Price | undefined
   founder: string
   directors: readonly string[]
   demo: boolean
@@ -60,8 +62,6 @@ export function readTour(value: unknown): TourRecord {
   const given = recordOf(value)
   const team = recordOf(given.team)
   const access = recordOf(given.access)
-  const buyin = recordOf(given.buyin)
-  const price = numberOf(buyin.value) || numberOf(given.fee)
   const tid = idOf(team.tid)
   return {
     given,
@@ -86,7 +86,7 @@ export function readTour(value: unknown): TourRecord {
     needsCode: flagOf(given.needinvitationcode),
     reentry: flagOf(given.reentry) ? { price: numberOf(recordOf(given.reentry).price) ?? 0 } : undefined,
     canRestore: flagOf(given.canrestore),
-    price: price ? { value: price, clubmoney: idOf(buyin.clubmoney) } : undefined,
+    price: readEntryPrice(given),
     founder: idOf(given.founder),
     directors: idsOf(given.td),
     demo: flagOf(given.demo),

@@ -21,6 +21,10 @@ test('records are read in each of their forms', () => {
     members: ['101', '102'],
     club: '',
   })
+  // A buy-in is a number, or has the club's part beside it.
+  expect(
+    [{ buyin: { value: '100+10', clubmoney: 12 } }, { buyin: { value: 0 }, fee: '50' }].map(readTour),
+  ).toMatchObject([{ price: { value: '100+10', clubmoney: '12' } }, { price: { value: 50, clubmoney: '' } }])
   expect(readTour({ club: { tid: 12, name: 'A', canjoin: 1 } }).club).toEqual({ id: '12', name: 'A', joining: 'open' })
   expect(readTour({ team: { tid: 12, canjoin: 'request' }, kind: 'team' })).toMatchObject({
     club: { joining: 'request' },

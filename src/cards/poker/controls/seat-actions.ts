@@ -1,7 +1,7 @@
 import { Bus } from '../../../base/bus'
 import { log } from '../../../base/log'
 import { slot } from '../../../base/slots'
-import { payByCommand } from '../../../core/commands/pay-once'
+import { enterTournament } from '../../../core/entering'
 import { commandLine } from '../../../gate/protocol/command-line'
 import { numberOf, recordOf } from '../../../gate/read'
 import { isRefusal } from '../../../gate/reply'
@@ -120,9 +120,10 @@ export class SeatActions implements PokerRoutes {
   private async enterTournament(): Promise<void> {
     void slot('askPushPermission')?.('poker tournament')
     const { scope, clock } = this.poker.game
-    const line = commandLine('register', { event: this.followedTour, on: true })
+    const tour = this.followedTour ?? ''
+    const line = commandLine('register', { event: tour, on: true })
     this.register.disabled = true
-    const reply = await payByCommand(`entry ${this.followedTour}`, () => wsGate.sendCommand(line, { shows: 'reply' }))
+    const reply = await enterTournament(tour, () => wsGate.sendCommand(line, { shows: 'reply' }))
     log(`reg respond is ${JSON.stringify(reply)}`)
     const release = () => {
       this.register.disabled = false

@@ -7,10 +7,12 @@ import { slot } from '../../../base/slots'
 import { isTestAudience } from '../../../base/test-audience'
 import { phraseWith } from '../../../base/text'
 import type { ApiReply } from '../../../core/commands/api'
+import { readCrells } from '../../../core/me/read'
 import { core } from '../../../core/state'
 import { User } from '../../../core/users/user'
 import { textOf } from '../../../gate/read'
 import { session } from '../../../gate/session'
+import { wsGate } from '../../../gate/ws-gate'
 import { readAmount } from '../../../lang/amount'
 import { setContent } from '../../../lang/phrases'
 import { Usersview } from '../../../people/users-view'
@@ -143,7 +145,10 @@ class AccountWindow {
     }
     onActions(window, { ...this.commonActions(), ...(club ? this.clubActions(club) : this.siteActions()) })
     if (person.isMe && club) this.scope.add(Bus.on('checkmyteams', () => this.showMyBalance(club)))
-    if (person.isMe && !club) this.scope.add(followMyLoots(window))
+    if (person.isMe && !club) {
+      this.scope.add(followMyLoots(window))
+      this.scope.add(wsGate.subscribePrivate('crells', value => this.showBalance(readCrells(value).value)).release)
+    }
     void window.show()
   }
 
@@ -167,8 +172,12 @@ class AccountWindow {
   }
 
   private showMyBalance(club: User): void {
+    if (club.place?.balance !== undefined) this.showBalance(club.place.balance, club.currency)
+  }
+
+  private showBalance(balance: number, currency?: string): void {
     const shown = this.window?.querySelector('.balancecard .value')
-    if (shown && club.place?.balance !== undefined) setContent(shown, showBalance(club.place.balance, club.currency))
+    if (shown) setContent(shown, showBalance(balance, currency))
   }
 
   private drawList(name: string, rows: unknown): void {

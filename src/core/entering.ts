@@ -1,0 +1,54 @@
+/** Entering a tournament: what it costs, and one payment for it from whatever place. */
+import { systemClock } from '../base/clock'
+import { markup } from '../base/markup'
+import { flagOf, numberOf, readText, recordOf } from '../gate/read'
+import type { Reply } from '../gate/types'
+import { askConfirm } from '../runtime/kit/windows'
+import { payByCommand } from './commands/pay-once'
+import { followRecord, RECORDS_MS } from './follow-record'
+import { type Price, priceMarkup } from './prices'
+
+/** By this an entry stands in the register of payments; `tour` is the tournament's number. */
+export const entryTo = (tour: string): string => `entry ${tour}`
+
+/** What a tournament's record says that an entry costs; undefined when it is free. "100+10" stays as the service wrote it. */
+export function readEntryPrice(full: unknown): Price | undefined {
+  const { buyin, fee } = recordOf(full)
+  const { value, clubmoney } = recordOf(buyin)
+  const price = numberOf(value) ?? readText(value)
+  if (price) return { value: price, clubmoney: flagOf(clubmoney) ? readText(clubmoney) : '' }
+  return numberOf(fee) ? { value: numberOf(fee)!, clubmoney: '' } : undefined
+}
+
+/** Whether the user still wants to enter: asks when it costs something else by now than the pressed button named. */
+export async function agreesTo(price: Price | undefined, shown: Price | undefined): Promise<boolean> {
+  const [now, before] = [price, shown].map(each => each && priceMarkup(each))
+  return !now || now.html === before?.html || askConfirm(markup`{Entryfee}: ${now}. {Register}?`)
+}
+
+/** Enters by a command that may take the fee. `send` need not tell that no answer came. */
+export const enterTournament = (tour: string, send: () => Promise<Reply>): Promise<Reply> =>
+  payByCommand(entryTo(tour), send)
+
+/** A tournament as an invitation shows it. */
+export interface TourTerms {
+  full: Readonly<Record<string, unknown>>
+  price: Price | undefined
+  /** The record came anew. */
+  changed(): void
+  release(): void
+}
+
+/** Follows a tournament's record. Resolves when that is known, or after a while when nobody tells. */
+export function followTerms(tour: string): Promise<TourTerms> {
+  return new Promise(resolve => {
+    const { release } = followRecord(`event_${tour}.full`, full => {
+      if (!full) return
+      Object.assign(terms, { full, price: readEntryPrice(full) })
+      terms.changed()
+      resolve(terms)
+    })
+    const terms: TourTerms = { full: {}, price: undefined, changed: () => {}, release }
+    systemClock.after(RECORDS_MS, () => resolve(terms))
+  })
+}
