@@ -21,6 +21,20 @@ test('the line is kept alive, measured, and told how long the user has been away
   expect(socket.news()).toEqual(['PING -idle=0'])
 })
 
+test('an answer that was held up does not put the clocks wrong', async () => {
+  const { gate, clock, socket } = makeOnline()
+  let wait = 40
+  socket.time = undefined
+  socket.onLine = () => {
+    const time = clock.now() + 700
+    clock.after(wait, () => socket.receive(`TIME ${time + 20}`))
+  }
+  await clock.advance(30_000)
+  wait = 4000
+  await clock.advance(30_000)
+  expect(gate.clockOffset).toBe(700)
+})
+
 test("the service's time and a dead line are found out though the device's clock was put back", async () => {
   const { gate, clock, socket, told } = makeOnline()
   const sick = told('sick')

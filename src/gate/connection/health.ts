@@ -36,6 +36,8 @@ const seconds = (ms: number) => Math.round(ms / 1000)
 export class Health {
   /** The service's clock less ours, in ms. */
   clockOffset = 0
+  /** By how much that may be wrong: half the way that the answer took. */
+  private clockDoubt = Number.POSITIVE_INFINITY
   averageLatency: number | null = null
   latencyCount = 0
   forcedTotal = 0
@@ -99,11 +101,19 @@ export class Health {
     // have been put back since.
     const askedAt = this.probeSentAt || this.tools.wire.openedAt
     if (askedAt === 0 || Number.isNaN(value) || isReplay) return
-    this.clockOffset = value - (askedAt + now) / 2
-    this.tools.journal.events.emit('clockoffset', this.clockOffset)
+    this.measureClock(value - (askedAt + now) / 2, Math.abs(now - askedAt) / 2)
     this.latencyCount++
     const before = this.averageLatency ?? now - askedAt
     this.averageLatency = before + (now - askedAt - before) / this.latencyCount
+  }
+
+  /** An answer that was held up tells less than an earlier one, unless a clock has been set since. */
+  private measureClock(offset: number, doubt: number): void {
+    const isKnownBetter = this.clockDoubt < doubt && Math.abs(offset - this.clockOffset) <= doubt + this.clockDoubt
+    if (isKnownBetter) return
+    this.clockOffset = offset
+    this.clockDoubt = doubt
+    this.tools.journal.events.emit('clockoffset', offset)
   }
 
   userDidSomething(): void {
