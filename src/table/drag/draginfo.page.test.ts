@@ -57,9 +57,9 @@ test('a drag begins after five pixels, reads no layout, and drops on a target or
   expect(all.a!.style.transform).toBe('translate(5px, 5px)')
   mouse('mousemove', 'y')
   expect(marked('dragover')).toBe('y')
-  mouse('mouseup', 'z')
   expect(measure).not.toHaveBeenCalled()
   measure.mockRestore()
+  mouse('mouseup', 'z')
   expect([all.a!.style.transform, marked('legalmove'), marked('dragover')]).toEqual(['', '', ''])
   drag('a', 'y')
   expect(heard).toEqual(['a back', 'a>y'])
@@ -75,6 +75,30 @@ test.each<[string, Record<string, string>, MoveParams, string, string[]]>([
   const { heard, tap } = offer(moves, params)
   for (const id of taps) tap(id)
   expect(heard).toEqual(expected)
+})
+
+test('a press that rolls a little, or ends on its own cell, is a tap', () => {
+  const { all, heard, mouse, tap } = offer({ a: 'xy', b: 'xy' })
+  mouse('mousedown', 'a')
+  mouse('mousemove', 'a', 6)
+  mouse('mouseup', 'a', 6)
+  tap('x')
+  all.b!.myParent = all.c!
+  mouse('mousedown', 'b')
+  mouse('mousemove', 'y')
+  mouse('mouseup', 'c')
+  tap('y')
+  expect(heard).toEqual(['a back', 'a>x', 'b back', 'b>y'])
+})
+
+test('an element lands on what is under the pointer, though the table has changed its size', () => {
+  const { all, heard, mouse } = offer({ a: 'xy', b: 'xy' })
+  mouse('mousedown', 'a')
+  mouse('mousemove', 'y')
+  all.x!.style.left = '100px'
+  all.y!.style.left = '0px'
+  mouse('mouseup', 'y')
+  expect(heard).toEqual(['a>x'])
 })
 
 test('a lone element leaves the rest of the page alive, and once played it neither follows nor comes back', () => {

@@ -16,6 +16,8 @@ export const dragState = {
 }
 
 const THRESHOLD_PX = 5
+/** A finger rolls so far while it taps. */
+const ROLL_PX = 10
 
 /** What holds a card. A press on its other cards chooses one of them. */
 interface Owner {
@@ -23,7 +25,10 @@ interface Owner {
   readonly cardScale?: number
 }
 
-/** The current element from its press until it is let go. The page is measured at presses, never while it moves. */
+/**
+ * The current element from its press until it is let go. The page is measured at presses and releases, and when the
+ * table has changed its size, never while the element moves.
+ */
 export class Grip {
   dragging = false
   /** Picked without a pointer held: it does not follow the pointer. */
@@ -61,6 +66,9 @@ export class Grip {
     if (pressPoint) this.measure()
     this.putMarks()
     this.scope.listen(window, 'resize', () => this.measure())
+    const size = new ResizeObserver(() => this.measure())
+    if (this.startParent) size.observe(this.startParent)
+    this.scope.add(() => size.disconnect())
   }
 
   /** Reads where the targets are; again after whatever may have moved them. */
@@ -91,6 +99,20 @@ export class Grip {
   pick(): void {
     this.clickMode = true
     this.element.setAttribute('dragged', 'click')
+  }
+
+  /** The pointer lets go of an element that it has dragged. What ends where it began was a tap. */
+  release(point = this.lastPoint): void {
+    this.measure()
+    const { x = 0, y = 0 } = this.pressPoint ?? {}
+    const cell = this.element.myParent?.getBoundingClientRect()
+    const isOnOwnCell = cell && finddroptarget([{ target: this.element, box: cell }], point)
+    if (!isOnOwnCell && Math.hypot(point.x - x, point.y - y) > ROLL_PX) {
+      this.fin(point)
+      return
+    }
+    this.cancel()
+    this.pick()
   }
 
   /** Drops the element on the target at the point, or puts it back; true when it was dropped. */

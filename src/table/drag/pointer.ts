@@ -142,7 +142,7 @@ function touchend(event: Press): void {
   if (grip?.dragging) {
     event.stopPropagation()
     // The touches that are left are other fingers.
-    grip.fin('touches' in event ? undefined : pointOf(event))
+    grip.release('touches' in event ? undefined : pointOf(event))
     return
   }
   const clicked = clickedInput(event.target as Draggable)
