@@ -5,9 +5,11 @@ import { login, logout } from '../gate/session'
 import { wsGate } from '../gate/ws-gate'
 import { askOnce } from './asking'
 import { Draft } from './editor/draft'
+import { MyBlock } from './head/my-block'
 import { Partners } from './head/partners'
 import { Registration } from './head/registration'
 import { Tournament } from './head/tournament'
+import type { PageViews } from './head/views'
 import { ParticipantsElement } from './lists/participants'
 import { TourItem } from './lists/tile'
 
@@ -124,6 +126,33 @@ test('a second click on a register button sends nothing, so that no fee is paid 
   expect(command).toHaveBeenCalledTimes(1)
   await registration.register()
   expect(command).toHaveBeenCalledTimes(2)
+  tour.scope.end()
+  logout()
+})
+
+test('a fee that has just changed is asked about, and the question ends with the next change', async () => {
+  login({ uid: '17' })
+  const clock = new ManualClock()
+  const tour = new Tournament('8', clock)
+  const command = vi.spyOn(tour, 'command').mockResolvedValue({ error: 'Closed' })
+  const { panel } = new MyBlock(tour, new Registration(tour, new Partners(tour)), { hasTables: false } as PageViews)
+  const isAsked = () => document.querySelector('#confirmwindow[open]') !== null
+  const press = async (fee: number) => {
+    wsGate.setLocal('event_8', { full: { id: 'event_8', title: 'Cup', fee }, phase: 'reg', canreg: 1 })
+    const button = panel.querySelector('button')!
+    await expect.poll(() => button.textContent).toContain(String(fee))
+    button.click()
+  }
+  await press(50)
+  await expect.poll(() => command.mock.calls.length).toBe(1)
+  await press(5000)
+  await expect.poll(isAsked).toBe(true)
+  wsGate.setLocal('event_8', { full: { id: 'event_8', title: 'Cup', fee: 6000 } })
+  await expect.poll(isAsked).toBe(false)
+  expect(command).toHaveBeenCalledTimes(1)
+  await clock.advance(5000)
+  await press(6000)
+  await expect.poll(() => command.mock.calls.length).toBe(2)
   tour.scope.end()
   logout()
 })

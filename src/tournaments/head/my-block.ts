@@ -1,6 +1,7 @@
 import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
 import { asWritten, type Markup, markup } from '../../base/markup'
+import type { Scope } from '../../base/scope'
 import { slot } from '../../base/slots'
 import { phraseWith } from '../../base/text'
 import { withPrice } from '../../core/prices'
@@ -9,7 +10,7 @@ import { inlineContent } from '../../lang/clean-inline'
 import { formatNumber } from '../../lang/region'
 import { icon } from '../../runtime/icons'
 import { construct, hide } from '../../runtime/kit/elements'
-import { type BigWindow, makeBigWindow } from '../../runtime/kit/windows'
+import { askConfirm, type BigWindow, makeBigWindow } from '../../runtime/kit/windows'
 import { iconButton, person, put } from '../drawing'
 import { invitedPartners } from '../neighbours'
 import { robotsPool } from '../robots-pool'
@@ -20,6 +21,9 @@ import * as rules from './rules'
 import type { TourState } from './state'
 import type { Tournament } from './tournament'
 import type { PageViews } from './views'
+
+/** Whoever is about to press has not seen a newer fee. */
+const FEE_NEWS_MS = 3000
 
 /** The user's own part: the entry, the register buttons, the team, and why a stranger cannot play. */
 export class MyBlock {
@@ -34,6 +38,8 @@ export class MyBlock {
   private readonly clubOnly = construct('.tourcard.clubonly', this.panel, () => this.goToClub())
   private readonly nobody = construct('p.soft {Nobodyplayedthisday}', this.panel)
   private restWindow: BigWindow | undefined
+  /** What the buttons say that the entry costs, since when, and for how long. */
+  private fee: { value: string; since: number; lasts: Scope } | undefined
 
   constructor(
     private readonly tour: Tournament,
@@ -44,7 +50,7 @@ export class MyBlock {
     this.resting.hidden = true
     for (const button of [this.topButton, this.centreButton]) {
       button.dataset.help = 'tour.register'
-      button.onclick = () => void registration.register()
+      button.onclick = () => void this.register()
     }
     tour.watch(() => this.draw())
     tour.scope.add(Bus.on('invitationschanged', tour.changed))
@@ -79,8 +85,25 @@ export class MyBlock {
     put(this.teamBar, team ? markup`<ozu-teambar data-simple="1" data-participant="${team}"></ozu-teambar>` : '')
   }
 
+  private noteFee(canReg: boolean): void {
+    const { tour, fee } = this
+    const value = JSON.stringify(rules.entryPrice(tour.state) ?? '')
+    if (canReg && value === fee?.value) return
+    fee?.lasts.end()
+    const since = fee ? tour.clock.now() : Number.NEGATIVE_INFINITY
+    this.fee = canReg ? { value, since, lasts: tour.scope.child() } : undefined
+  }
+
+  private async register(): Promise<void> {
+    const { tour, fee } = this
+    const isNews = fee && rules.entryPrice(tour.state) && tour.clock.now() - fee.since < FEE_NEWS_MS
+    if (isNews && !(await askConfirm(markup`${registerCaption(tour.state)}?`, fee.lasts))) return
+    await this.registration.register()
+  }
+
   private drawButtons(canReg: boolean, isCentred: boolean): void {
     const { state } = this.tour
+    this.noteFee(canReg)
     const caption = registerCaption(state)
     const invited = state.full.isPairs ? invitedPartners(state.id) : []
     const name = invited.length === 1 && invited[0]?.name
