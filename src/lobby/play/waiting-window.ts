@@ -28,18 +28,16 @@ export class WaitingWindow {
     const [id, eta = -1, why = ''] = [textOf(record.reger), numberOf(record.eta), textOf(record.why)]
     if (!id) return
     const window = (this.window ??= makeWindow())
-    const card = this.cards.get(id) ?? construct('.waitcard', window.querySelector('.waitcards'))
-    this.cards.set(id, card)
+    const card = this.cards.get(id) ?? this.makeCard(id, window.querySelector('.waitcards')!)
     const isFirm = eta >= 0 && FIRM_REASONS.includes(why)
     const isSoon = isFirm && eta <= SOON_SECONDS
     const ring = markup`<ozu-timer data-ring="1" data-visibility="always" data-to="+${eta}" data-mark="${why === 'pp' ? 'no' : ''}"></ozu-timer>`
     setContent(
-      card,
+      card.querySelector('.told')!,
       markup`${isFirm && !isSoon && ring}<span class="about"><b>${this.nameOf(id)}</b><span class="status" role="status">${
         isSoon ? '{nowait}' : !isFirm && DELAYS.get(why)
       }</span></span>`,
     )
-    construct('button[type=button] {Cancel}', card, () => this.cancel(id))
     if (!isSoon || eta < 1 || window.open) return
     closeBigWindows()
     void window.show()
@@ -52,6 +50,15 @@ export class WaitingWindow {
 
   private nameOf(id: string) {
     return serviceContent(this.titleOf(id) || id)
+  }
+
+  /** The button stays while the estimates beside it change: it may be under the finger, or have the focus. */
+  private makeCard(id: string, parent: Element): HTMLElement {
+    const card = construct('.waitcard', parent)
+    construct('.told', card)
+    construct('button[type=button] {Cancel}', card, () => this.cancel(id))
+    this.cards.set(id, card)
+    return card
   }
 
   removeWaitingReg(id: string): void {
