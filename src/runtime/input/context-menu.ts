@@ -41,7 +41,7 @@ export function followPointer(scope: Scope): void {
 /** A long press or right click offers a bug report, where the platform's own menu has no use. */
 export function onContextMenu(event: MouseEvent): void {
   const target = event.target as HTMLElement
-  if (target.oncontextmenu) return
+  if (event.defaultPrevented || target.oncontextmenu) return
   const pressed = (event.composedPath() as LongPressed[]).find(({ onlongpress }) => onlongpress)
   if (pressed) {
     pressed.onlongpress?.(event)

@@ -102,14 +102,16 @@ test('a field stores itself; the last value wins, an invalid one stays', async (
 })
 
 test('a right click offers a bug report, but not on fields, links and elements with an answer of their own', async () => {
-  document.body.innerHTML = '<p>Page</p><a href="#"><b>link</b></a><input><i><u>own</u></i>'
+  document.body.innerHTML = '<p>Page</p><a href="#"><b>link</b></a><input><i><u>own</u></i><s><em>board</em></s>'
   const own = vi.fn()
   element<LongPressed>('i').onlongpress = own
+  element('s').addEventListener('contextmenu', event => event.preventDefault())
   for (const [selector, opens] of [
     ['p', true],
     ['b', false],
     ['input', false],
     ['u', false],
+    ['em', false],
   ] as const) {
     element(selector).dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true }))
     await turn()
