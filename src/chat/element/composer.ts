@@ -185,9 +185,8 @@ export class Composer {
       return
     const active = document.activeElement
     if (isTyping(active) || active instanceof HTMLSelectElement || getTopBigWindow()) return
-    // The space bar presses the control that has the focus.
-    if ((key === ' ' && active !== document.body) || !this.line.input.checkVisibility({ visibilityProperty: true }))
-      return
+    // A blank begins no message: it presses what has the focus, or plays a replay.
+    if (key === ' ' || !this.line.input.checkVisibility({ visibilityProperty: true })) return
     event.preventDefault()
     event.stopPropagation()
     this.line.offer(this.line.text + key)
