@@ -182,6 +182,16 @@ test('undo by seat; giving up is told only when the service takes it', async () 
   }
 })
 
+test('whoever is asked whether they give up never pays more than the question said', async () => {
+  const { game, feed, sent } = await makeTable({ uid: '11', records: { giveup: '1', ...PLAYING } })
+  const isAsked = () => document.querySelector('#confirmwindow[open]') !== null
+  game.areas.giveupButton.click()
+  await expect.poll(isAsked).toBe(true)
+  await feed({ giveup: 'mars' })
+  await expect.poll(isAsked).toBe(false)
+  expect(sent.filter(line => line.includes('resign'))).toEqual([])
+})
+
 test('a table that tells nothing of itself says so, until it does', async () => {
   const { game, clock, feed } = await makeTable()
   game.setModule('cards', {})

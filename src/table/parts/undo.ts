@@ -1,4 +1,5 @@
 import { env } from '../../base/env'
+import type { Scope } from '../../base/scope'
 import { numberOf } from '../../gate/read'
 import { isRefusal } from '../../gate/reply'
 import { setContent } from '../../lang/phrases'
@@ -12,6 +13,8 @@ export class Undo implements Routes {
   /** "*": everybody may undo; else a bit for each seat that may. */
   private rule: unknown
   private giveup: readonly string[] = []
+  /** The user is asked whether they give up at this price. */
+  private asked: { cost: string; lasts: Scope } | undefined
 
   constructor(private readonly game: Game) {}
 
@@ -59,7 +62,9 @@ export class Undo implements Routes {
       setContent(oneaction, offer.caption)
       oneaction.dataset.soloaction = offer.action
     }
-    void makeVisible(areas.giveupButton, this.canGiveup)
+    const cost = this.canGiveup
+    if (cost && cost !== this.asked?.cost) this.asked?.lasts.end()
+    void makeVisible(areas.giveupButton, cost)
     screen.placeClaim()
   }
 
@@ -84,7 +89,8 @@ export class Undo implements Routes {
     const cost = this.canGiveup
     if (!cost) return
     const text = cost === 'koks' || cost === 'mars' ? `{Resign} ({${cost}})` : '{Resign}'
-    const within = this.game.moments.play
+    const within = this.game.moments.play.child()
+    this.asked = { cost, lasts: within }
     if (await askConfirm(`${text}?`, within)) await this.doGiveup(text, within)
   }
 
