@@ -24,6 +24,13 @@ export interface House {
   close(): Promise<void>
 }
 
+/** People read what has just changed before they press it, and other presses do not count: the browser waits too. */
+function readFirst(): void {
+  const sheet = new CSSStyleSheet()
+  sheet.replaceSync('[data-unread] [data-decides] :is(button, label, a) { pointer-events: none }')
+  document.adoptedStyleSheets.push(sheet)
+}
+
 export async function openHouse(browserFlags: string[] = []): Promise<House> {
   process.env.VITE_CONFIG_NATIVE_IGNORE_WARNING = 'true'
   const server = await preview({ logLevel: 'silent', preview: { port: 0, host: '127.0.0.1' } })
@@ -39,8 +46,11 @@ export async function openHouse(browserFlags: string[] = []): Promise<House> {
 
   const newContext = (options?: BrowserContextOptions) =>
     browser.newContext({ locale: 'en-US', viewport: { width: 1440, height: 900 }, ...options })
-  const newPage = async (context: BrowserContext) =>
-    (await context.newPage()).on('pageerror', error => errors.push(error.stack ?? error.message))
+  const newPage = async (context: BrowserContext) => {
+    const page = await context.newPage()
+    await page.addInitScript(readFirst)
+    return page.on('pageerror', error => errors.push(error.stack ?? error.message))
+  }
   const openTab = async (context: BrowserContext, path: string) => {
     const page = await newPage(context)
     await page.goto(address + path)

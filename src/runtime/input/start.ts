@@ -3,6 +3,7 @@ import { env } from '../../base/env'
 import { log } from '../../base/log'
 import { Scope } from '../../base/scope'
 import { isAppleTouch } from '../device'
+import { watchPresses } from '../kit/press'
 import { followPointer, onContextMenu } from './context-menu'
 import { onInput } from './fields'
 import { onHeldKey, onKey } from './keys'
@@ -21,6 +22,7 @@ export function startInput(): Scope {
   scope.listen(document, 'input', onInput)
   scope.listen(document, 'paste', onPaste)
   followPointer(scope)
+  watchPresses(scope)
   scope.listen(document, 'contextmenu', onContextMenu)
   if (isAppleTouch()) startLongPress(scope)
   return scope

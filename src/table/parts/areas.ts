@@ -9,7 +9,7 @@ import type { Page } from '../../runtime/shell/page'
 import type { Game } from '../game'
 
 const frame = () => markup`<div class="playarea peektitle" data-noheader="1">
-  <div class="commandzone">
+  <div class="commandzone" data-decides>
     <div class="tabletitle">
       <button class="game_navigation chip round" data-action="goback" data-help="table.back"
         title="{Leavetable}" aria-label="{Leavetable}">${icon('back')}</button>
@@ -98,7 +98,7 @@ const frame = () => markup`<div class="playarea peektitle" data-noheader="1">
         </div>
       </div>
       <div class="iconset little_icons"><div class="scorebadge chip clickable hideempty"></div></div>
-      <div class="operations"></div>
+      <div class="operations" data-decides></div>
     </div>
   </div>
 </div>`

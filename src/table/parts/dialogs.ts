@@ -128,6 +128,7 @@ export class Dialogs implements Routes<typeof RECORDS> {
     if (former?.text === text) return
     former?.lasts.end()
     this.questions.set(panel, { text, lasts: new Scope() })
+    panel.dataset.decides = text
   }
 
   private showInquiry(inquiry: Inquiry | undefined): void {

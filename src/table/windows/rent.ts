@@ -120,7 +120,7 @@ export class Challenge implements Routes<typeof RECORDS> {
       <b>{Price}:</b>
       <div class="prices"><span>{Gross_grosswon}</span>${price(rent)}<span>{Draw}</span>${price(draw)}<span>{Gross_challengerwon}</span>${price(defeat)}</div><hr>
       <p class="soft small">🟢 ${phraseWith('Gross_rulemivemoves', readText(minmoves))}</p>
-      <div class="buttons"><span class="queue"></span>
+      <div class="buttons" data-decides><span class="queue"></span>
         <button type="button" class="default display_none" data-name="wantplay">{Iwanttochallenge}</button>
         <button type="button" class="display_none" data-name="cancelplay">{Cancel}</button></div></div>`)
     window.querySelector<HTMLElement>('.buttons')!.onclick = event => void this.press(event)

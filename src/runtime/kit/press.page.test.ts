@@ -1,0 +1,122 @@
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { Scope } from '../../base/scope'
+import { beforeChange, watchPresses } from './press'
+
+const scope = new Scope()
+const heard = vi.fn<(words: string) => void>()
+let now = 0
+beforeAll(() => watchPresses(scope))
+afterAll(() => scope.end())
+beforeEach(() => {
+  // What a former test has pressed is long over.
+  now += 60_000
+  vi.spyOn(performance, 'now').mockImplementation(() => now)
+})
+afterEach(() => {
+  vi.restoreAllMocks()
+  heard.mockReset()
+  document.body.replaceChildren()
+})
+
+const frame = () => new Promise(resolve => requestAnimationFrame(() => resolve(0)))
+
+/** All stand at one place: "Check" is a button, "<A" a card, "" nothing. */
+function put(text: string, marks = 'data-decides'): void {
+  const tag = text.startsWith('<') ? 'i draggable_old' : 'button'
+  const place = 'style="position:fixed;display:block;left:0;top:0;width:80px;height:40px"'
+  document.body.innerHTML =
+    text && `<div ${marks}><${tag} ${place}>${text.replace('<', '')}</${tag.split(' ')[0]}></div>`
+  document.querySelector('button')?.addEventListener('click', event => heard((event.target as Element).textContent))
+}
+
+async function change(text: string, marks?: string): Promise<void> {
+  beforeChange(document.body)
+  put(text, marks)
+  await frame()
+}
+
+const target = () => document.elementFromPoint(20, 20) ?? document.body
+const down = () => target().dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }))
+const up = (detail = 1, pointerType = 'mouse') =>
+  target().dispatchEvent(new PointerEvent('click', { bubbles: true, detail, pointerType, clientX: 20, clientY: 20 }))
+const press = (...hand: Parameters<typeof up>) => [down(), up(...hand)]
+
+const CHANGES: [what: string, before: string, after: string, ms: number, counts: boolean][] = [
+  ['says something else', 'Check', 'Call', 240, false],
+  ['says something else and could be read', 'Check', 'Call', 260, true],
+  ['says the same', 'Check', 'Check', 1, true],
+  ['appears where nothing could be pressed', '', 'Call', 1, true],
+  ['covers a card', '<A', 'Yes', 100, false],
+]
+test.each(CHANGES)('a control that %s', async (_, before, after, ms, counts) => {
+  put(before)
+  await change(after)
+  now += ms
+  press()
+  expect(heard.mock.calls).toEqual(counts ? [[after]] : [])
+})
+
+test('a press counts only for what it began on', async () => {
+  for (const before of ['Check', '', 'Call']) {
+    put(before)
+    now += 5000
+    down()
+    now += 1000
+    await change('Call')
+    now += 1000
+    up()
+  }
+  expect(heard.mock.calls).toEqual([['Call']])
+})
+
+test('the same word under another question is another one', async () => {
+  put('Yes', 'data-decides="Draw?"')
+  await change('Yes', 'data-decides="Double?"')
+  press()
+  now += 1000
+  press()
+  expect(heard).toHaveBeenCalledOnce()
+})
+
+test('what flashed by was not read, and what came before it was', async () => {
+  put('Check')
+  await change('')
+  now += 100
+  await change('Call')
+  now += 100
+  press()
+  expect(heard).not.toHaveBeenCalled()
+})
+
+test.each([
+  ['mouse', 2],
+  ['touch', 1],
+])('the other half of a double click by %s presses nothing that the first half brought', (hand, detail) => {
+  put('Play again')
+  press(1, hand)
+  for (const text of ['Cancel', 'Cancel', 'Play again']) {
+    put(text)
+    now += 200
+    press(detail, hand)
+  }
+  put('Cancel')
+  now += 400
+  press(1, hand)
+  expect(heard.mock.calls).toEqual([['Play again'], ['Play again'], ['Cancel']])
+})
+
+test('a key is a press too, and a click by code is none', async () => {
+  put('Check')
+  const button = document.querySelector('button')!
+  button.focus()
+  beforeChange(document.body)
+  button.textContent = 'Call'
+  await frame()
+  await userEvent.keyboard('{Enter}')
+  expect(heard).not.toHaveBeenCalled()
+  button.click()
+  now += 1000
+  await userEvent.keyboard('{Enter}')
+  expect(heard.mock.calls).toEqual([['Call'], ['Call']])
+})
