@@ -2,7 +2,6 @@ import { media } from '../../base/read-env'
 import { construct } from '../../runtime/kit/elements'
 import { type TrackingElement, track } from '../../runtime/settings'
 import { cssInject } from '../../runtime/styles'
-import type { MomentName, Told } from '../../table/evidence'
 import type { Game } from '../../table/game'
 import type { KindHooks } from '../../table/kind'
 import type { ReplayParams } from '../../table/parts/replay'
@@ -37,7 +36,6 @@ export class Poker implements KindHooks, PokerRoutes {
   readonly money: Money
   readonly seats: PokerSeats
   readonly centre: Centre
-  readonly question: Question = new Question(this)
   readonly layout: PokerLayout
   readonly audit = new PokerAudit(this)
   readonly replay = new DealReplay(this)
@@ -70,7 +68,7 @@ export class Poker implements KindHooks, PokerRoutes {
       this.seats,
       gameCards,
       this.centre,
-      this.question,
+      new Question(this),
       this.layout,
       this.audit,
       this.replay,
@@ -94,10 +92,6 @@ export class Poker implements KindHooks, PokerRoutes {
 
   route_poker(phase: string): void {
     this.panel.setAttribute('poker_phase', phase)
-  }
-
-  whatIsOver(told: Told): MomentName | undefined {
-    return this.question.isOver(told) ? 'turn' : undefined
   }
 
   customLayout(): void {

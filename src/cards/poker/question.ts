@@ -1,7 +1,5 @@
-import type { Told } from '../../table/evidence'
-import { handCodes } from '../deck/code'
 import type { Poker } from './poker'
-import { POKER_RECORDS, type PokerRoutes } from './records'
+import type { PokerRoutes } from './records'
 
 declare module '../../table/watcher' {
   interface TableEvents {
@@ -10,38 +8,17 @@ declare module '../../table/watcher' {
   }
 }
 
-interface Bets {
-  readonly flops: readonly string[]
-  readonly bets: readonly string[]
-  readonly cash: readonly string[]
-}
-
 const chipsIn = (bet = '') => Number(bet.trim().split(' ').at(-1)) || 0
 
 /**
- * What a decision answers: the street, the highest bet, and what the user has on the table. The service may offer the
- * same on one street after another, so the offer alone does not tell; and what others buy or call changes no price.
+ * What a decision of the user answers: the street, the highest bet, and what they have on the table. The service may
+ * offer the same on one street after another, so the offer alone does not tell; and what others buy or call changes no
+ * price. With another question the user's turn ends, in whatever order it is told, also after a lost connection.
  */
-export const questionOf = ({ flops, bets, cash }: Bets, seat: number): string =>
-  [
-    flops.flatMap(cards => handCodes(cards, 'card')).length,
-    Math.max(0, ...bets.map(chipsIn)),
-    chipsIn(bets[seat]),
-    cash[seat] ?? '',
-  ].join()
-
-/** Ends the user's turn when the question is another one, whatever the order in which that is told. */
 export class Question implements PokerRoutes {
   private asked = ''
 
   constructor(private readonly poker: Pick<Poker, 'game' | 'seats' | 'centre'>) {}
-
-  /** Whether these records ask something else than the table shows. */
-  isOver(told: Told): boolean {
-    const { flops, bets, cash } = POKER_RECORDS
-    const now = { flops: flops(told.flops), bets: bets(told.bets), cash: cash(told.cash) }
-    return questionOf(now, this.poker.game.seats.myPlace) !== this.asked
-  }
 
   route_flops = () => this.check()
   route_addflops = () => this.check()
@@ -51,7 +28,9 @@ export class Question implements PokerRoutes {
 
   private check(): void {
     const { game, seats, centre } = this.poker
-    const asked = questionOf({ flops: centre.cards, bets: seats.arrbets, cash: game.stakes.cash }, game.seats.myPlace)
+    const { myPlace } = game.seats
+    const highest = Math.max(0, ...seats.arrbets.map(chipsIn))
+    const asked = [centre.cards.join(), highest, chipsIn(seats.arrbets[myPlace]), game.stakes.cash[myPlace]].join(' ')
     if (asked === this.asked) return
     this.asked = asked
     game.moments.end('turn')
