@@ -4,6 +4,7 @@ import { resolve } from 'node:path'
 import type { Connect, Plugin, Rolldown } from 'vite'
 import type { Deployment } from '../src/base/deployment'
 import { FIRST_SCREEN } from './first-screen'
+import { LANGUAGES, readPhraseTables } from './phrase-tables'
 
 interface Options {
   deployment: Deployment
@@ -24,6 +25,7 @@ export function startPage({ deployment, version }: Options): Plugin {
 <meta http-equiv="Content-Security-Policy" content="script-src-attr 'none'; object-src 'none'; base-uri 'none'">
 <script>${earlySocket(deployment)}</script>
 <script>${inlined('early-phrases.js')}</script>
+<script>${earlyStart()}</script>
 <meta name="viewport" content="width=device-width,initial-scale=1,maximum-scale=1,user-scalable=no,viewport-fit=cover">
 <meta name="google" content="notranslate">
 <meta name="theme-color" content="#ffffff" media="(prefers-color-scheme: light)">
@@ -96,6 +98,13 @@ function earlySocket({ domains, service }: Deployment): string {
   const scheme = service === 'as the page' ? `(location.protocol=='http:'?'ws':'wss')+` : `'wss'+`
   const port = service === 'as the page' ? `+(location.port&&':'+location.port)` : ''
   return inlined('early-socket.js').replace('ADDRESS', `${scheme}'://m.${domains.main}'${port}+'/_connect'`)
+}
+
+/** The button stands there before any phrase has come. */
+function earlyStart(): string {
+  const { phrases } = readPhraseTables()
+  const words = Object.fromEntries(LANGUAGES.map(code => [code, phrases[code].reloadthepage]))
+  return inlined('early-start.js').replace('WORDS', JSON.stringify(words))
 }
 
 /** A file of this folder as the page holds it: without the comment that it begins with, and without indentation. */

@@ -46,7 +46,7 @@ import { startPerformanceLog } from '../runtime/reports/performance'
 import { startReports } from '../runtime/reports/start'
 import { startSettings } from '../runtime/settings'
 import { swiper } from '../runtime/shell/swiper'
-import { cssInject } from '../runtime/styles'
+import { cssInject, keepFirstSheet } from '../runtime/styles'
 import { startVersionCheck } from '../runtime/version-check'
 import { setCoreParams } from './core-params'
 import { edition, editionOn } from './edition'
@@ -61,6 +61,7 @@ function start(): void {
   readPage(flags)
   startErrorLog()
   startReports()
+  keepFirstSheet()
   installGlobals()
   startPhrases(builtInPhrases)
   startSettings()

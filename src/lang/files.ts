@@ -51,13 +51,19 @@ export class PhraseFiles {
     return this.sources.dicts.get(lang)
   }
 
-  /** The language's dictionary when the host has another one than the copy kept here. */
-  async newer(lang: string, kept: CachedDictionary | undefined): Promise<PhraseTexts | undefined> {
+  /** The language's dictionary when the host has another one than the copy kept here; "lost" when it did not come. */
+  async newer(lang: string, kept: CachedDictionary | undefined): Promise<PhraseTexts | 'lost' | undefined> {
     const manifest = await this.manifest()
-    const hash = manifest?.ui[lang]
+    if (!manifest) return 'lost'
+    const hash = manifest.ui[lang]
     if (!hash || hash === kept?.hash) return undefined
     const dict = recordIn(await this.sources.download(`${this.sources.base()}/ui.${lang}.${hash}.json`))
-    if (dict) void this.sources.dicts.put({ lang, hash, dict, long: manifest.long[lang] ?? {} })
+    if (!dict) {
+      // The host may have another one by now.
+      this.fetching = undefined
+      return 'lost'
+    }
+    void this.sources.dicts.put({ lang, hash, dict, long: manifest.long[lang] ?? {} })
     return dict
   }
 

@@ -26,6 +26,7 @@ function newPage(languages: string[], files: Record<string, string | undefined> 
     setDocumentLanguage: vi.fn(),
     activated: vi.fn(),
     phrasesArrived: vi.fn(),
+    askToReload: vi.fn((): Promise<boolean> | undefined => undefined),
     reload: vi.fn(),
   } satisfies PhrasePage
   const download = (address: string) => {
@@ -144,6 +145,31 @@ test.each([{}, { 'manifest.json': '<html>404' }, { ...HOST, 'ui.en.h1.json': '['
     expect(engine.translate('{yes}')).toBe('да')
   },
 )
+
+test('a dictionary that was lost with its line is asked for again until it comes', async () => {
+  const files: Record<string, string | undefined> = {}
+  const { clock, engine, page, service } = newPage(['en'], files)
+  void service.start(BUILT_IN)
+  await clock.advance(10_000)
+  expect(engine.translate('{yes}')).toBe('да')
+  files['manifest.json'] = HOST['manifest.json']
+  await clock.advance(20_000)
+  page.phrasesArrived.mockClear()
+  files['ui.en.h1.json'] = HOST['ui.en.h1.json']
+  await clock.advance(60_000)
+  expect([engine.translate('{yes}'), page.phrasesArrived.mock.calls.length]).toEqual(['yes', 1])
+})
+
+test('whoever would lose something by another language is asked first', async () => {
+  const { page, service, stored } = newPage(['ru'], HOST)
+  void service.start(BUILT_IN)
+  page.askToReload.mockResolvedValueOnce(false)
+  await service.setLanguage('en')
+  expect([service.language, stored.get('language'), page.reload.mock.calls]).toEqual(['ru', undefined, []])
+  page.askToReload.mockResolvedValueOnce(true)
+  await service.setLanguage('en')
+  expect([stored.get('language'), page.reload.mock.calls.length]).toEqual(['en', 1])
+})
 
 test('a choice made while the first language is still loading wins', async () => {
   const { clock, engine, page, service, stored } = newPage(['en'], HOST)

@@ -1,5 +1,6 @@
 import { type Clock, sleep } from '../base/clock'
 import { Markup } from '../base/markup'
+import { Retries } from '../base/retries'
 import type { Storage } from '../base/storage'
 import { type Dictionary, fill, type PhraseTexts } from './dictionary'
 import type { PhraseEngine } from './engine'
@@ -36,6 +37,8 @@ export interface PhrasePage {
   activated(code: string, chosen: boolean): void
   /** New phrases came: what waited for them can be shown. */
   phrasesArrived(): void
+  /** Asks a reader who would lose something by it; undefined where nothing is lost. */
+  askToReload(): Promise<boolean> | undefined
   reload(): void
 }
 
@@ -53,6 +56,9 @@ export interface PhraseWorld {
 /** How long the first texts wait for a dictionary that is on its way. */
 const WAIT_WITH_CACHE = 1500
 const WAIT_WITHOUT_CACHE = 4000
+
+/** A dictionary that was lost is asked for again while the first texts still wait. */
+const FIRST_PAUSE = 1000
 
 const REQUESTABLE = /^[a-z][\w#+.-]{0,79}$/i
 
@@ -100,6 +106,8 @@ export class PhraseService {
   async setLanguage(code: string | undefined, initial = false): Promise<void> {
     const { engine, page, stored } = this.world
     if (!code || code === this.language || !this.allLanguages.has(code)) return
+    const question = engine.dictionary && page.askToReload()
+    if (question && !(await question)) return
     engine.language = code
     if (initial) page.setDocumentLanguage(code)
     else stored.set('language', code)
@@ -193,7 +201,12 @@ export class PhraseService {
     return kept
   }
 
-  private async refresh(code: string, dictionary: Dictionary, kept: CachedDictionary | undefined): Promise<void> {
+  private async refresh(
+    code: string,
+    dictionary: Dictionary,
+    kept: CachedDictionary | undefined,
+    retries = new Retries(FIRST_PAUSE, this.world.clock),
+  ): Promise<void> {
     const { clean, engine, files, page } = this.world
     const manifest = await files.manifest()
     const spoken = (manifest && !kept && this.firstWithPhrases(code, manifest)) || code
@@ -204,6 +217,12 @@ export class PhraseService {
     }
     this.learn(manifest)
     const fresh = code === this.base ? undefined : await files.newer(code, kept)
+    if (fresh === 'lost') {
+      // Whoever has a copy gets the newer one with the next page.
+      if (kept) return
+      await retries.next()
+      return this.refresh(code, dictionary, kept, retries)
+    }
     const isBetter = Boolean(fresh) || engine.isStopgap
     engine.isStopgap = false
     if (fresh) fill(dictionary, clean(fresh))

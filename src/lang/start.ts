@@ -32,6 +32,8 @@ declare module '../base/slots' {
   interface Slots {
     /** A call of the hosted service, in the editions that have one. */
     hostedCall(name: string, args: object): Promise<unknown>
+    /** Asks before a reload by which something would be lost; undefined where nothing would. */
+    askToReload(): Promise<boolean> | undefined
   }
 }
 
@@ -72,6 +74,7 @@ const page: PhrasePage = {
     if (chosen) Bus.fire('languagechosen', langName(code))
   },
   phrasesArrived: retranslate,
+  askToReload: () => slot('askToReload')?.(),
   reload() {
     if (!env.isTauri) {
       location.reload()

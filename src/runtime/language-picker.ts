@@ -1,13 +1,16 @@
 import { Bus } from '../base/bus'
 import { markup } from '../base/markup'
+import { fillSlot } from '../base/slots'
 import { kobrLang } from '../lang/start'
 import { showSettings } from './actions/info'
 import { construct } from './kit/construct'
-import { type BigWindow, makeBigWindow, toast } from './kit/windows'
+import { askConfirm, type BigWindow, makeBigWindow, toast } from './kit/windows'
+import { isPageNeeded } from './page-needed'
 
 /** Says in which language the page speaks now, when the reader chose one before any was there. */
 export function startLanguagePicker(): void {
   Bus.on('languagechosen', () => toast('{langname}'))
+  fillSlot('askToReload', () => (isPageNeeded() ? askConfirm('{Reloadloses}') : undefined))
 }
 
 /** A button for each language that the reader probably knows; none where there is nothing to choose. */

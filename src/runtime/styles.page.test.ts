@@ -9,7 +9,8 @@ test('the page goes on without a sheet that failed, and fetches it when the netw
   await waiting
   expect([cssMustWait('lost'), link()]).toEqual([false, null])
   dispatchEvent(new Event('online'))
-  expect([cssMustWait('lost'), link()]).toEqual([false, expect.any(HTMLLinkElement)])
+  await expect.poll(link).toBeTruthy()
+  expect(cssMustWait('lost')).toBe(false)
 })
 
 test('an element waits for its sheet unseen, also for one that fails', async () => {

@@ -1,4 +1,5 @@
 import { log } from '../base/log'
+import { Retries } from '../base/retries'
 import { versions } from './version-check'
 
 interface Sheet {
@@ -8,9 +9,6 @@ interface Sheet {
 
 /** Whoever waits longer shows its window without the sheet, which may still come. */
 const PATIENCE = 5000
-/** So long the page does without a sheet that failed, or until the network is back; each further time twice as long. */
-const RETRY_AFTER = 2000
-const LONGEST_RETRY = 60_000
 
 const sheets = new Map<string, Sheet>()
 let base: { folder: string; query: string } | undefined
@@ -46,15 +44,21 @@ export const cssIsLoaded = (name: string): boolean => sheets.get(name)?.state ==
 function request(name: string): Sheet {
   const sheet: Sheet = { state: 'loading', waiters: new Set() }
   sheets.set(name, sheet)
-  load(name, sheet, RETRY_AFTER)
+  load(name, sheet)
   return sheet
 }
 
-function load(name: string, sheet: Sheet, retryAfter: number): void {
+function load(name: string, sheet: Sheet, retries = new Retries(), place?: ChildNode): void {
   base ??= sheetBase()
   const link = document.createElement('link')
   link.rel = 'stylesheet'
   link.href = `${name.startsWith('https://') ? '' : base.folder}${name}.css${base.query}`
+  follow(link, name, sheet, retries)
+  if (place) place.replaceWith(link)
+  else document.head.append(link)
+}
+
+function follow(link: HTMLLinkElement, name: string, sheet: Sheet, retries = new Retries()): void {
   const settle = (state: Sheet['state']) => {
     sheet.state = state
     for (const waiter of sheet.waiters) waiter()
@@ -63,22 +67,27 @@ function load(name: string, sheet: Sheet, retryAfter: number): void {
   link.onload = () => settle('loaded')
   link.onerror = async () => {
     log(`Style sheet ${name} failed`, 'warn')
-    link.remove()
+    // What stands later in the page wins over it, also when it comes later.
+    const place = document.createComment(name)
+    link.replaceWith(place)
     settle('failed')
-    const again = () => {
-      stop()
-      load(name, sheet, Math.min(retryAfter * 2, LONGEST_RETRY))
-    }
-    const timer = setTimeout(again, retryAfter)
-    const stop = () => {
-      clearTimeout(timer)
-      removeEventListener('online', again)
-    }
-    addEventListener('online', again)
+    let isGone = false
+    void versions.lost(link.href).then(lost => (isGone = lost !== undefined))
+    await retries.next()
     // One that went with its build does not come back.
-    if (await versions.lost(link.href)) stop()
+    if (!isGone) load(name, sheet, retries, place)
   }
-  document.head.append(link)
+}
+
+/** The page's own first sheet is asked for again like all others. */
+export function keepFirstSheet(): void {
+  base ??= sheetBase()
+  const link = document.querySelector<HTMLLinkElement>('link[rel=stylesheet]')
+  // The start page has seen that; a lost sheet, too, counts as one that is there.
+  const isLost = link?.dataset.lost !== undefined
+  if (!link || (link.sheet && !isLost)) return
+  follow(link, 'main', { state: 'loading', waiters: new Set() })
+  if (isLost) link.dispatchEvent(new Event('error'))
 }
 
 /** Sheets lie beside the page's first one, and are fetched for the same build as its scripts. */

@@ -9,6 +9,7 @@ import { type Storage, type TabKeys, tabStored } from '../base/storage'
 import { DAY_MS } from '../base/time'
 import { livePage } from '../gate/page'
 import { isPageNeeded, keepForms } from './page-needed'
+import { startAgain } from './start-again'
 
 declare module '../base/bus' {
   interface BusEvents {
@@ -167,7 +168,7 @@ export const versions = new VersionCheck({
   readDeployed,
   isGone,
   lastActivity: () => activity,
-  reload: () => location.reload(),
+  reload: startAgain,
 })
 
 export function startVersionCheck(): void {

@@ -8,6 +8,7 @@ import { kobrLang } from '../../lang/start'
 import { setMyLocation } from '../../runtime/history'
 import { API } from '../commands/api'
 import { core } from '../state'
+import { toRoute } from './routes'
 
 declare module '../../base/bus' {
   interface BusEvents {
@@ -48,9 +49,23 @@ function readLocation(text: string): string | undefined {
   return core.aliases.get(text)
 }
 
+/** Where the user is going, until they are there. */
+let goal: string | undefined
+
+/** A reload on the way goes on to the place; without one the user stays where they are. */
+export function headFor(place: string | undefined): void {
+  goal = place
+}
+
+export const followReloads = () =>
+  Bus.on('startsagain', () => {
+    if (goal) setMyLocation(`/${toRoute(goal, goal)}`)
+  })
+
 /** Tells where the client is: in the address bar, and with a title in the window's title. */
 export function setLocation(code: string, title?: string): void {
   log(`setLocation ${code}`)
+  goal = undefined
   if (core.config.nolocation || window.kbConfig?.fixedLocation) return
   if (title) void showTitle(title)
   const place = tidy(core.backAlias.get(code) ?? code)

@@ -21,6 +21,7 @@ import { followMyTopics, followService } from '../me/topics'
 import { startPhone } from '../phone'
 import { followAliases, loadAliases } from '../places/aliases'
 import { goBack } from '../places/back'
+import { followReloads } from '../places/location'
 import { core } from '../state'
 import { User } from '../users/user'
 import { readStartAddress, startLobby } from './address'
@@ -82,6 +83,7 @@ export function startCore(): void {
   core.lang = document.documentElement.lang.toLowerCase() || 'ru'
   followGateUser()
   followAliases()
+  followReloads()
   followMyRecords()
   followMyTopics()
   followConnection()

@@ -3,6 +3,7 @@ import { env } from '../../base/env'
 import { log } from '../../base/log'
 import { leavePlace } from '../../base/place'
 import { autoJump } from '../../core/places/auto-jump-live'
+import { headFor } from '../../core/places/location'
 import { homeRoom } from '../../core/places/routes'
 import { core } from '../../core/state'
 import { textOf } from '../../gate/read'
@@ -52,6 +53,7 @@ export class LocationRoad {
       return
     }
     const code = readLocation(textOf(given) ?? '', here())
+    headFor(code)
     if (code === undefined || env.NOSOCKET) {
       this.showLobby()
       return

@@ -5,6 +5,7 @@ import { leavePlace, place } from '../../base/place'
 import type { Scope } from '../../base/scope'
 import type { OpenGame } from '../../core/game-items'
 import { checkAuth } from '../../core/me/sign-in'
+import { headFor } from '../../core/places/location'
 import { commandLine } from '../../gate/protocol/command-line'
 import { flagOf } from '../../gate/read'
 import { session } from '../../gate/session'
@@ -27,7 +28,10 @@ export class Tables {
     private readonly moves: MoveNotifier,
   ) {
     Bus.on('userasktable', tile => void this.ask(tile))
-    stack.home = () => stack.replace(lobby)
+    stack.home = () => {
+      headFor(undefined)
+      stack.replace(lobby)
+    }
   }
 
   bobUp(game: OpenGame | 'room' | '' | undefined, reason = ''): void {
@@ -42,6 +46,7 @@ export class Tables {
     if (known) return this.bobUp(known, 'subscribeGame')
     const item = given.split('#')[0]!
     this.wish = { item, from: place() }
+    headFor(item)
     log(`Subscribe ${item} (${module})`)
     const vgame = (await loadItems())?.set(item, module)
     if (!vgame) return log('Vgame not created')

@@ -1,10 +1,7 @@
 import { env } from '../../base/env'
 import { log } from '../../base/log'
+import { Retries } from '../../base/retries'
 import { hasModule, loadModule, loadQuietly, type ModuleName } from './loader'
-
-/** So long the page does without an element whose module was lost; each further time twice as long. */
-const RETRY_AFTER = 5000
-const LONGEST_RETRY = 60_000
 
 /** Loads the modules of custom elements when the first element of a kind appears in the page. */
 export function startLazyElements(root: Node = document.body): void {
@@ -19,7 +16,7 @@ export function startLazyElements(root: Node = document.body): void {
     // The module defines the element, and the platform upgrades those that stand in the page.
     loadModule(module).catch(() => {
       known.delete(tag)
-      loadLater(module, RETRY_AFTER)
+      void loadLater(module)
     })
   }
   const checkAll = (element: Element) => {
@@ -35,11 +32,17 @@ export function startLazyElements(root: Node = document.body): void {
 const later = new Set<ModuleName>()
 
 /** One that went with its build does not come back. */
-function loadLater(module: ModuleName, pause: number): void {
-  if (env.HALVEXNEEDUPDATE !== undefined || later.has(module)) return
+async function loadLater(module: ModuleName): Promise<void> {
+  if (later.has(module)) return
   later.add(module)
-  setTimeout(() => {
-    later.delete(module)
-    loadQuietly(module).catch(() => loadLater(module, Math.min(pause * 2, LONGEST_RETRY)))
-  }, pause)
+  const retries = new Retries()
+  let isThere = false
+  while (!isThere && env.HALVEXNEEDUPDATE === undefined) {
+    await retries.next()
+    isThere = await loadQuietly(module).then(
+      () => true,
+      () => false,
+    )
+  }
+  later.delete(module)
 }

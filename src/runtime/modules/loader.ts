@@ -2,6 +2,7 @@ import { type Clock, sleep, systemClock } from '../../base/clock'
 import { log } from '../../base/log'
 import { tabStored } from '../../base/storage'
 import { isPageNeeded } from '../page-needed'
+import { startAgain } from '../start-again'
 import { type VersionCheck, versions } from '../version-check'
 import { hideProblemBar, showProblemBar } from './problem-bar'
 
@@ -58,7 +59,7 @@ const livePage: LoaderPage = {
   importAddress: address => import(/* @vite-ignore */ address),
   isReplaced: versions.isReplaced,
   lost: address => versions.lost(address),
-  reload: () => location.reload(),
+  reload: startAgain,
 }
 
 const RELOAD_PAUSE = 120_000

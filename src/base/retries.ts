@@ -1,0 +1,25 @@
+import { type Clock, systemClock } from './clock'
+
+const LONGEST = 60_000
+
+/** When to ask again for what did not come: in pauses that grow, and at once when the line is back. */
+export class Retries {
+  constructor(
+    private pause = 2000,
+    private readonly clock: Clock = systemClock,
+  ) {}
+
+  next(): Promise<void> {
+    const { pause, clock } = this
+    this.pause = Math.min(pause * 2, LONGEST)
+    return new Promise(resolve => {
+      const go = () => {
+        stop()
+        globalThis.removeEventListener?.('online', go)
+        resolve()
+      }
+      const stop = clock.after(pause, go)
+      globalThis.addEventListener?.('online', go)
+    })
+  }
+}
