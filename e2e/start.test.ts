@@ -39,11 +39,12 @@ test('a link that leads somewhere first does not load the page again', async () 
   expect(loads).toBe(1)
 })
 
-test('the lobby comes although its file was lost once', async () => {
+test.each(['lobby-*.js', 'main.js', 'main.css'])('the lobby comes although %s was lost once', async file => {
   const page = await house.blankPage()
-  await page.route('**/lobby-*.js', route => route.abort(), { times: 1 })
+  await page.route(`**/${file}`, route => route.abort(), { times: 1 })
   await page.goto(house.address)
   await lobby(page)
+  await expect.poll(() => page.evaluate('getComputedStyle(document.body).margin')).toBe('0px')
   expect(await page.locator('.problem-bar:visible').count()).toBe(0)
 })
 
