@@ -1,38 +1,45 @@
 import type { Scope } from '../base/scope'
+import type { Change } from '../gate/types'
 import type { MomentName } from './evidence'
 import type { Game } from './game'
 import type { TableEvent } from './records'
-import type { RawRoute, RouteOwner, RouteTable } from './routes'
+import type { Routes } from './routes'
 
-/** What the service may offer the user, or withdraw. */
-const OFFERS = ['move', 'onemove', 'openmove', 'bidbox', 'onebidbox']
-const NO_OFFER = JSON.stringify('')
+/** What the service may offer a seat, or withdraw. */
+const OFFERS = ['move', 'onemove', 'openmove', 'bidbox', 'onebidbox'] as const
+export type OfferName = (typeof OFFERS)[number]
+
+interface Offer {
+  readonly record: string
+  readonly change: Change
+  readonly text: string
+  readonly scope: Scope
+}
 
 /**
- * The moments of a table, each within the one before: a game, its deal, the user's turn. A scope ends when its moment is
- * over, and the next one begins at once. Only this place knows how that is told: by an event or, when the line was
- * away, by the records that come afterwards.
+ * The moments of a table, each within the one before: a game, its deal, a turn, and the offers that the service makes in
+ * it. A scope ends when its moment is over, and the next one begins at once. Only this place knows how that is told: by
+ * an event or, when the line was away, by the records that come afterwards.
  *
  * What belongs to a moment is added to its scope. Whoever has something to put away after every deal or game has the
  * method `ondealend` or `ongameend`.
  */
-export class Moments implements RouteOwner {
-  readonly _route: RouteTable
+export class Moments implements Routes {
   /** Lasts until the next game begins: the last position stays on the table. */
   game: Scope
   /** The game until its result. */
   play: Scope
   deal: Scope
-  /** Lasts as long as the service offers the user the same. */
+  /** Lasts until nothing is offered any more, or the play has gone on: another trick, another round of bets. */
   turn: Scope
   /** When the running deal began; 0 before any. */
   dealAt = 0
   private endDoubt = () => {}
-  private readonly offers = new Map<string, string>()
+  /** By record and private part, the latest last. */
+  private readonly offers = new Map<string, Offer>()
+  private heard: { change: Change; told: Change | undefined } | undefined
 
   constructor(private readonly table: Pick<Game, 'scope' | 'clock' | 'owners'>) {
-    const hear: RawRoute = (raw, name) => this.hearOffer(name, JSON.stringify(raw || ''))
-    this._route = Object.fromEntries(OFFERS.map(record => [record, hear]))
     this.game = table.scope.child()
     this.play = this.game.child()
     this.deal = this.game.child()
@@ -78,12 +85,50 @@ export class Moments implements RouteOwner {
     if (moment !== 'turn') for (const owner of table.owners) owner.ondealend?.()
   }
 
-  /** A turn ends when something else is offered, or nothing any more. */
-  private hearOffer(record: string, text: string): void {
-    const former = this.offers.get(record) ?? NO_OFFER
-    if (text === former) return
-    if (text !== NO_OFFER) this.offers.set(record, text)
-    else this.offers.delete(record)
-    if (text !== NO_OFFER || this.offers.size === 0) this.end('turn')
+  /**
+   * Lasts as long as the latest offer under one of these names, or under any: until it is withdrawn or replaced itself,
+   * whatever is offered beside it. What the user does without an offer belongs to the turn.
+   */
+  offer(...records: OfferName[]): Scope {
+    const isMeant = ({ record, scope }: Offer) =>
+      !scope.ended && (!records.length || records.some(each => each === record))
+    return [...this.offers.values()].findLast(isMeant)?.scope ?? this.turn
+  }
+
+  /**
+   * Whoever acts for several seats may be offered the next seat's move before the former one is withdrawn. Gives what the
+   * table is to hear of a record: itself, the offer that stands in place of a withdrawn one, or nothing.
+   */
+  hear(change: Change): Change | undefined {
+    const isOffer = OFFERS.some(record => record === change.minor)
+    if (!isOffer) return change
+    // Each part of the table that hears the record asks.
+    if (this.heard?.change !== change) this.heard = { change, told: this.hearOffer(change) }
+    return this.heard.told
+  }
+
+  private hearOffer(change: Change): Change | undefined {
+    const { minor, secret = '', value } = change
+    const record = minor ?? ''
+    const key = `${secret}.${record}`
+    const former = this.offers.get(key)
+    const shown = this.latest(record)
+    this.offers.delete(key)
+    if (value) {
+      const text = JSON.stringify(value)
+      const isSame = former?.text === text && !former.scope.ended
+      if (!isSame) former?.scope.end()
+      this.offers.set(key, { record, change, text, scope: isSame ? former.scope : this.turn.child() })
+      return change
+    }
+    former?.scope.end()
+    if (former && this.offers.size === 0) this.end('turn')
+    const next = this.latest(record)
+    if (!next) return change
+    return next === shown ? undefined : next.change
+  }
+
+  private latest(record: string): Offer | undefined {
+    return [...this.offers.values()].findLast(offer => offer.record === record)
   }
 }

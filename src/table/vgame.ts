@@ -317,7 +317,9 @@ export class Vgame {
         // Only this record tells a player whom nobody sees which seat is theirs.
         const isForAll = this.isTakingOff || name === 'secretplayer'
         this.retelling.hear(() => {
-          if (isForAll || this.privateParts.isOpen(change.secret ?? '', name)) row(raw, name, change)
+          if (!isForAll && !this.privateParts.isOpen(change.secret ?? '', name)) return
+          const told = this.game ? this.game.moments.hear(change) : change
+          if (told) row(told === change ? raw : told.value, name, told)
         })
       }
     return Object.fromEntries(Object.entries(table).map(([record, rows]) => [record, [rows].flat().map(hear)]))

@@ -114,8 +114,8 @@ export default class Bidbox {
     if (this.isWanted && text === this.text) return void this.show(true)
     this.showAllLines = false
     this.text = text
-    // What reads the same in the next turn is another question.
-    game.moments.turn.add(() => (this.text = ''))
+    // What reads the same another time is another question.
+    game.moments.offer('bidbox', 'onebidbox').add(() => (this.text = ''))
     this.offer = offer
     this.closeQuestion()
     this.draw(offer)
@@ -184,7 +184,8 @@ export default class Bidbox {
     player?.hideArrow()
     player?.setBid(spokenBid(said))
     this.bazar?.parse({})
-    if (!isRefusal(await game.commands.send('move', `bid ${said}`)) || game.DONE) return
+    const within = game.moments.offer('bidbox', 'onebidbox')
+    if (!isRefusal(await game.commands.send('move', `bid ${said}`, { within })) || game.DONE) return
     player?.setBid('')
     // The service does not repeat a record that has not changed.
     if (offer && text && this.text === text) this.parse(offer.params, 'again')

@@ -130,12 +130,11 @@ export class Cards implements CardRoutes, KindHooks {
   }
 
   route_move(move: MoveRecord | undefined): void {
-    this.input.offer(move)
+    this.input.offer(move, 'move')
   }
 
   route_onemove(move: MoveRecord | undefined): void {
-    if (!move) this.input.stopCardMove()
-    else if (this.game.roles.canHandle(move.plno ?? -1)) this.route_move(move)
+    this.input.offer(move && this.game.roles.canHandle(move.plno ?? -1) ? move : undefined, 'onemove')
   }
 
   /** The user has put the card on one of its targets. */

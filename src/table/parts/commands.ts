@@ -27,7 +27,7 @@ function dataText(data: CommandData): string {
 export interface TableOptions {
   /** A solo table keeps its commands to itself; this one is the service's all the same. */
   toService?: boolean
-  /** The moment that the command belongs to. Unless told otherwise a move belongs to the turn, all else to the table. */
+  /** The moment that the command belongs to. Unless told otherwise a move belongs to the latest offer, all else to the table. */
   within?: Scope
   /** What the user sees of the outcome, where the command alone does not tell. */
   shows?: SendOptions['shows']
@@ -44,7 +44,7 @@ export class Commands {
   }
 
   /**
-   * Sends what the user does here: `send('move', '12-28')`. A solo table gives no reply, and neither does a turn that
+   * Sends what the user does here: `send('move', '12-28')`. A solo table gives no reply, and neither does an offer that
    * ended before the move was answered: the records have told what became of it.
    */
   async send(
@@ -56,14 +56,14 @@ export class Commands {
     const name = command || 'move'
     const takeBack = name === 'move' && !toService ? turn.moveSent() : undefined
     if (isSolo && !toService) return void this.soloMove(name, data)
-    const moment = within ?? (name === 'move' ? moments.turn : FAREWELLS.has(name) ? undefined : scope)
+    const moment = within ?? (name === 'move' ? moments.offer() : FAREWELLS.has(name) ? undefined : scope)
     const reply = DONE
       ? { ok: false, errcode: 'gamenotfound' }
       : await wsGate.sendPlay(this.mkserver(name, data), {
           shows: shows ?? (QUIET.has(name) ? 'nothing' : undefined),
           within: moment,
         })
-    if (takeBack && !within && moment?.ended && mayBeDone(reply)) return undefined
+    if (takeBack && moment?.ended && mayBeDone(reply)) return undefined
     if (isRefusal(reply)) takeBack?.()
     return reply
   }
@@ -83,7 +83,7 @@ export class Commands {
   }
 
   async doezd(): Promise<void> {
-    const { turn } = this.table.moments
-    if (await askConfirm('🎯 {Doezd}?', turn)) await this.send('move', 'doezd', { within: turn })
+    const within = this.table.moments.offer()
+    if (await askConfirm('🎯 {Doezd}?', within)) await this.send('move', 'doezd', { within })
   }
 }

@@ -73,7 +73,7 @@ export class Cube implements Routes<typeof RECORDS> {
     if (!seats.isPlayer || !phase.inprogress) return
     const obstacle = this.obstacle()
     if (obstacle) return toast(obstacle)
-    const within = this.game.moments.turn
+    const within = this.game.moments.offer()
     if (!(await askConfirm(`{Doubleto} ${this.value * 2 || 2}?`, within))) return
     if (isRefusal(await commands.send('cube', undefined, { within }))) return
     stored.set('gammondoubles', String((Number(stored.get('gammondoubles')) || 0) + 1))

@@ -48,7 +48,7 @@ export class Betting implements PokerRoutes {
     // A line that was lost tells the offer again, and must not take away the amount that the user has chosen.
     if (told && told === this.undecided) return
     this.undecided = told
-    this.poker.game.moments.turn.add(() => (this.undecided = ''))
+    this.poker.game.moments.offer('move').add(() => (this.undecided = ''))
     this.move = move
     if (move?.dochoice) return
     void makeVisible(this.panel, move && (move.fold || move.callcheck || move.raise))
@@ -130,7 +130,7 @@ export class Betting implements PokerRoutes {
    */
   private async send(decision: string): Promise<void> {
     const { commands, moments, clock } = this.poker.game
-    const { turn } = moments
+    const turn = moments.offer('move')
     const { sent, move } = this
     if (sent && (sent.turn === turn || sent.move === move || clock.now() - this.sentAt < DOUBLE_CLICK_MS)) return
     const mine = (this.sent = { turn, move })

@@ -35,6 +35,8 @@ export class Input {
   /** The open offer. */
   onParams: Offer | undefined
   private move: MoveRecord | undefined
+  /** The record that it came by: an operator is told each seat's move by another one, which everybody hears. */
+  private source: 'move' | 'onemove' = 'move'
   private readonly offered = new Set<Card>()
   private selected: readonly Card[] = []
   /** The hand that the card being dropped comes from: by the time it is sent, its target holds it. */
@@ -49,10 +51,12 @@ export class Input {
     return this.move !== undefined
   }
 
-  /** `undefined` withdraws the offer. */
-  offer(move: MoveRecord | undefined): void {
+  /** `undefined` withdraws the offer that came by the same record. */
+  offer(move: MoveRecord | undefined, source = this.source): void {
+    if (!move && source !== this.source) return
     // After a reconnection all is told again: the card in the user's hand, and those already chosen, stay so.
     if (move && this.isOpenFor(move)) return
+    this.source = source
     this.setupMove(move).catch(failure => {
       slot('bugReport')?.(`cards route_move: ${messageOf(failure)}; move: ${JSON.stringify(move?.raw)}`)
     })
@@ -146,14 +150,15 @@ export class Input {
     this.forgetOffered()
     special.show(move?.special)
     if (!move) return this.stopCardMove()
+    const lasts = game.moments.offer(this.source)
     trick.pause = undefined
     instant.rollbackInstantMove('move came instead of cardmove')
     const drag = await game.input.getDragInfo()
     // An offer that was withdrawn meanwhile must not open.
     if (this.move !== move || this.scope.ended || !drag) return
     this.onParams = move.on
-    // The same cards may be offered in the next turn, and lie elsewhere by then.
-    game.moments.turn.add(() => this.move === move && this.stopCardMove())
+    // The same cards may be offered another time, and lie elsewhere by then.
+    lasts.add(() => this.move === move && this.stopCardMove())
     this.prepare(drag)
     if (move.on && (move.on.entries.length > 0 || move.on.groups !== undefined)) this.openOffer(drag, move.on)
   }
@@ -298,7 +303,8 @@ export class Input {
 
   /** The service does not repeat an offer that it has not changed: after a refusal the same one opens again. */
   private async send(text: string, move: MoveRecord | undefined, takeBack?: () => void): Promise<void> {
-    const reply = await this.view.game.commands.send('move', text)
+    const within = this.view.game.moments.offer(this.source)
+    const reply = await this.view.game.commands.send('move', text, { within })
     if (!isRefusal(reply) || this.scope.ended) return
     takeBack?.()
     if (move && this.move === move) this.offer(move)

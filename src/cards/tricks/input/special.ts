@@ -49,9 +49,9 @@ export class SpecialButtons {
 
   private async press({ move, question, endsInput }: Special, button: HTMLElement): Promise<void> {
     const { game, input } = this.view
-    const { turn } = game.moments
-    if (question && !(await askConfirm(`${question === true ? button.textContent : question}?`, turn))) return
+    const within = game.moments.offer('move', 'onemove')
+    if (question && !(await askConfirm(`${question === true ? button.textContent : question}?`, within))) return
     if (endsInput) input.dropMove(move)
-    else void game.commands.send('move', move)
+    else void game.commands.send('move', move, { within })
   }
 }
