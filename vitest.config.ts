@@ -22,6 +22,7 @@ export default defineConfig({
         test: {
           name: 'page',
           ...patience,
+          env: { DEAL_SEEDS: process.env.DEAL_SEEDS ?? '' },
           include: ['src/**/*.page.test.ts'],
           browser: {
             enabled: true,

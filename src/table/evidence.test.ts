@@ -11,7 +11,10 @@ const POKER: Told = { state: 'play', dealerbutton: 2, bets: ',,20', cash: '100,,
 
 test.each<[what: string, before: Told, changes: Told, over: string | undefined]>([
   ['nothing', BRIDGE, {}, undefined],
-  ['a trick', BRIDGE, { '0_hand': 'ak.qj5.t98.k74', hands: '?12,?11,87.a84.kq2.j95,?12' }, undefined],
+  ['cards that others played', BRIDGE, { '0_hand': 'ak.qj5.t98.k74', hands: '?12,?11,87.a84.kq2.j95,?12' }, undefined],
+  ['a trick', { ...BRIDGE, tricks: '0,0' }, { tricks: '1,0', tricklast: '0c7,1c8,2c9,3ct' }, 'turn'],
+  ['cards thrown in', { battle: { lines: ['c7c9'] } }, { battle: { lines: ['c7c9d7', 'c8'] } }, undefined],
+  ['a battle', { battle: { lines: ['c7c9'] } }, { battle: { lines: ['', ''] } }, 'turn'],
   ['the record of the deal left out', BRIDGE, { deal: '' }, undefined],
   ['the next deal', BRIDGE, { deal: { number: 3, dealer: 2 } }, 'deal'],
   ['other cards in a table without numbers', { ...BRIDGE, deal: '' }, { '0_hand': 'qt87.a84.kq2.j95' }, 'deal'],

@@ -1,4 +1,4 @@
-import { readText, recordOf } from '../gate/read'
+import { listOf, readText, recordOf } from '../gate/read'
 import { readBySeat, readDeal } from './records'
 
 /** The widest first. */
@@ -20,18 +20,30 @@ export const widest = (...moments: (MomentName | undefined)[]): MomentName | und
  */
 export function whatIsOver(before: Told, now: Told): MomentName | undefined {
   if (isOtherGame(before, now)) return 'game'
-  return isOtherDeal(before, now) ? 'deal' : undefined
+  if (isOtherDeal(before, now)) return 'deal'
+  // The same may be offered in one trick or battle after another.
+  const isOtherTrick =
+    differ(before.tricks, now.tricks) || isNew('tricklast', before, now) || isOtherBattle(before, now)
+  return isOtherTrick ? 'turn' : undefined
+}
+
+const isNew = (record: string, before: Told, now: Told) =>
+  Boolean(now[record]) && JSON.stringify(now[record]) !== JSON.stringify(before[record])
+
+/** A battle only grows until it is over. */
+function isOtherBattle(before: Told, now: Told): boolean {
+  const [attack, next] = [before, now].map(({ battle }) => readText(listOf(recordOf(battle).lines)[0]))
+  return !next?.startsWith(attack ?? '')
 }
 
 function isOtherGame(before: Told, now: Told): boolean {
   const [state, next] = [readText(before.state), readText(now.state)]
   const [deal, nextDeal] = [readDeal(before.deal).number, readDeal(now.deal).number]
-  const isNew = (record: string) => !!now[record] && JSON.stringify(now[record]) !== JSON.stringify(before[record])
   return (
     differ(recordOf(before.game).baseno, recordOf(now.game).baseno) ||
     differ(before.whiteside, now.whiteside) ||
     // A result that is new while a game goes on is that of the game before.
-    (next !== 'finished' && RESULTS.some(isNew)) ||
+    (next !== 'finished' && RESULTS.some(record => isNew(record, before, now))) ||
     (differ(state, next) && (state === 'finished' || next === 'notstarted')) ||
     (nextDeal > 0 && nextDeal < deal)
   )

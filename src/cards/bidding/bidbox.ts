@@ -10,6 +10,7 @@ import { cssInject, cssMustWait } from '../../runtime/styles'
 import type { Game } from '../../table/game'
 import { loadOptional } from '../../table/optional'
 import type { ContractWriter } from '../../table/parts/plate'
+import { readBySeat } from '../../table/records'
 import { moved } from '../layout/rects'
 import { cardsKind } from '../tricks/cards-kind'
 import { Bazar } from './bazar'
@@ -186,7 +187,8 @@ export default class Bidbox {
     this.bazar?.parse({})
     const within = game.moments.offer('bidbox', 'onebidbox')
     if (!isRefusal(await game.commands.send('move', `bid ${said}`, { within })) || game.DONE) return
-    player?.setBid('')
+    // The clock may have bid for the user meanwhile.
+    player?.setBid(readBySeat(game.get('bids'))[player.place])
     // The service does not repeat a record that has not changed.
     if (offer && text && this.text === text) this.parse(offer.params, 'again')
   }

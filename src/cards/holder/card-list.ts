@@ -85,6 +85,16 @@ export class CardList {
     return 1
   }
 
+  /** The card at this place moves on to the next free one. */
+  makeWay(pos: number): void {
+    const card = this.entries[pos]
+    if (!card) return
+    this.entries[pos] = null
+    const free = this.entries.indexOf(null, pos + 1)
+    this.entries[free < 0 ? this.entries.length : free] = card
+    this.owner.changed(`${card.str} makes way`)
+  }
+
   /** Makes these the entries. Gives how many were taken in, or nothing when all stays as it was. */
   replace(given: readonly Entry[], options: TakeOptions): number | undefined {
     const { owner } = this

@@ -15,7 +15,7 @@ export class Battle implements CardRoutes {
   /** The defender. */
   private except: number | undefined
 
-  constructor(private readonly view: Pick<Cards, 'game' | 'table' | 'panel' | 'holders'>) {}
+  constructor(private readonly view: Pick<Cards, 'game' | 'table' | 'panel' | 'account' | 'holders'>) {}
 
   /** Made on first use: most games have no battle. */
   get holder(): HTMLElement {
@@ -25,7 +25,11 @@ export class Battle implements CardRoutes {
 
   route_battle(state: BattleState | undefined): void {
     this.setExcept(state?.except)
-    if (!state?.lines) this.clear()
+    if (state?.lines) this.view.account.tellLines(state.lines)
+    else {
+      this.view.account.tellBattleLeft()
+      this.clear()
+    }
     for (const [index, text] of state?.lines?.entries() ?? []) if (text !== undefined) this.setLine(index, text)
     // Durak has an attack and a defence: a further line, once named by mistake, would push them aside for good.
     const isDurak = this.view.game.info.gameInfo.type === 'durak'
@@ -44,29 +48,46 @@ export class Battle implements CardRoutes {
   route_bmove(record: BattleMove | undefined): void {
     const line = record && this.line(record.line)
     if (!record || !line) return
-    const cards = this.view.holders.getCards(record.cards)
+    const { account, holders } = this.view
+    const cards = holders.getCards(record.cards)
+    if (record.from !== undefined) {
+      const codes = cards.map(card => card.str)
+      account.tellPlayed(record.from, codes, record.line)
+    }
     if (line.has(cards)) return
-    const hand = this.view.holders.hand(record.from)
+    const hand = holders.hand(record.from)
     if (hand && !hand.isOpened()) {
       hand.placeToCenter(cards, { mode: 'virtual', resizeTo: line })
       for (const card of cards) hand.remove(card)
     }
     log(`animate: battle bmove ${record.cards} from ${record.from} to line ${record.line}`)
     const move = nextMoveSerial()
-    for (const [index, card] of cards.entries()) line.add(card, { pos: record.on[index], move })
+    const own = account.putAt({ line: record.line })
+    for (const [index, card] of cards.entries()) {
+      const pos = record.on[index]
+      // What the user has thrown in at the same moment makes way.
+      if (pos !== undefined && own.includes(line.getCards()[pos]?.str ?? '')) line.list.makeWay(pos)
+      line.add(card, { pos, move })
+    }
     this.sync()
   }
 
   route_bflop(record: BattleMove | undefined): void {
     if (!record) return
-    const { holders } = this.view
+    const { account, holders } = this.view
+    const named = record.cards ? holders.getCards(record.cards) : undefined
+    account.tellBattleLeft(named?.map(card => card.str))
     const lying = this.getCards()
-    const cards = record.cards ? holders.getCards(record.cards).filter(card => lying.includes(card)) : lying
+    const cards = named?.filter(card => lying.includes(card)) ?? lying
     if (cards.length === 0) return
     log(
       `animate: battle bflop ${cards.map(card => card.str).join('')} to ${record.to}${record.trick ? ' (trick)' : ''}`,
     )
     const hand = holders.hand(record.to)
+    if (record.to !== undefined && !record.trick) {
+      const codes = cards.map(card => card.str)
+      account.tellReturned(record.to, codes)
+    }
     if (hand && !record.trick) holders.returnToHand(hand, cards)
     else (hand ?? holders.pack).placeToCenter(cards, { remove: true, move: true })
   }
@@ -131,8 +152,10 @@ export class Battle implements CardRoutes {
   private setLine(index: number, text: string): void {
     const line = this.line(index)
     const before = line?.str
+    const { account, holders } = this.view
+    const codes = [...holders.codesOf(text), ...account.putAt({ line: index })]
     // A lone "0" is an empty place here, and no number is a count of closed cards.
-    const added = line?.setStr(/^\d+$/.test(text) ? '' : text)
+    const added = line?.setStr(codes.some(Boolean) ? codes.map(code => code ?? '0').join('') : '')
     if (added) log(`Battle line ${index} changed ${before}=>${line?.str}. Added ${added}`)
   }
 

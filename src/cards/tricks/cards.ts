@@ -17,6 +17,7 @@ import { Layout } from '../layout/layout'
 import { handRect } from '../layout/measure'
 import type { Rect } from '../layout/rects'
 import { Spots } from '../layout/spots'
+import { Account } from './account'
 import { AddOns } from './add-ons'
 import { Battle } from './battle'
 import { BoardInfo } from './bridge/board-info'
@@ -50,6 +51,7 @@ export class Cards implements CardRoutes, KindHooks {
   readonly panel = construct('.cardspanel.use_bg')
   readonly hooks: Hooks
   readonly holders: Holders
+  readonly account: Account
   readonly hands: Hands
   readonly trick: Trick
   readonly moves: Moves
@@ -84,6 +86,10 @@ export class Cards implements CardRoutes, KindHooks {
     game.screen.setWideModel()
     game.setTopPanel(this.panel)
     this.holders = new Holders(this.table, this.panel)
+    this.account = new Account(
+      text => this.holders.codesOf(text),
+      (move, isInHand) => this.moves.struckOut(move, isInHand),
+    )
     this.parts = [
       (this.plates = new Plates(this, scope)),
       (this.instant = new InstantMove(this, scope)),

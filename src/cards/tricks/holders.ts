@@ -1,5 +1,6 @@
 import { construct } from '../../runtime/kit/construct'
 import type { Card } from '../deck/card'
+import { handCodes } from '../deck/code'
 import type { CardHost, SeatPosition } from '../deck/host'
 import type { Pack } from '../deck/pack'
 import { Cardholder } from '../holder/cardholder'
@@ -105,6 +106,11 @@ export class Holders {
   /** Grows with every card of the running trick; NaN for a seat that has not played. */
   stackingOf(seat: number): number {
     return Number(this.cardMove[seat]?.cards[0]?.dataset.z)
+  }
+
+  /** The codes of a hand string; null is an empty place. */
+  codesOf(text: string): (string | null)[] {
+    return handCodes(text, this.cards.myType, this.table.suits)
   }
 
   /** The elements of a card list; "*" is all that `holder` holds. */

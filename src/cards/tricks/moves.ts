@@ -1,6 +1,7 @@
 import { log } from '../../base/log'
 import { type Card, needCheck } from '../deck/card'
 import { Cardholder } from '../holder/cardholder'
+import type { OwnMove } from './account'
 import type { Cards } from './cards'
 import { nextMoveSerial } from './holders'
 import { type CardMove, type CardRoutes, readTrick, type Talon } from './records'
@@ -12,14 +13,16 @@ type View = Pick<
   | 'hooks'
   | 'layout'
   | 'clock'
+  | 'account'
   | 'holders'
   | 'trick'
   | 'input'
   | 'premove'
-  | 'instant'
   | 'findHolder'
   | 'battlePos'
 >
+
+const codesOf = (cards: readonly Card[]) => cards.map(card => card.str)
 
 /** Cards that the service moves: played, taken back, turned up from the talon or the pack. */
 export class Moves implements CardRoutes {
@@ -27,31 +30,49 @@ export class Moves implements CardRoutes {
 
   route_cardmove(move: CardMove | undefined): void {
     if (!move) return
-    const { holders, trick, instant, premove } = this.view
+    const { account, holders, trick, premove } = this.view
     const hand = holders.hand(move.seat)
     if (move.isTakeBack) {
       const cards = [...(holders.cardMove[move.seat]?.cards ?? [])]
+      account.tellReturned(move.seat, codesOf(cards))
       if (hand?.countClosed) holders.returnToHand(hand, cards)
       else hand?.add(cards, { move: nextMoveSerial() })
       return
     }
     trick.pause = undefined
-    instant.hearCardMove(move.text)
     trick.sweepShownTrick(true)
-    this.moveCards(move, holders.getCards(move.cards, hand))
+    const cards = holders.getCards(move.cards, hand)
+    const [, line] = /^(?:B|battle)(\d)/.exec(move.target ?? '') ?? []
+    account.tellPlayed(move.seat, codesOf(cards), line ? Number(line) : move.target ? 'away' : 'trick')
+    this.moveCards(move, cards)
     if (holders.playedSeats.length === 1) premove.checkPremoveLead()
   }
 
   route_undocardmove(text: string): void {
-    const { holders, trick, instant } = this.view
-    instant.rollbackInstantMove(`undocardmove ${text}`)
+    const { account, holders, trick } = this.view
     trick.dropTrickDone()
+    if (!text) account.strikeOutAll()
     if (!text) return
     const seat = Number(text.charAt(0))
     const [card] = holders.getCards(text.slice(1))
+    account.tellReturned(seat, card ? [card.str] : [])
     const hand = holders.hand(seat)
     if (card && hand && holders.cardMove[seat]?.has(card)) holders.returnToHand(hand, [card])
     else log(`Undo card ${text.slice(1)} is not in cardmove ${seat}`)
+  }
+
+  /** A move of the user does not count: its card lies where it is told, or is gone. */
+  struckOut({ seat, code }: OwnMove, isInHand: boolean): void {
+    const { holders, trick, game } = this.view
+    const hand = holders.hand(seat)
+    const [card] = holders.getCards(code)
+    log(`own move ${seat}${code} does not count, ${isInHand ? 'back to the hand' : 'played'}`)
+    if (!hand || !card) return
+    if (hand.has(card)) hand.repaint()
+    else if (isInHand) hand.add(card, { move: nextMoveSerial() })
+    else if (!trick.isShown) card.owner?.remove(card)
+    trick.countCard(-1)
+    game.watcher.delay('cardsmoved')
   }
 
   route_talon({ cards, target, from }: Talon): void {

@@ -3,7 +3,6 @@ import { ManualClock } from '../../base/clock'
 import { Scope } from '../../base/scope'
 import { playResults, solutionMarks } from './bridge/dd-marks'
 import { HandHolds } from './hands/holds'
-import { HandMemory } from './hands/memory'
 import { canPremove, type InstantFacts, instantMoveRefusal, type PremoveFacts } from './input/rules'
 import { CARD_RECORDS, readCardMove, readMove, readNextPlay, readPack, readTrick, readTrickEnd } from './records'
 import { learn, readRevealRecord } from './reveal'
@@ -40,31 +39,6 @@ describe('readers', () => {
       ]),
     })
   })
-})
-
-test('a conditional public hand gives way to the private one, an unconditional one does not', () => {
-  const memory = new HandMemory()
-  const tell = (seat: number, value: string, view?: string) => memory.choose({ seat, value, view }, 2)
-  expect([tell(2, '?13'), tell(2, 'sak', '2'), tell(2, '?12'), tell(2, '', '2')]).toEqual([
-    undefined,
-    'sak',
-    undefined,
-    '12',
-  ])
-  expect([tell(0, 'hak', 's'), tell(0, 'da', 'kibi')]).toEqual(['hak', 'hak'])
-  expect([tell(1, 'ca', 'kibi'), tell(1, '?1')]).toEqual(['ca', undefined])
-  // A watcher who may no longer see the hand follows what everybody is told.
-  expect([tell(1, '', 'kibi'), tell(1, '?2'), tell(1, 'ca', 'kibi')]).toEqual(['1', '2', 'ca'])
-  memory.newDeal()
-  expect(tell(1, '?13')).toBe('13')
-})
-
-test('after an open end of the deal, the private hand of the next one may come before the public one', () => {
-  const memory = new HandMemory()
-  const tell = (value: string, view?: string) => memory.choose({ seat: 2, value, view }, 2)
-  tell('h2')
-  memory.newDeal()
-  expect([tell('sak', '2'), tell('?2')]).toEqual(['sak', undefined])
 })
 
 test('a held hand takes one update for each landed card, and at last the newest of each view', async () => {

@@ -26,7 +26,7 @@ const LEAST_SHOWN_FOR_CLICK = 200
 /** Each card of a trick lies this much above the one before. */
 const STACK_STEP = 10
 
-type View = Pick<Cards, 'game' | 'clock' | 'holders' | 'input' | 'premove' | 'layout' | 'sidePanel'>
+type View = Pick<Cards, 'game' | 'clock' | 'account' | 'holders' | 'input' | 'premove' | 'layout' | 'sidePanel'>
 
 /** The running trick, its sweep to the taker, and the last trick. */
 export class Trick implements CardRoutes {
@@ -46,8 +46,13 @@ export class Trick implements CardRoutes {
   }
 
   route_cardmoves(trick: TrickEntry[]): void {
-    const { holders, premove, game } = this.view
-    const index = trickFormat(holders.cardMove, trick)
+    const { account, holders, premove, game } = this.view
+    account.tellTrick(trick)
+    const own = holders.cardMove.flatMap((_, place) => {
+      const cards = trick.some(entry => entry.place === place) ? '' : account.putAt({ seat: place }).join('')
+      return cards ? { place, cards } : []
+    })
+    const index = trickFormat(holders.cardMove, [...trick, ...own])
     // After a lost connection the next trick may lie where the finished one did: that one must not be swept.
     // Nor must an empty table, whose sweep would wipe out the last trick.
     const isFinishedOne = index > 0 && this.onTable().join() === this.trickDone?.cards.join()
@@ -89,7 +94,8 @@ export class Trick implements CardRoutes {
 
   route_trickdone(data: TrickEnd | undefined): void {
     if (!data) return
-    const { game, clock } = this.view
+    const { game, clock, account } = this.view
+    account.trickEnded()
     this.dropTrickDone()
     const time = clock.now()
     // Who leads next takes the trick off the table when ready.

@@ -3,13 +3,14 @@ import { media } from '../../../base/read-env'
 import type { Scope } from '../../../base/scope'
 import { slot } from '../../../base/slots'
 import { readText } from '../../../gate/read'
+import type { Change } from '../../../gate/types'
 import type { RawRoute, RouteTable } from '../../../table/routes'
 import { isClosedCount } from '../../deck/code'
 import type { Cardholder } from '../../holder/cardholder'
+import type { HandUpdate } from '../account'
 import type { Cards } from '../cards'
 import type { CardRoutes } from '../records'
 import { HandHolds } from './holds'
-import { HandMemory, type HandUpdate } from './memory'
 
 declare module '../../../table/watcher' {
   interface TableEvents {
@@ -20,7 +21,7 @@ declare module '../../../table/watcher' {
   }
 }
 
-type View = Pick<Cards, 'game' | 'clock' | 'holders' | 'plates' | 'layout'>
+type View = Pick<Cards, 'game' | 'clock' | 'account' | 'holders' | 'plates' | 'layout'>
 
 /** Shows in each hand what the service says of it. */
 export class Hands implements CardRoutes {
@@ -29,11 +30,10 @@ export class Hands implements CardRoutes {
     [...'0123456789'].flatMap(seat =>
       ['hand', 'cardhand', 'shand'].map((kind): [string, RawRoute] => [
         `${seat}_${kind}`,
-        (raw, _, change) => this.applyHandString({ seat: Number(seat), value: readText(raw), view: change.secret }),
+        (raw, _, change) => this.applyHandString(this.updateOf(Number(seat), readText(raw), change)),
       ]),
     ),
   )
-  private readonly memory = new HandMemory()
   private readonly holds: HandHolds
   private openHands = 0
 
@@ -44,17 +44,17 @@ export class Hands implements CardRoutes {
     this.holds = new HandHolds(view.clock, scope, update => this.show(update))
   }
 
-  route_hands(hands: readonly string[]): void {
+  route_hands(hands: readonly string[], _: string, change: Change): void {
     // The record may come before the one that tells the number of seats.
     const { info, seats } = this.view.game
     const all = Array.from({ length: info.gameInfo.sides ?? hands.length }, (_, seat) => seat)
     // The user's hand gives no card away: what it no longer holds must be free for the others.
     for (const seat of all.toSorted((a, b) => Number(b === seats.myPlace) - Number(a === seats.myPlace)))
-      this.applyHandString({ seat, value: hands[seat] ?? '', view: undefined })
+      this.applyHandString(this.updateOf(seat, hands[seat] ?? '', change))
   }
 
   ondealend(): void {
-    this.memory.newDeal()
+    this.view.account.newDeal()
   }
 
   applyHandString(update: HandUpdate): void {
@@ -82,8 +82,12 @@ export class Hands implements CardRoutes {
     }
   }
 
+  private updateOf(seat: number, value: string, { secret, type }: Change): HandUpdate {
+    return { seat, value, view: secret, isOld: type === 'snapshot' }
+  }
+
   private show(update: HandUpdate): void {
-    const { game, holders, plates } = this.view
+    const { game, account, holders, plates } = this.view
     if (update.view === 'kibi' && update.value) game.kibitz.checkKibiAll(true)
     // A watcher who has sat down loses the others' hands, not their own.
     else if (update.view === 'kibi' && update.seat === game.seats.myPlace) return
@@ -92,7 +96,7 @@ export class Hands implements CardRoutes {
       log(`cardholder[${update.seat}] not found`)
       return
     }
-    const value = this.memory.choose(update, game.seats.myPlace)
+    const value = account.tellHand(update, game.seats.myPlace)
     if (value === undefined) return
     // The user's hand gives no card away, so it must be up to date before another one opens.
     if (value && !isClosedCount(value) && update.seat !== game.seats.myPlace) this.holds.end(game.seats.myPlace)

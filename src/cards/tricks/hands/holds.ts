@@ -1,6 +1,6 @@
 import type { Clock } from '../../../base/clock'
 import type { End, Scope } from '../../../base/scope'
-import type { HandUpdate } from './memory'
+import type { HandUpdate } from '../account'
 
 interface Hold {
   queue: HandUpdate[]

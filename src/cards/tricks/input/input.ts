@@ -9,6 +9,7 @@ import { hide, makeVisible, prefersStillness } from '../../../runtime/kit/visibi
 import type { DragGroup, Draginfo } from '../../../table/drag/draginfo'
 import { markHandled } from '../../../table/handled'
 import type { Card } from '../../deck/card'
+import type { OwnMove } from '../account'
 import type { Cards } from '../cards'
 import type { MoveRecord, Offer } from '../records'
 import { isFullSelection } from './rules'
@@ -16,6 +17,7 @@ import { isFullSelection } from './rules'
 type View = Pick<
   Cards,
   | 'game'
+  | 'account'
   | 'holders'
   | 'trick'
   | 'premove'
@@ -39,6 +41,8 @@ export class Input {
   private source: 'move' | 'onemove' = 'move'
   private readonly offered = new Set<Card>()
   private selected: readonly Card[] = []
+  /** The offer that the user has answered, until the service has taken or refused it. */
+  private answered: Scope | undefined
   /** The hand that the card being dropped comes from: by the time it is sent, its target holds it. */
   private leaving: number | undefined
 
@@ -57,6 +61,10 @@ export class Input {
     // After a reconnection all is told again: the card in the user's hand, and those already chosen, stay so.
     if (move && this.isOpenFor(move)) return
     this.source = source
+    if (move && this.answered === this.view.game.moments.offer(source)) {
+      this.move = move
+      return
+    }
     this.setupMove(move).catch(failure => {
       slot('bugReport')?.(`cards route_move: ${messageOf(failure)}; move: ${JSON.stringify(move?.raw)}`)
     })
@@ -88,23 +96,16 @@ export class Input {
 
   /** Sends a card that the user has put on the table. */
   sendCard(card: Card): void {
-    const { holders, trick, premove } = this.view
+    const { account, trick, premove } = this.view
     const seat = this.leaving
-    const { move } = this
     const isPremove = premove.isPlaying
     delete card.dataset.premove
     trick.countCard()
     this.stopCardMove()
-    const target = card.owner
-    void this.send(isPremove ? `premoved ${card.str}` : card.str, move, () => {
-      const hand = holders.hand(seat)
-      // A reconnection may have cleared the trick meanwhile, and left the card nowhere.
-      const isLost = !card.owner && this.move === move
-      if (!hand || (card.owner !== target && !isLost)) return
-      if (target === hand) hand.repaint()
-      else hand.add(card)
-      trick.countCard(-1)
-    })
+    const line = /^battle(\d)$/.exec(card.owner?.id ?? '')?.[1]
+    const put =
+      seat === undefined ? undefined : account.put({ seat, code: card.str, line: line ? Number(line) : undefined })
+    void this.send(isPremove ? `premoved ${card.str}` : card.str, put)
     this.cardLeft(card, seat, !isPremove)
   }
 
@@ -120,9 +121,8 @@ export class Input {
 
   /** Ends the input and sends a move that is no card. */
   dropMove(text: string): void {
-    const { move } = this
     this.stopCardMove()
-    void this.send(text, move)
+    void this.send(text)
   }
 
   /** A press on a card that the drag input has not taken. */
@@ -144,7 +144,7 @@ export class Input {
   }
 
   private async setupMove(move: MoveRecord | undefined): Promise<void> {
-    const { game, trick, instant, special } = this.view
+    const { game, account, trick, special } = this.view
     log(`Cards route_move ${JSON.stringify(move?.raw ?? '')}`)
     this.move = move
     this.forgetOffered()
@@ -152,7 +152,8 @@ export class Input {
     if (!move) return this.stopCardMove()
     const lasts = game.moments.offer(this.source)
     trick.pause = undefined
-    instant.rollbackInstantMove('move came instead of cardmove')
+    // Now the service asks for the card that was led before.
+    account.strikeOutAll(({ isAhead }) => isAhead === true)
     const drag = await game.input.getDragInfo()
     // An offer that was withdrawn meanwhile must not open.
     if (this.move !== move || this.scope.ended || !drag) return
@@ -302,12 +303,19 @@ export class Input {
   }
 
   /** The service does not repeat an offer that it has not changed: after a refusal the same one opens again. */
-  private async send(text: string, move: MoveRecord | undefined, takeBack?: () => void): Promise<void> {
-    const within = this.view.game.moments.offer(this.source)
-    const reply = await this.view.game.commands.send('move', text, { within })
-    if (!isRefusal(reply) || this.scope.ended) return
-    takeBack?.()
-    if (move && this.move === move) this.offer(move)
+  private async send(text: string, put?: OwnMove): Promise<void> {
+    const { game, account } = this.view
+    const { source } = this
+    const within = game.moments.offer(source)
+    this.answered = within
+    const reply = await game.commands.send('move', text, { within })
+    if (this.answered === within) this.answered = undefined
+    if (this.scope.ended) return
+    // Without an answer the records tell what became of it. A solo table has told already.
+    const isTaken = reply === undefined ? game.isSolo : !isRefusal(reply)
+    if (put && isTaken) account.answered(put)
+    const isOpen = !isTaken && (!put || account.strikeOut(put))
+    if (isOpen && !within.ended && this.source === source) this.offer(this.move)
   }
 }
 

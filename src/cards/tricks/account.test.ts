@@ -1,0 +1,45 @@
+import { expect, test, vi } from 'vitest'
+import { handCodes } from '../deck/code'
+import { Account } from './account'
+
+function makeAccount() {
+  const struckOut = vi.fn()
+  const account = new Account(text => handCodes(text, 'card'), struckOut)
+  const tell = (seat: number, value: string, view?: string, isOld = false) =>
+    account.tellHand({ seat, value, view, isOld }, 2)
+  return { account, tell, struckOut }
+}
+
+test('a conditional public hand gives way to the private one, an unconditional one does not', () => {
+  const { account, tell } = makeAccount()
+  expect([tell(2, '?13'), tell(2, 'sak', '2'), tell(2, '?12'), tell(2, '', '2')]).toEqual([
+    undefined,
+    'sak',
+    undefined,
+    '12',
+  ])
+  expect([tell(0, 'hak', 's'), tell(0, 'da', 'kibi')]).toEqual(['hak', 'hak'])
+  expect([tell(1, 'ca', 'kibi'), tell(1, '?1')]).toEqual(['ca', undefined])
+  // A watcher who may no longer see the hand follows what everybody is told.
+  expect([tell(1, '', 'kibi'), tell(1, '?2'), tell(1, 'ca', 'kibi')]).toEqual(['1', '2', 'ca'])
+  account.newDeal()
+  expect(tell(1, '?13')).toBe('13')
+})
+
+test('after an open end of the deal, the private hand of the next one may come before the public one', () => {
+  const { account, tell } = makeAccount()
+  tell(2, 'h2')
+  account.newDeal()
+  expect([tell(2, 'sak', '2'), tell(2, '?2')]).toEqual(['sak', undefined])
+})
+
+test('a played card stays out of its hand, whoever is told of it first and however often', () => {
+  const { account, tell } = makeAccount()
+  tell(0, 'sakh2')
+  account.tellPlayed(0, ['sk'], 'trick')
+  expect([tell(0, 'sah2', 'kibi'), tell(0, 'sakh2', undefined, true), tell(0, 'sah2')]).toEqual([
+    'sah2',
+    'sah2',
+    'sah2',
+  ])
+})
