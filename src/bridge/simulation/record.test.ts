@@ -7,6 +7,7 @@ test.each([
   ['3', '3', '=3', '3'],
   ['12', '', '12+', '12-'],
   ['0', '10', '0-10', '0-10'],
+  ['0', '0', '0-0', '0-0'],
   ['2', '4', '2-4', '2-4'],
 ])('the boxes %s and %s give %s and %s, and come back', (min, max, strict, loose) => {
   expect([rangeText(min, max, true), rangeText(min, max, false)]).toEqual([strict, loose])

@@ -18,7 +18,8 @@ export const countCards = (hand: unknown): number => String(hand ?? '').replace(
 /** Strict, for dealing: "=3", "12+". Loose, for runs and addresses: "3", "12-". */
 export function rangeText(min: string, max: string, isStrict: boolean): string {
   const [least, most] = [Number(min) || 0, Number(max) || 0]
-  if (!least) return most ? `0-${most}` : ''
+  // An upper bound of 0 asks for none at all.
+  if (!least) return /^\d+$/.test(max) ? `0-${most}` : ''
   if (max === '') return `${least}${isStrict ? '+' : '-'}`
   if (least === most) return `${isStrict ? '=' : ''}${least}`
   return least < most ? `${least}-${most}` : ''
