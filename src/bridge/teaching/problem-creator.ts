@@ -32,9 +32,12 @@ export interface ProblemOptions {
   mode?: 'puzzle' | 'move' | undefined
 }
 
-const VULNERABLE = new Map(
-  Object.entries({ '02': 'NS {vulnerable}', 13: 'EW {vulnerable}', '0123': '{Problem_allvulnerable}' }),
-)
+/** The picture names no seats: who is vulnerable is told from the side that it is seen from. */
+function vulnerableFrom(seat: number, vulnerable: string): string {
+  if (vulnerable === '0123') return '{Problem_allvulnerable}'
+  if (vulnerable !== '02' && vulnerable !== '13') return ''
+  return vulnerable.includes(String(seat)) ? '{Problem_wevulnerable}' : '{Problem_theyvulnerable}'
+}
 
 const isPhone = () => /Android|iPhone|iPad|iPod/.test(navigator.userAgent)
 
@@ -123,7 +126,7 @@ class Preview {
     if (!center) return
     const { isTray, manualVisible } = center
     const { vulnerable, scoring } = this.options
-    const caption = [VULNERABLE.get(vulnerable), scoring, this.title].filter(Boolean).join('. ')
+    const caption = [vulnerableFrom(this.game.view.getpov, vulnerable), scoring, this.title].filter(Boolean).join('. ')
     if (isBidding) auction.addQuestion(this.solo.deal.next)
     auction.showCaption(caption)
     center.toggleTray(false)
