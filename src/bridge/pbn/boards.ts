@@ -97,7 +97,7 @@ function readTag(record: PbnBoardRecord, { name, value = '', section }: PbnTag):
       fillDeal(record, value)
       break
     case 'variant':
-      if (value) record.variants = [...(record.variants ?? []), value]
+      if (value) (record.variants ??= []).push(value)
       break
     case 'auction':
       record.auction = `${value || record.dealer || 'N'}:${callsOf(section).replace(/\s+/g, ',')}`

@@ -1,4 +1,5 @@
 import { type PbnBoardRecord, parse_pbn } from './boards'
+import { textOfFile } from './file-text'
 import { type PlainHands, parse_text } from './plain'
 
 export { parse_pbn }
@@ -18,7 +19,7 @@ export interface AnalyzedFile {
 
 /** Reads a file of deals that the user chose. A file that can't be read counts as an empty one. */
 export async function analyze(file: Blob): Promise<AnalyzedFile> {
-  const source = await file.text().catch(() => '')
+  const source = await textOfFile(file)
   const data = parse_pbn(source)
   return data?.length ? { source, data, text: `{Brboards}: ${data.length}` } : { source, data }
 }

@@ -147,6 +147,19 @@ test('a file tells how many boards it holds', async () => {
   expect(await analyze(new Blob(['AKQ']))).toEqual({ source: 'AKQ', data: undefined })
 })
 
+test.each([
+  ['utf-8', [...new TextEncoder().encode('Müller'), 44, ...new TextEncoder().encode('Иванов')], 'Müller,Иванов'],
+  ['Western European', [77, 0xfc, 108, 108, 101, 114, 44, 71, 114, 0xf6, 0xdf, 101], 'Müller,Größe'],
+  ['Cyrillic', [0xc8, 0xe2, 0xe0, 0xed, 0xee, 0xe2], 'Иванов'],
+])('a file in %s letters keeps its names', async (_, name, text) => {
+  const file = new Blob(['[North "', new Uint8Array(name), '"]\n[Deal "N:a..."]'])
+  expect((await analyze(file)).data?.[0]?.players?.[0]).toBe(text)
+})
+
+test('a file without line breaks is read in the time of any other', { timeout: 20_000 }, () => {
+  expect(parser('[A "b"]'.repeat(100_000))).toEqual({ boards: [] })
+})
+
 const exported = (table: TestTable, auction: Auction, contract = new Contract(table)) => ({
   players: ['5:Ann', '', ':Bob "the cat"]\n[DEAL "x"]', undefined],
   startPBN: table.layout.startPBN,

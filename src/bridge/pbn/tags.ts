@@ -7,8 +7,9 @@ export interface PbnTag {
 }
 
 const TAG_LINE = /^\s*\[\s*(\w+)\s*(?:"((?:[^"]|"(?!\s*\]))*)"\s*)?\]\s*(?:;.*|(\{.*))?$/
-/** Between two tags on one line that holds only tags so far: behind "%" or ";" they do not count. */
-const NEXT_ON_LINE = /(?<=^(?:[^\S\n]*\[\s*\w+\s*"[^"\n]*"\s*\])+)[^\S\n]*(?=\[\s*\w+\s*"[^"\n]*"\s*\])/gm
+/** Tags that follow each other at the start of a line: behind "%" or ";" they do not count. */
+const TAGS_ON_LINE = /^(?:[^\S\n]*\[\s*\w+\s*"[^"\n]*"\s*\])+/gm
+const TAG = /\[\s*\w+\s*"[^"\n]*"\s*\]/g
 /** One board may have several of these. */
 const LISTED = new Set(['note', 'variant'])
 /** Quoted values and the rest of a line behind ";" or "%" are passed over: a brace in them opens no comment. */
@@ -19,7 +20,7 @@ export function pbnBlocks(text: string): string[] {
   return text
     .replace(/\r\n?/g, '\n')
     .replace(BRACED, (whole, comment?: string) => comment?.replace(/\n\s*\n/g, '\n') ?? whole)
-    .replace(NEXT_ON_LINE, '\n')
+    .replace(TAGS_ON_LINE, tags => tags.match(TAG)?.join('\n') ?? tags)
     .split(/\n(?:[^\S\n]*\n)+/)
     .flatMap(partBoards)
 }
@@ -51,6 +52,7 @@ export const withoutComments = (section: string): string => section.replace(/\{[
  */
 export function pbnTags(block: string, former: readonly PbnTag[]): PbnTag[] {
   const tags: PbnTag[] = []
+  const formerByName = new Map(former.map(tag => [tag.name, tag]))
   for (const line of block.split('\n')) {
     const [, name, value, comment] = TAG_LINE.exec(line) ?? []
     const last = tags.at(-1)
@@ -60,7 +62,7 @@ export function pbnTags(block: string, former: readonly PbnTag[]): PbnTag[] {
   return tags.map(({ name, value, section }) => {
     const text = section.trim()
     if (value !== '#') return { name, value, section: text }
-    const repeated = former.findLast(tag => tag.name === name)
+    const repeated = formerByName.get(name)
     return { name, value: repeated?.value, section: text || (repeated?.section ?? '') }
   })
 }

@@ -4,6 +4,7 @@ import { hide } from '../../runtime/kit/elements'
 import { makeBigWindow } from '../../runtime/kit/windows'
 import { cssInject } from '../../runtime/styles'
 import type { PbnBoardRecord } from '../pbn/boards'
+import { textOfFile } from '../pbn/file-text'
 import type { PlainHands } from '../pbn/plain'
 import { readDeals } from './boards'
 
@@ -25,7 +26,7 @@ export interface ReadText extends PlainHands {
 const LONGEST_PREVIEW = 99
 
 const form = (mayEdit: boolean) => markup`<div class="column newdeal">
-  <textarea rows="5" spellcheck="false" aria-label="{Deal}" placeholder="{Pasteafileorspecifyurl}. {Ortypeahand} &quot;AKQ JT9 876 5432&quot;"></textarea>
+  <textarea rows="5" spellcheck="false" aria-label="{Deal}" placeholder="{Pastefiletext}. {Ortypeahand} &quot;AKQ JT9 876 5432&quot;"></textarea>
   <input type="file" accept=".pbn" hidden>
   <p class="fault" role="alert"></p>
   <div class="buttons whileempty"><span>{or}</span><button type="button" class="choosefile">{Choosefile} (pbn)</button>${
@@ -64,7 +65,7 @@ export async function open({
   window.querySelector('.choosefile')?.addEventListener('click', () => chooser.click())
   chooser.onchange = async () => {
     const file = chooser.files?.[0]
-    if (file) take(await file.text().catch(() => ''), file.name)
+    if (file) take(await textOfFile(file), file.name)
     chooser.value = ''
   }
   field.oninput = () => {
