@@ -23,7 +23,7 @@ test.each<[string, StartAction[]]>([
   ['/simulations#s=akq', [{ do: 'simulation', hash: '#s=akq' }]],
   ['/play#s=akq&calculate=chance', [{ do: 'simulation', hash: '#s=akq&calculate=chance' }]],
   ['/?pbn=x#calculate=card', [solo({ pbn: 'x' }), { do: 'simulation', hash: '#calculate=card' }]],
-  ['/?https://a.example/?b=1', [{ do: 'link', link: 'https://a.example/?b=1' }]],
+  ['/?https://a.example/?n=AKQ&v=n', [{ do: 'link', link: 'https://a.example/?n=AKQ&v=n' }]],
   [
     '/?doaction=createtournament.bridge&title=Cup&openchat=5',
     [

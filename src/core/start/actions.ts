@@ -39,7 +39,8 @@ const VIEWER_NAMES = ['view', 'viewer', 'n', 'v', 'a']
 /** What the start address asks for, in order. The kinds of links that show something are answered alone. */
 export function planStartActions(page: StartPage): StartAction[] {
   const { query } = page
-  const sole = dealOf(page) ?? replayOf(page) ?? linkOf(page)
+  // A whole address has names of its own, which are not ours.
+  const sole = wholeLinkOf(page) ?? dealOf(page) ?? replayOf(page) ?? linkOf(page)
   const simulation = simulationOf(page)
   if (sole || simulation) return [sole, simulation].filter(action => action !== undefined)
   const actions: StartAction[] = page.isSolo || isShortLink(page) ? [{ do: 'solo' }] : []
@@ -76,10 +77,13 @@ function simulationOf({ url }: StartPage): StartAction | undefined {
   return isAsked ? { do: 'simulation', hash: url.hash } : undefined
 }
 
-/** A link to open: "?q=…", or the whole query. */
+/** The query is the address of another page: "?https://…". */
+const wholeLinkOf = ({ url }: StartPage): StartAction | undefined =>
+  /^\?https?:\/\//i.test(url.search) ? { do: 'link', link: url.search.slice(1) + url.hash } : undefined
+
+/** A link to open: "?q=…". */
 function linkOf({ query, url }: StartPage): StartAction | undefined {
-  const whole = /^\?https?:\/\//i.test(url.search) ? url.search.slice(1) : undefined
-  const link = whole ?? query.get('q')
+  const link = query.get('q')
   return link ? { do: 'link', link: link + url.hash } : undefined
 }
 
