@@ -45,6 +45,7 @@ export default class Handrecord {
   readonly _route = {
     prevdealresmap: () => this.checkResMap(),
     lastprot: (value: unknown) => this.takeProtocol(value),
+    deal: (value: unknown) => dealProtos(this.game).noteNumber(value),
   }
   private readonly info = construct('span.dealinfo')
   private readonly contractLine = construct('button.control.contractline[type=button]', event => this.openProto(event))
@@ -140,6 +141,7 @@ export default class Handrecord {
     const row = recordOf(value)
     const number = numberOf(row.number)
     const protos = dealProtos(game)
+    protos.noteProtocol(data, readOutcome(value), number)
     if (number !== protos.setNo(data.number)) return
     this.protoid = numberOf(row.proto)
     this.protoNumber = number

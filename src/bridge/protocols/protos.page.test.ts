@@ -39,6 +39,22 @@ test("the last deal shows the result of the user's side, and no markup of the se
   expect([panel.outcome.contract, panel.protoid]).toEqual(['h2', 900])
 })
 
+test.each([
+  ['while the deal was on', [{ deal: { number: 5, tournumber: 17 } }, { deal: { number: 6, tournumber: 18 } }]],
+  ['only during the next one', [{ deal: { number: 6, tournumber: 18 } }]],
+])('a page opened %s asks for the last deal by the number that it had', async (_, deals) => {
+  const asked: string[] = []
+  const { feed, protos } = await bridgeTable(call => {
+    asked.push(call)
+    return {}
+  })
+  await feed({ dealset: { id: 57 } })
+  for (const deal of deals) await feed(deal)
+  await feed({ lastdeal: LAST, lastprot: { ...LAST, number: 17, proto: 905 } })
+  await protos.openDealView()
+  await expect.poll(() => asked.join()).toContain('protos dealset=57 deal=17')
+})
+
 test('the field of a deal that the user has left does not stand under the next one', async () => {
   const late = Promise.withResolvers<Reply>()
   const rows = [4, 5].map(no => ({ id: 900 + no, no, brief: '4SS=', score: 620, result: [3], dealset: 57 }))

@@ -11,6 +11,7 @@ import { type Protocol, seenFrom } from '../elements/protocol-list'
 import { type FieldAddress, Fields, fieldKey, withField } from './fields'
 import type Handrecord from './handrecord'
 import { DealHistory } from './history'
+import type { LastDeal, Outcome } from './last-deal'
 import { type AskService, askTournamentService } from './service'
 import { readSingleRow, type ServedRow } from './wire'
 
@@ -33,6 +34,8 @@ export class DealProtos {
   /** Counts the openings: an answer belongs to the one that asked for it. */
   private opening = 0
   private wantedField = ''
+  /** By the table's own number of a deal, that of the tournament service. */
+  private readonly numbers = new Map<number, number>()
   /** Present once the table's field score has named a `last`. */
   private lastScore: { value: number | undefined } | undefined
 
@@ -51,12 +54,23 @@ export class DealProtos {
     this.lastScore = last === undefined ? undefined : { value: numberOf(last) }
   }
 
-  /** The number under which the tournament service knows a deal of this table. */
+  /** The number under which the tournament service knows a deal of this table, also once the next one is played. */
   setNo(given: unknown): number {
     const number = numberOf(given) ?? 0
-    const { raw } = this.game.info.dealInfo
-    const tournumber = numberOf(raw.tournumber) ?? 0
-    return number && this.tableDealset && numberOf(raw.number) === number && tournumber > 0 ? tournumber : number
+    this.noteNumber(this.game.get('deal'))
+    return (this.tableDealset && this.numbers.get(number)) || number
+  }
+
+  /** Takes the table's record of a deal, while it lasts. */
+  noteNumber(deal: unknown): void {
+    const { number, tournumber } = recordOf(deal)
+    this.numbers.set(numberOf(number) ?? 0, numberOf(tournumber) ?? 0)
+  }
+
+  /** A page that was opened after the deal learns its number from the protocol, if that is the deal's own. */
+  noteProtocol({ number, outcome }: LastDeal, protocol: Outcome, tournumber: number | undefined): void {
+    const isSame = (['contract', 'declarer', 'result', 'score'] as const).every(key => outcome[key] === protocol[key])
+    if (isSame && !this.numbers.has(number)) this.noteNumber({ number, tournumber })
   }
 
   noteDealDealset(number: number): void {
