@@ -1,5 +1,6 @@
 import { asWritten, type Markup, markup } from '../../base/markup'
 import { SUITS, seatLetter } from '../../cards/deal/cards'
+import { numberOf } from '../../gate/read'
 import { formatNumber } from '../../lang/region'
 import { againstContract, prettyContract } from '../brief'
 import { suitSign } from './common'
@@ -10,6 +11,7 @@ import {
   rating,
   readParContracts,
   scoreOf,
+  seenFrom,
   tricksText,
   type Viewer,
 } from './protocol-list'
@@ -103,5 +105,7 @@ export function parLine({ score, contracts }: Par, viewer: Viewer): Markup | und
     return markup`${index > 0 ? ', ' : ': '}${text}`
   })
   if (score === undefined && entries.length === 0) return undefined
-  return markup`<div class="dv_par">{Parscore} ${score}${entries}</div>`
+  const points = numberOf(score)
+  const own = points === undefined ? score : seenFrom(bottomSeat(viewer.pov), points)
+  return markup`<div class="dv_par">{Parscore} ${own}${entries}</div>`
 }

@@ -50,9 +50,12 @@ test('the deal view asks once for the details of a row, and again after a failur
   element.addEventListener('protoselect', ({ detail }) => asked.push(detail.id))
   element.data = {
     no: 1,
+    pov: 'e',
     deal: 'a... k... q... j...',
+    par: { score: 620 },
     protocols: [{ id: 9, contract: '<b>', teams: ['<b>', '{Deal}'] }],
   }
+  expect(element.querySelector('.dv_par')?.textContent).toContain(' -620')
   for (let times = 0; times < 3; times++) click('.dv_row')
   expect(asked).toEqual([9])
   element.setProto(9)
