@@ -122,6 +122,31 @@ test('a deal is built card by card and kept; a text without a deal leaves it as 
   await page.close()
 })
 
+test('what was bid and explained on a board waits there, also for the next visit', async () => {
+  const page = await house.visit('/bridge')
+  await page.getByText('Analysis').click()
+  const deal = '[Deal "N:T98.AKQ.A53.KQ42 765.J76.QJT.JT98 AKQJ2.T98.K42.A3 43.5432.9876.765"]'
+  await page.locator('#newboardform textarea').fill(`[Board "1"]\n${deal}\n\n[Board "2"]\n${deal.replace('N:', 'E:')}`)
+  await page.locator('#newboardform [name=ok]').click()
+  await page.locator('[data-action=nextboard]').click()
+  await page.getByText('Auction', { exact: true }).first().click()
+  for (const code of ['s1', 'pass']) await page.locator(`.bidbox.visible [data-code=${code}]`).click()
+  const call = page.locator('.auction.centered [data-code=s1]')
+  for (let clicks = 0; clicks < 2; clicks++) await call.click()
+  await page.locator('#bidexplain [name=explanation]').fill('five')
+  await page.keyboard.press('Enter')
+  await call.and(page.locator('.hasexplanation')).waitFor()
+  await page.locator('[data-action=prevboard]').click()
+  await call.waitFor({ state: 'detached' })
+  await page.locator('[data-action=nextboard]').click()
+  await call.and(page.locator('.hasexplanation')).waitFor()
+
+  await page.goto(new URL('/bridge', page.url()).href)
+  await page.getByText('Analysis').click()
+  await call.and(page.locator('.hasexplanation')).waitFor()
+  await page.close()
+})
+
 test('preferans robots take their cards from the move service', async () => {
   const page = await house.visit('/?solo=1&h0=ak...&h1=87...&h2=q.7..&c=0s6&lead=1&me=0&mode=move')
   await expect.poll(() => cardsIn(page, OFFERED)).toEqual(['0:sa', '0:sk'])

@@ -103,6 +103,7 @@ export class Play {
     if (!call) return void log('Not found bid')
     call.explain = String(explanation ?? '')
     this.solo.frames.set({ onebidexplain: recordOf(record) })
+    this.solo.positionChanged()
   }
 
   // ---- The play of the cards

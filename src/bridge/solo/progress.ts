@@ -25,7 +25,10 @@ export interface Position {
 }
 
 export interface ProgressRecord {
+  /** Where the board in view stands. */
   state?: Position
+  /** Where the user left the deals of the viewer, the latest last. */
+  left?: readonly Position[]
   boards: Record<number, BoardProgress>
   currentBoard: number
   /** What the event's viewer showed. */
@@ -35,12 +38,18 @@ export interface ProgressRecord {
 }
 
 const WRITE_PAUSE = 500
+/** More than any evening's boards. */
+const MOST_LEFT = 100
 
 const givenBy = ({ board, mode, myplace }: Deal): string =>
   [mode, myplace, ...['auction', 'contract', 'declarer', 'p', '_p', 'move'].map(name => fieldText(board, name))].join()
 
 export const isSameDeal = (deal: Deal, { PBN, given }: Position): boolean =>
   PBN === deal.layouts.own.startPBN && given === givenBy(deal)
+
+/** The positions of all other deals. */
+const without = ({ boardIndex, PBN, given }: Position, left: readonly Position[] = []): Position[] =>
+  left.filter(each => each.boardIndex !== boardIndex || each.PBN !== PBN || each.given !== given)
 
 /** Bids and plays the deal up to a stored position, without telling the table. */
 export function restorePosition(deal: Deal, { a, c, _p }: Position): void {
@@ -78,11 +87,24 @@ export class Progress {
     return this.store.get(this.id)
   }
 
-  /** Nothing is written before the next change. */
-  begin(boardCount: number, kept?: ProgressRecord): void {
-    this.cancelWrite?.()
+  /** Goes on with a record, or begins one for other boards. Either way the deals that were left stay known. */
+  begin(boardCount: number, former: ProgressRecord = this.record, goesOn = false): void {
+    this.flush()
     this.boardCount = boardCount
-    this.record = { currentBoard: 0, ...kept, boards: { ...kept?.boards } }
+    this.record = { currentBoard: 0, ...(goesOn ? former : { left: former.left ?? [] }), boards: {} }
+    if (goesOn) this.record.boards = { ...former.boards }
+  }
+
+  /** Where the user left this deal. */
+  leftAt(deal: Deal, boardIndex: number): Position | undefined {
+    const { state, left = [] } = this.record
+    return [state, ...left].findLast(each => each?.boardIndex === boardIndex && isSameDeal(deal, each))
+  }
+
+  /** The deal in view becomes another one. */
+  forget(): void {
+    const { state, left } = this.record
+    if (state) this.record.left = without(state, left)
   }
 
   get board(): BoardProgress {
@@ -99,8 +121,7 @@ export class Progress {
 
   keepState(deal: Deal, place?: string): void {
     const { layouts, auction, contract, trick } = deal
-    this.record.place = place
-    this.record.state = {
+    const state = {
       boardIndex: this.record.currentBoard,
       PBN: layouts.own.startPBN,
       given: givenBy(deal),
@@ -109,11 +130,22 @@ export class Progress {
       c: contract.isvalid ? `${contract.declarer}${contract.levelname === 'all' ? 'all' : ''}${contract.contract}` : '',
       _p: trick.history_str,
     }
+    // A puzzle begins anew.
+    if (deal.isviewer) this.record.left = [...without(state, this.record.left), state].slice(-MOST_LEFT)
+    Object.assign(this.record, { place, state })
     this.writeSoon()
   }
 
   private writeSoon(): void {
     this.cancelWrite?.()
-    this.cancelWrite = this.clock.after(WRITE_PAUSE, () => void this.store.put(this.record, this.id))
+    this.cancelWrite = this.clock.after(WRITE_PAUSE, () => this.flush())
+  }
+
+  /** Writes at once what waits to be written. */
+  flush(): void {
+    if (!this.cancelWrite) return
+    this.cancelWrite()
+    this.cancelWrite = undefined
+    void this.store.put(this.record, this.id)
   }
 }

@@ -30,7 +30,16 @@ import { dealBoard, newDealFrame } from './setup'
 import { exportOf, queryOf, type ShareParameters, shareParameters } from './share'
 import { simulationMenu } from './simulation-menu'
 import { Sources } from './sources'
-import { boardsOf, type Fields, fieldText, optionOf, readStartData, type StartData, seatStringOf } from './start-data'
+import {
+  boardsOf,
+  type Fields,
+  fieldText,
+  isBlank,
+  optionOf,
+  readStartData,
+  type StartData,
+  seatStringOf,
+} from './start-data'
 import { thinkers } from './thinkers'
 import { questionText, titleOf } from './titles'
 import { showPuzzleTexts } from './windows'
@@ -81,6 +90,8 @@ export class Solo implements SoloDriver {
     Solo.map.set(id, this)
     this.frames = new Frames(id, wsGate)
     this.progress = new Progress(id, zidirOfTab<ProgressRecord>('progress'), this.clock)
+    // What was done last must not wait for a page that is going away.
+    this.scope.listen(window, 'pagehide', () => this.progress.flush())
     this.back = fieldText(recordOf(data), 'back')
     this.gameName = gameOf(recordOf(data), 'bridge')
     this.deal = dealBoard({}, this.gameName, this.frames, toast)
@@ -101,6 +112,7 @@ export class Solo implements SoloDriver {
   /** Starts the table with new data, or again with its own. Only the first start looks for stored progress. */
   async init(data?: unknown): Promise<void> {
     const start = ++this.starts
+    const { myEvent: formerEvent } = this.initData.payload
     if (data !== undefined) this.initData = readStartData(data)
     const { payload } = this.initData
     this.event = payload.myEvent as SoloEvent | undefined
@@ -109,23 +121,30 @@ export class Solo implements SoloDriver {
     if (start !== this.starts || this.scope.ended) return
     this.boards = boardsOf(this.initData)
     this.localStore()
-    if (kept && this.restore(kept)) return
-    this.progress.begin(this.boards.length)
-    this.lay(0, 'withtexts')
+    const isEventGoingOn = formerEvent !== undefined && formerEvent === payload.myEvent
+    if (kept) this.comeBack(kept)
+    else {
+      this.progress.begin(this.boards.length, undefined, isEventGoingOn)
+      if (isEventGoingOn) this.turnTo(0)
+      else this.lay(0, 'withtexts')
+    }
   }
 
-  private restore(kept: ProgressRecord): boolean {
+  /** To the board that was in view, if these are the same boards. */
+  private comeBack(kept: ProgressRecord): void {
     const { state } = kept
-    if (!state || !this.boards[state.boardIndex]) return false
-    const deal = this.dealt(state.boardIndex)
-    if (!isSameDeal(deal, state)) {
-      log('solo: stored session is for another deal, dropping it')
-      return false
-    }
-    restorePosition(deal, state)
-    this.progress.begin(this.boards.length, kept)
-    this.lay(state.boardIndex, deal.trick.cardsplayed > 0 ? undefined : 'withtexts', deal)
-    return true
+    const isSame = state && this.boards[state.boardIndex] && isSameDeal(this.dealt(state.boardIndex), state)
+    if (state && !isSame) log('solo: stored session is for another deal')
+    this.progress.begin(this.boards.length, kept, isSame)
+    this.turnTo(isSame ? state.boardIndex : 0)
+  }
+
+  /** Shows a board as the user left it. */
+  private turnTo(index: number): void {
+    const deal = this.dealt(index)
+    const left = this.progress.leftAt(deal, index)
+    if (left) restorePosition(deal, left)
+    this.lay(index, left && deal.trick.cardsplayed > 0 ? undefined : 'withtexts', deal)
   }
 
   get boardIndex(): number {
@@ -135,7 +154,7 @@ export class Solo implements SoloDriver {
   switchBoard(index: number): void {
     if (index === this.boardIndex || !this.boards[index]) return
     this.editor.end()
-    this.lay(index, 'withtexts')
+    this.turnTo(index)
   }
 
   /** Deals the board in view again, `fromStart` also without the play that it was given with. */
@@ -171,15 +190,22 @@ export class Solo implements SoloDriver {
     this.onReady()
   }
 
+  /** The address that brings the deal; none for one that only this device has. */
+  private addressOf(data: StartData, board: Fields = data.payload): string {
+    const { seria, puzzle } = this.sources
+    const uniq = fieldText(board, 'uniq')
+    const task = seria?.id ?? puzzle
+    const given = fieldText(board, 'location') || fieldText(data, 'location')
+    return given || (uniq && `?${uniq}`) || (task ? this.ownAddress(`task=${task}`) : '')
+  }
+
+  private ownAddress(what: string): string {
+    return `?view${this.id === 'viewer' ? '' : `&id=${encodeURIComponent(this.id)}`}&${what}`
+  }
+
   /** An address that opens the table again after a reload. */
   private locationOf(board: Fields): string {
-    const { seria, puzzle } = this.sources
-    const given = fieldText(board, 'location') || fieldText(this.initData, 'location')
-    const uniq = fieldText(board, 'uniq')
-    if (given || uniq) return given || `?${uniq}`
-    const task = seria?.id ?? puzzle
-    const id = this.id === 'viewer' ? '' : `&id=${encodeURIComponent(this.id)}`
-    return `?view${id}&${task ? `task=${task}` : 'onload=1'}`
+    return this.addressOf(this.initData, board) || this.ownAddress('onload=1')
   }
 
   private makeTable(): Vgame {
@@ -255,12 +281,16 @@ export class Solo implements SoloDriver {
 
   // ---- What is kept
 
-  async storedStart(): Promise<StartData | undefined> {
-    return (await startStore.get(this.id))?.data
+  /** What was left on this table; with a game's name only a deal of that game. */
+  async storedStart(game = ''): Promise<StartData | undefined> {
+    const data = (await startStore.get(this.id))?.data
+    return data && (!game || gameOf(data.payload, 'bridge') === game) ? data : undefined
   }
 
+  /** Keeps what only this device has: a deal with an address of its own, or an empty table, takes nobody's place. */
   localStore(data = this.initData): void {
-    if (!data.payload.myEvent) void startStore.put({ data }, this.id)
+    const isKept = !data.payload.myEvent && !isBlank(data) && !this.addressOf(data)
+    if (isKept) void startStore.put({ data }, this.id)
   }
 
   /** The edited cards become the board, for a replay and for the next visit. */
@@ -277,6 +307,7 @@ export class Solo implements SoloDriver {
       w: '',
     }
     this.boards = this.boards.with(this.boardIndex, board)
+    this.progress.forget()
     const payload = this.boards.length > 1 ? { ...this.initData.payload, boards: this.boards } : board
     this.initData = { ...this.initData, payload, location: '' }
     this.deal.board = board
@@ -292,7 +323,7 @@ export class Solo implements SoloDriver {
     game.seats.setNoNames(isNameless)
     this.icons.refresh(game)
     this.frames.set({ undo: getUndo === true ? '*' : getUndo ? { button: getUndo } : '' })
-    this.progress.keepState(this.deal, this.event?.place)
+    if (this.deal.hasKnownCards) this.progress.keepState(this.deal, this.event?.place)
   }
 
   // ---- Puzzles

@@ -15,7 +15,16 @@ import { eventOfFile } from '../event/from-pbn'
 import type { SoloEvent } from './neighbours'
 import type { Seria } from './series'
 import type { Solo } from './solo'
-import { boardsOf, type Fields, fieldText, fromURLformat, isUnreadable, readStartData, withAliases } from './start-data'
+import {
+  boardsOf,
+  type Fields,
+  fieldText,
+  fromURLformat,
+  isBlank,
+  isUnreadable,
+  readStartData,
+  withAliases,
+} from './start-data'
 
 /** Numbers below it are series. */
 const FIRST_PUZZLE = 50_000
@@ -55,10 +64,13 @@ export class Sources {
     else if (typeof fields.board === 'object') await this.begin(fields.board)
     else if (fields.uuid) await this.readPost(fieldText(fields, 'uuid'))
     else if (fields.pbn) await this.import(fieldText(fields, 'pbn'), fields)
-    else if (fields.onload) {
-      const [start, kept] = await Promise.all([solo.storedStart(), solo.progress.read()])
+    else {
+      // Whoever brings no deal finds the one that was left here.
+      const [start, kept] = isBlank(readStartData(data))
+        ? await Promise.all([solo.storedStart(fieldText(fields, 'game')), solo.progress.read()])
+        : []
       await this.begin(start ? { ...start, place: kept?.place } : data)
-    } else await this.begin(data)
+    }
     solo.leaveIfEmpty()
   }
 

@@ -89,6 +89,10 @@ export function handsOf(board: Fields): string[] {
   return hands.slice(0, hands.findLastIndex(Boolean) + 1)
 }
 
+/** Neither cards nor calls: a table that was only opened. */
+export const isBlank = (start: StartData): boolean =>
+  boardsOf(start).every(board => handsOf(board).length === 0 && !fieldText(board, 'auction'))
+
 /** The board was to bring hands, and there is no card in them. */
 export function isUnreadable(board: Fields): boolean {
   const hands = handsOf(board)

@@ -9,6 +9,7 @@ import { isOwnUrl } from '../../runtime/actions/links'
 import { openExternalLink } from '../../runtime/client-pages'
 import { loadModule } from '../../runtime/modules/loader'
 import type { Page } from '../../runtime/shell/page'
+import { isWebAddress } from '../links/read'
 import type { PageSpec, Sheets } from './sheets'
 import { type RouteParams, type RouteTable, readPath } from './table'
 
@@ -41,7 +42,9 @@ export class Router {
   private go(address: string, isFirst: boolean): void {
     const { name, path, params } = readPath(address.replace(env._rootPath, ''))
     log(`router: ${name}`)
-    const query = new URLSearchParams(/\?([^#]*)/.exec(address)?.[1])
+    const search = /\?([^#]*)/.exec(address)?.[1] ?? ''
+    // Another page's address, which the start opens, has names of its own.
+    const query = new URLSearchParams(isWebAddress(search) ? '' : search)
     // Published problems share their path with people.
     const uuid = /^p\/(.+)/.exec(name)?.[1]
     if (isUUID(uuid)) this.solo(isFirst, path, uuid, { uuid })
