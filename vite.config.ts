@@ -46,6 +46,8 @@ export default defineConfig({
   preview: { allowedHosts: ['.localhost'] },
   build: {
     target: 'es2022',
+    // What knows the functions that the code calls knows light-dark() too: a colour follows the scheme of its place.
+    cssTarget: ['chrome126', 'firefox126', 'safari18'],
     assetsInlineLimit: 0,
     cssCodeSplit: true,
     // The largest file is the vendor's card form, which only a buyer loads.
