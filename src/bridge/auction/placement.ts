@@ -46,10 +46,13 @@ export function targetOf(size: Size, { panel, inner, topHandBottom, contract, si
       plate && side !== 'topright' && Math.abs(middleY(plate) - middleY(panel)) < (plate.height + height * atEdge) / 2
     const taken = isPlateInWay ? AIR + (side === 'left' ? plate.right - panel.left : panel.right - plate.left) : 0
     const beside = Math.min(atEdge, (PLATE_SHARE * panel.width - taken) / width)
-    const [inset, scale] = beside >= PLATE_SCALE * atEdge ? [taken, beside] : [0, atEdge]
-    const reach = inset + (width * scale) / 2
+    const above = plate ? Math.min(atEdge, (plate.top - GAP - panel.top - AIR) / height) : 0
+    const isAbove = isPlateInWay && beside < PLATE_SCALE * atEdge && above > beside
+    const scale = Math.max(LEAST_SCALE, isAbove ? above : beside)
+    const reach = (isAbove ? 0 : taken) + (width * scale) / 2
     const x = side === 'left' ? panel.left + reach : panel.right - reach
-    return centredAt(x, side === 'topright' ? panel.top + (height * scale) / 2 : middleY(panel), scale)
+    if (side === 'topright') return centredAt(x, panel.top + (height * scale) / 2, scale)
+    return centredAt(x, isAbove ? plate.top - GAP - (height * scale) / 2 : middleY(panel), scale)
   }
   if (anchor && middleY(panel) + height / 2 >= anchor.top) {
     const ceiling = Math.max(panel.top, topHandBottom ?? panel.top) + AIR

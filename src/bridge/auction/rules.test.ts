@@ -55,7 +55,7 @@ test.each<[Partial<Room>, object]>([
   ],
   [
     { side: 'left', plate: rectAt(0, 290, 150, 20) },
-    { x: -25, scale: 0.75 },
+    { x: -25, y: 110, scale: 0.75 },
   ],
   [{ contract: rectAt(0, 0, 40, 20) }, { x: -80, y: -90, scale: 0.1 }],
 ])('its place with %o', (room, target) => {
