@@ -184,7 +184,8 @@ export abstract class UserRecord {
     this.book.pictureChanged(this)
     if (core.auth.uid === this.id && core.auth.info) {
       log('Updating credentials')
-      core.auth.info.avatarid = picture ?? ''
+      // The next start of the page begins with either.
+      Object.assign(core.auth.info, { picture: picture ?? '', avatarid: picture ?? '' })
       Bus.fire('saveauthinfo')
     }
     return true

@@ -144,6 +144,9 @@ function sourceWithout(
 export function startPictures(): void {
   const show = ({ target }: Event, isHere: boolean) => {
     if (!(target instanceof HTMLImageElement) || isHere !== 'emptyfade' in target.dataset) return
+    const { editable, ownimg } = target.dataset
+    // Whoever may put up another one finds the way to do it.
+    if (!isHere && editable && ownimg) return setMagic(target, '')
     target.classList.toggle('fade', !isHere)
     if (isHere) delete target.dataset.emptyfade
     else target.dataset.emptyfade = '1'
