@@ -25,6 +25,8 @@ const listCell = construct('.mymsg_list', frame)
 const chatCell = construct('.mymsg_chat', frame)
 const invitation = construct('.mynote', chatCell)
 let list: Usersview | undefined
+/** Whose list it is. */
+let reader: string | undefined
 let open: Chat | undefined
 /** Lives while the page is shown. */
 let scope: Scope | undefined
@@ -42,6 +44,9 @@ export async function render(element: HTMLElement, chatid: string, stillShown: S
   const [chats] = await Promise.all([loadModule('mods/chat'), cssInject('chat')])
   if (!chats || !stillShown()) return
   if (!list || Usersview.contacts !== list) list = makeList()
+  // What the former user looked for is no business of the next one.
+  if (reader !== session.uid) list.clearSelection()
+  reader = session.uid
   if (frame.parentElement !== element) element.replaceChildren(frame)
   setContent(invitation, markup`${icon('chat')} {Choosechat}`)
   chats.Chat.checkContacts()
