@@ -98,9 +98,12 @@ export class OzuTableItem extends TableTile implements ListItem {
     this.checkUser()
   }
 
-  /** The seats turn to whoever is signed in now. */
+  /** The seats turn to whoever is signed in now, and the title is written in their letters. */
   private checkUser(): void {
-    if (this.lastPlayers && this.seatedFor !== session.uid) this.setPlayers()
+    if (!this.lastPlayers || this.seatedFor === session.uid) return
+    this.setPlayers()
+    const title = textOf(this.drawn.get('title'))
+    if (title !== undefined) this.setTitle(title)
   }
 
   private drop(): void {
