@@ -21,7 +21,8 @@ export class Title implements Routes {
   rawTitle = ''
   /** As a text for the phrase engine. */
   text = ''
-  private isTeacherAwaited = false
+  /** Whose name is still to come. */
+  private awaited: string | undefined
 
   constructor(
     private readonly table: Pick<Game, 'areas' | 'info' | 'roles' | 'phase' | 'watcher' | 'scope' | 'isSolo'>,
@@ -72,8 +73,8 @@ export class Title implements Routes {
     if (isMe(teacher)) return '{You}'
     const name = User.set(teacher)?.getShowName
     if (name) return asWritten(name)
-    if (!this.isTeacherAwaited) void User.whenloaded(teacher)?.then(() => this.checkTableName())
-    this.isTeacherAwaited = true
+    if (this.awaited !== teacher) void User.whenloaded(teacher)?.then(() => this.checkTableName())
+    this.awaited = teacher
     return ''
   }
 }
