@@ -44,6 +44,18 @@ export default class Match implements Routes<typeof RECORDS> {
     this.checkButton()
   }
 
+  /** Who sits in one team is offered no seat in the other. */
+  onrightschanged(): void {
+    for (const [team, tile] of this.tables.entries()) {
+      tile.onsit = this.game.seats.isPlayer ? undefined : this.sitIn(team)
+      tile.setPlayers()
+    }
+  }
+
+  private sitIn(team: number): TableTile['onsit'] {
+    return ({ place }) => this.game.sitting.sitinClick(Number(place) + (team * this.players.length) / 2)
+  }
+
   route_team0 = (team: ReturnType<typeof recordOf>) => this.setTeam(0, team)
   route_team1 = (team: ReturnType<typeof recordOf>) => this.setTeam(1, team)
 
@@ -64,7 +76,7 @@ export default class Match implements Routes<typeof RECORDS> {
   private makeTile(team: number): TableTile {
     const tile = new TeamTile()
     Object.assign(tile, { teamNumber: team + 1, emptynames: 'sides', nordup: true, collecting: true })
-    tile.onsit = ({ place }) => this.game.sitting.sitinClick(Number(place) + (team * this.players.length) / 2)
+    tile.onsit = this.sitIn(team)
     return tile
   }
 }
