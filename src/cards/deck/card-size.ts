@@ -53,6 +53,8 @@ export interface CardSize {
 }
 
 const MAX_HEIGHT = 130
+/** The least part of a card in a hand that a finger finds. */
+const FINGER = 24
 /** So high, a domino tile is 40 px wide: a finger hits it. */
 const TILE_HEIGHT = 80
 /** The pictures of the atlas are narrow and have small indices: they are drawn larger. */
@@ -85,10 +87,11 @@ export function solveCardSize(q: SizeInputs): CardSize {
     ? Math.max(freeHeight / stacked, Math.min(TILE_HEIGHT, freeHeight / 4))
     : freeHeight / stacked
   const upright = Math.min(widest / q.ratio, highest, sideColumn ? MAX_HEIGHT : Infinity)
-  const solved =
-    hasSides && q.width > freeHeight
-      ? lyingTable(q, { upright, cards, compact, avatar, centerRoom })
-      : { height: upright, sideRoom: 0, pinnedAssumed: 0 }
+  // The corners of a lying table take width from the hand, of which a small phone has none to give.
+  const isLying = hasSides && q.width > freeHeight && (q.width - 2 * corner(q.width)) / cards >= FINGER
+  const solved = isLying
+    ? lyingTable(q, { upright, cards, compact, avatar, centerRoom })
+    : { height: upright, sideRoom: 0, pinnedAssumed: 0 }
   const height = solved.height * (q.deck === '/atlas' ? ATLAS_GROWTH : 1)
   return {
     ...solved,

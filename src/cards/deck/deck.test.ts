@@ -42,6 +42,7 @@ describe('the card size', () => {
   it.each<[string, Partial<SizeInputs>, object]>([
     ['a lying table', {}, { height: 104, sideRoom: 358, compact: false }],
     ['a phone', { width: 390, height: 700 }, { height: 61, sideRoom: 0, cornerZone: null, smallAvatar: 24 }],
+    ['a low phone', { width: 375, height: 430, windowHeight: 553 }, { sideRoom: 0, cornerZone: null }],
     ['a lying phone', { width: 800, height: 340, windowHeight: 380 }, { height: 50, compact: true }],
     ['three seats', { maxPlayers: 3, seatCount: 3, isbridge: false }, { height: 116, pinnedAssumed: 164 }],
     ['the atlas', { width: 390, height: 700, deck: '/atlas', ratio: 2 / 3 }, { height: 88 }],
