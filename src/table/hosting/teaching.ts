@@ -67,6 +67,7 @@ export class Teaching implements Routes<typeof RECORDS> {
     void makeVisible(areas.teachingPanel, isTeaching)
     if (!isTeaching) return
     Object.assign(this.face.dataset, { id: info.gameInfo.teacher, size: 48, caption: 'none' })
+    ;(areas.find('.tdeals') as HTMLButtonElement).disabled = !roles.choosesDeals
     setContent(
       areas.find('.tdeals'),
       markup`<span class="ellipsis">${this.choice || this.dealset || '{Randomboards}'}</span>`,

@@ -76,6 +76,11 @@ export class Roles {
     return this.game.isSolo || this.game.info.gameInfo.admins.some(isMe)
   }
 
+  /** A tournament brings its own deals. */
+  get choosesDeals(): boolean {
+    return this.isFounder && !this.game.info.gameInfo.tour
+  }
+
   get isFounder(): boolean {
     return env.SOLO || isMe(this.game.info.founder?.id)
   }

@@ -41,6 +41,10 @@ export class Conventions implements Routes<typeof RECORDS> {
     this.route_settings(this.settings)
   }
 
+  onrightschanged(): void {
+    this.route_settings(this.settings)
+  }
+
   route_settings(settings: ReturnType<typeof recordOf>): void {
     this.settings = settings
     const { name_enc, count } = readFields(settings.boardset) ?? {}
@@ -50,7 +54,8 @@ export class Conventions implements Routes<typeof RECORDS> {
     const timer = 'timer' in settings && markup`<div>⏱ ${readText(settings.timer) || '{Notimecontrol}'}</div>`
     const hasSource = 'boardset' in settings && this.game.info.isbridge
     const source =
-      hasSource && markup`<button class="source control" data-help="table.dealsource">${named || this.source}</button>`
+      hasSource &&
+      markup`<button class="source control"${!this.game.roles.choosesDeals && markup` disabled`} data-help="table.dealsource">${named || this.source}</button>`
     setContent(this.box, markup`${timer}${source}`)
   }
 

@@ -10,7 +10,7 @@ const loading = new WeakMap<Game, Scope>()
 
 /** Lets the founder of a bridge table choose its deals. Gives the choice once the service has taken it. */
 export async function selectBoards(game: Game): Promise<DealChoice | undefined> {
-  if (!game.info.isbridge || !game.roles.isFounder || game.info.gameInfo.tour) return undefined
+  if (!game.info.isbridge || !game.roles.choosesDeals) return undefined
   const sources = await loadModule('mods/selectboards')
   const choice = await sources?.selectBoards(game)
   if (!sources || !choice) return undefined
