@@ -275,6 +275,14 @@ export class Game implements OpenGame {
     return this.turn.waitAction && !this.isSolo
   }
 
+  get isPlaying(): boolean {
+    return this.seats.isRealPlayer && this.phase.inprogress && !this.isSolo
+  }
+
+  get isOver(): boolean {
+    return this.phase.isfinished
+  }
+
   get isdomino(): boolean {
     return this.info.isdomino
   }

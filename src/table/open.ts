@@ -75,7 +75,7 @@ function followPlays(value: unknown): void {
       front().expect(
         game,
         () => void chosen.show(),
-        () => !game.DONE,
+        () => !game.DONE && !game.phase.isfinished,
       )
   })
 }

@@ -120,7 +120,7 @@ test('a second click on a register button sends nothing, so that no fee is paid 
   login({ uid: '17' })
   const tour = new Tournament('6', new ManualClock())
   const command = vi.spyOn(tour, 'command').mockResolvedValue({ error: 'Closed' })
-  const registration = new Registration(tour, new Partners(tour))
+  const registration = new Registration(tour, new Partners(tour), document.body)
   const clicks = [registration.register(), registration.register()]
   await Promise.all(clicks)
   expect(command).toHaveBeenCalledTimes(1)

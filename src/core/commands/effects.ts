@@ -76,9 +76,8 @@ const QUIET = new Set<Effect['do']>(['toast', 'jump', 'report'])
  */
 export function carryOut(effects: readonly Effect[], from: Scope = place(), within?: Scope): void {
   for (const effect of effects) {
-    const act = () => void perform(effect, within).catch(failure => reportFailure(failure, `reply: ${effect.do}`))
-    if (from.ended && !QUIET.has(effect.do)) front().expect(effect, act)
-    else act()
+    const act = () => perform(effect, within).catch(failure => reportFailure(failure, `reply: ${effect.do}`))
+    void (QUIET.has(effect.do) ? act() : front().open(act, { from, within }))
   }
 }
 

@@ -12,6 +12,7 @@ import { goLocation } from '../../runtime/history'
 import { makeVisible } from '../../runtime/kit/elements'
 import { makeBigWindow, toast } from '../../runtime/kit/windows'
 import { loadModule } from '../../runtime/modules/loader'
+import { front } from '../../runtime/shell/front'
 import { followRecord } from '../follow-record'
 import { core } from '../state'
 import { User } from '../users/user'
@@ -149,11 +150,8 @@ function showUserMessage({ caption, html, text, actions }: Readonly<Record<strin
     each => markup`<button class="default importantsize" data-action="${each.action}">${each.caption}</button>`,
   )
   const row = buttons.length > 0 && markup`<div class="buttons">${buttons}</div>`
-  const window = makeBigWindow(
-    { repeatid: 'usermessage', title: textOf(caption) ?? '' },
-    markup`<div class="message">${body}</div>${row}`,
-  )
-  void window.show()
+  const content = markup`<div class="message">${body}</div>${row}`
+  void front().open(() => makeBigWindow({ repeatid: 'usermessage', title: textOf(caption) ?? '' }, content).show())
 }
 
 function tellWindow(name: string, detail?: unknown): void {

@@ -70,7 +70,7 @@ export class MoveNotifier {
   }
 
   private async tableWaits(game: TableOnPage): Promise<void> {
-    if (!front().isArriving) this.call(game)
+    this.call(game)
     await loadItems()
     this.check()
   }

@@ -2,6 +2,7 @@ import { Bus } from '../../base/bus'
 import { isMute } from '../../core/core'
 import { session } from '../../gate/session'
 import { hide } from '../../runtime/kit/elements'
+import { front } from '../../runtime/shell/front'
 import { makeCard, makeSnippet } from './cards'
 import { isPopupShown, popup } from './popup'
 import { type InvitationRecord, readInvitation } from './record'
@@ -127,15 +128,25 @@ export class Invitation {
   }
 }
 
+/** One of them waits until the user is free for its window. */
+let isAnnounced = false
+
 function announce(): void {
   // The panel may have come later than the invitation.
   for (const invitation of Invitation.all) if (!invitation.ismine) invitation.holder ??= makeCard(invitation)
   Bus.fire('invitationschanged')
-  if (isPopupShown()) return
-  const mayOpen = ({ fresh, accepted, full, sender }: Invitation) =>
-    fresh && !accepted && full.isfriend && !full.viewed && !isMute(sender)
-  void Invitation.all.find(mayOpen)?.popup()
+  if (isAnnounced || isPopupShown() || !nextNews()) return
+  isAnnounced = true
+  void front().open(async () => {
+    isAnnounced = false
+    await nextNews()?.popup()
+  })
 }
+
+const nextNews = () =>
+  Invitation.all.find(
+    ({ fresh, accepted, full, sender }) => fresh && !accepted && full.isfriend && !full.viewed && !isMute(sender),
+  )
 
 /** Replaces all invitations by a full list. */
 export function setInvitations(records: readonly unknown[]): void {

@@ -7,6 +7,7 @@ import { API } from '../../core/commands/api'
 import { core } from '../../core/state'
 import { session } from '../../gate/session'
 import { importTry } from '../../runtime/modules/loader'
+import { front } from '../../runtime/shell/front'
 import { type CodeKeys, codeOf, LinkCodes } from './codes'
 
 declare module '../../base/storage' {
@@ -55,7 +56,7 @@ async function makeInvitationLinks(codes: LinkCodes): Promise<void> {
   codes.take(reply.invitations, session.uid)
   for (let invitation = codes.next(); invitation; invitation = codes.next()) {
     const { showInvitation } = await importTry(loadWindow, 'invitation window')
-    const answer = await showInvitation(invitation)
+    const answer = await front().open(() => showInvitation(invitation))
     if (answer === 'accepted' || answer === 'no') codes.answered(invitation)
     if (answer === 'accepted' || answer === 'failed') return
   }

@@ -16,6 +16,7 @@ import {
   promiseShow,
   refusesEscape,
   showBigWindow,
+  turnTo,
   type WinBody,
 } from './stack'
 import { swallowSecondClick } from './swallow'
@@ -82,6 +83,7 @@ function create(options: BigWindowOptions): BigWindow {
     if (refusesEscape(window) || upOneSheet(window)) event.preventDefault()
   })
   window.addEventListener('keydown', holdTyped, { capture: true })
+  window.addEventListener('pointerdown', () => turnTo(window))
   window.addEventListener('keydown', onKey)
   window.addEventListener('submit', event => event.preventDefault())
   window.addEventListener('click', onClick)
@@ -92,6 +94,7 @@ function create(options: BigWindowOptions): BigWindow {
 
 /** The end of a chat line must not accept an invitation. */
 function holdTyped(event: KeyboardEvent): void {
+  if (event.key === 'Tab') turnTo(event.currentTarget as BigWindow)
   const isAnswer = (event.key === 'Enter' || event.key === ' ') && !isTyping(event.target as Element)
   if (!isAnswer || !isDeaf(event.currentTarget as BigWindow)) return
   event.preventDefault()

@@ -68,13 +68,14 @@ export const isBigWindow = (element: Element): element is BigWindow =>
 /** Opens the window above all others, once its style sheet is there. */
 export async function showBigWindow(window: BigWindow, argument?: unknown): Promise<void> {
   finishEarly(window)
+  const isCalled = coming === undefined
   dropSpinners()
   if (!window.isConnected) document.body.append(window)
   await cssInject('bigwindow')
   finishEarly(window)
   window.returnValue = ''
   if (window.parentElement !== document.body && !window.inner) document.body.append(window)
-  openOnTop(window)
+  openOnTop(window, isCalled)
   announceShown(window, argument)
 }
 
@@ -90,7 +91,8 @@ export async function promiseShow(window: BigWindow, within?: Scope): Promise<st
   const closed = whenHidden(window)
   const shown = showBigWindow(window)
   let isAnswered = false
-  if (within) questions.add(window)
+  // What came by itself is not about that.
+  if (within && !coming) questions.add(window)
   const release = within?.add(() => {
     questions.delete(window)
     void shown.then(() => isAnswered || closeDialog(window))
@@ -102,7 +104,27 @@ export async function promiseShow(window: BigWindow, within?: Scope): Promise<st
 }
 
 /** Whether a key is still meant for the field that had the focus before the window came. */
-export const isDeaf = (window: BigWindow): boolean => performance.now() < (deafUntil.get(window) ?? 0)
+export const isDeaf = (window: BigWindow): boolean =>
+  uncalled.has(window) || performance.now() < (deafUntil.get(window) ?? 0)
+
+/** Windows that nobody has pressed for, until the user turns to them. */
+const uncalled = new WeakSet<BigWindow>()
+/** Opens one that does not stand yet. */
+let coming: (() => Promise<unknown>) | undefined
+
+export const isWindowComing = (): boolean => coming !== undefined
+
+/** Opens a window that nobody has pressed for. It takes no key, however late, before the user has turned to it. */
+export async function openUncalled<T>(open: () => Promise<T>): Promise<T> {
+  coming = open
+  try {
+    return await open()
+  } finally {
+    if (coming === open) coming = undefined
+  }
+}
+
+export const turnTo = (window: BigWindow): unknown => uncalled.delete(window)
 
 /** Closes a dialog with a text as its value, or without one. */
 export function closeDialog(dialog: HTMLDialogElement, value?: unknown): void {
@@ -181,7 +203,7 @@ function finishClosing(window: BigWindow): void {
   }
 }
 
-function openOnTop(window: BigWindow): void {
+function openOnTop(window: BigWindow, isCalled: boolean): void {
   const isTop = stack.at(-1) === window
   leaveStack(window)
   window.style.zIndex = String(Number(stack.at(-1)?.style.zIndex ?? FIRST_LAYER - 1) + 1)
@@ -194,6 +216,11 @@ function openOnTop(window: BigWindow): void {
   if (!window.open) {
     const deafMs = isTyping(document.activeElement) ? DEAF_MS : READING_MS
     deafUntil.set(window, performance.now() + deafMs)
+    if (isCalled) uncalled.delete(window)
+    else {
+      uncalled.add(window)
+      coming = undefined
+    }
     if (!window.showing || window.showing.ended) beginShowing(window)
     window.showModal()
     focusInside(window)
@@ -225,10 +252,11 @@ const closeForOthers = (window: BigWindow, owner: string | undefined) =>
 
 /** The platform would take the first control, which is the one that closes the window. */
 function focusInside(window: BigWindow): void {
-  if (window.querySelector('[autofocus]')) return
+  if (window.querySelector('[autofocus]') && !uncalled.has(window)) return
   // A field that takes the focus on a phone covers half of the window with the keyboard.
   const field = matchMedia('(pointer: fine)').matches && window.querySelector<HTMLElement>(TEXT_FIELD)
-  const target = field || window.querySelector<HTMLElement>('button:is(.default, .primary):enabled') || window
+  const answer = field || window.querySelector<HTMLElement>('button:is(.default, .primary):enabled')
+  const target = (!uncalled.has(window) && answer) || window
   target.focus({ preventScroll: true })
 }
 

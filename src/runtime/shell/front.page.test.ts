@@ -1,7 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { ManualClock, sleep } from '../../base/clock'
+import { markup } from '../../base/markup'
 import { leavePlace } from '../../base/place'
 import { Scope } from '../../base/scope'
+import { makeBigWindow } from '../kit/bigwindow'
+import { closeBigWindows } from '../kit/closing'
 import { askConfirm } from '../kit/confirm'
 import { Front } from './front'
 import type { Page, TableOnPage } from './page'
@@ -21,7 +24,7 @@ let clock: ManualClock
 let front: Front
 
 const call = (name: string, table: TableOnPage = { waitAction: true }) => front.wantsMove(table, () => went.push(name))
-const press = (type: string) => dispatchEvent(new Event(type))
+const press = (type: string, buttons = 0) => dispatchEvent(new PointerEvent(type, { buttons }))
 const write = (text: string) => {
   field.focus()
   field.value = text
@@ -35,7 +38,7 @@ const ask = () => {
 beforeEach(() => {
   leavePlace()
   went.length = 0
-  Object.assign(mine, { waitAction: false })
+  Object.assign(mine, { waitAction: false, isPlaying: false, isOver: false })
   here.gameObject = mine
   field.value = ''
   field.blur()
@@ -50,7 +53,8 @@ test.each<[doing: string, begin: () => unknown, end: () => unknown]>([
   ["who types a card's number", () => cardForm.querySelector('iframe')!.focus(), () => field.focus()],
   ['who is asked about the game here', ask, () => game.end()],
   ['whom another player asks', () => (offer.hidden = false), () => (offer.hidden = true)],
-  ['who drags', () => press('pointerdown'), () => press('pointerup')],
+  ['who drags', () => press('pointerdown', 1), () => press('pointerup')],
+  ['whose release went to the menu of the browser', () => press('pointerdown', 1), () => press('pointermove')],
   [
     'who looks at another tab',
     () => vi.spyOn(document, 'hidden', 'get').mockReturnValue(true),
@@ -65,6 +69,16 @@ test.each<[doing: string, begin: () => unknown, end: () => unknown]>([
   end()
   await clock.advance(2500)
   expect(went.sort()).toEqual(['answer', 'table'])
+})
+
+test('whether to play again keeps nobody from a game that goes on, and takes nobody from one', async () => {
+  Object.assign(mine, { waitAction: true, isOver: true })
+  call('a running game', { waitAction: true, isPlaying: true })
+  expect(went).toEqual(['a running game'])
+  Object.assign(mine, { waitAction: false, isOver: false, isPlaying: true })
+  call('play again?', { waitAction: true, isOver: true })
+  await clock.advance(60_000)
+  expect(went).toEqual(['a running game'])
 })
 
 test('a table waits for a user who has just pressed something; a game that was waited for does not', async () => {
@@ -94,9 +108,63 @@ test('nobody is taken to a table that no longer waits, nor from where they went 
   expect(went).toEqual(['next turn'])
 })
 
-test('who comes by a link to a table has just arrived for a while', async () => {
+test('a window that nobody has pressed for waits until nothing is played and no other is open, then takes no key', async () => {
+  let accepted = 0
+  const open = (name: string, within = new Scope()) =>
+    front.open(() => makeBigWindow({ id: name }, markup`<button class="default">${name}</button>`).show(), { within })
+  const shown = () => [...document.querySelectorAll('dialog[open]')].map(({ id }) => id)
+  const over = new Scope()
+  mine.isPlaying = true
+  const first = open('first')
+  void open('second')
+  const gone = open('gone', over)
+  over.end()
+  expect(await gone).toBeUndefined()
+  await clock.advance(60_000)
+  expect(shown()).toEqual([])
+  mine.isPlaying = false
+  await clock.advance(1000)
+  await first
+  await clock.advance(60_000)
+  expect(shown()).toEqual(['first'])
+  const window = document.querySelector<HTMLDialogElement>('#first')!
+  window.addEventListener('click', () => accepted++)
+  const type = (key: string) =>
+    document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }))
+  await sleep(1100)
+  type('Enter')
+  expect(accepted).toBe(0)
+  type('Tab')
+  type('Enter')
+  expect(accepted).toBe(1)
+  closeBigWindows()
+  await clock.advance(3000)
+  await expect.poll(shown).toEqual(['second'])
+  closeBigWindows()
+})
+
+test('a table that comes forward closes what lies over it, unless something was written there', async () => {
+  const stack = { current: here }
+  front = new Front(stack, clock, '/play')
+  const there = document.createElement('div') as HTMLElement as Page
+  const letter = makeBigWindow({ id: 'letter' }, markup`<textarea></textarea>`)
+  await letter.show()
+  letter.querySelector('textarea')!.value = 'Dear Ann'
+  letter.focus()
+  front.wantsMove({ waitAction: true }, () => (stack.current = there))
+  await clock.advance(60_000)
+  expect([stack.current === here, letter.open]).toEqual([true, true])
+  letter.querySelector('textarea')!.value = ''
+  await clock.advance(3000)
+  expect([stack.current === there, letter.open]).toEqual([true, false])
+})
+
+test('who comes by a link to a table stays there for a while, and their own table waits', async () => {
   front = new Front({ current: here }, clock, '/g/31')
   expect(front.isArriving).toBe(true)
-  await clock.advance(10_000)
-  expect(front.isArriving).toBe(false)
+  call('my table')
+  await clock.advance(9000)
+  expect(went).toEqual([])
+  await clock.advance(2000)
+  expect([front.isArriving, went]).toEqual([false, ['my table']])
 })

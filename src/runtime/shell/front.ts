@@ -3,25 +3,43 @@ import { log } from '../../base/log'
 import { place } from '../../base/place'
 import { type End, Scope } from '../../base/scope'
 import { goLocation } from '../history'
-import { isAsked } from '../kit/stack'
+import { closeBigWindows, holdsTyped } from '../kit/closing'
+import { isAsked, isWindowComing, openUncalled, openWindows } from '../kit/stack'
 import { swallow } from '../kit/swallow'
 import { isTyping } from './mode'
-import { asksUser, isWaiting, type TableOnPage } from './page'
+import { asksUser, isWaiting, type Page, type TableOnPage } from './page'
 import type { Sheets } from './sheets'
 import { swiper } from './swiper'
 
-/** Something that would come forward: a table that wants a move, a game that begins, an answer that came late. */
+/**
+ * What comes by itself. The user waits for an "answer", so that it comes also to whoever has just pressed something. A
+ * "table" that wants a move comes to whoever is still; a "window", to those who neither play nor look at another one.
+ */
+type Kind = 'answer' | 'table' | 'window'
+
 interface Call {
+  kind: Kind
   /** Whether it still means anything. */
   holds(): boolean
   go(): void
-  /** The user waits for it, so that it need not wait until they are still. */
-  isExpected: boolean
+  /** Whether it may come to a user who has this page before them. */
+  suits?(current: Page | undefined): boolean
 }
 
 interface Waiting extends Call {
-  /** Forgets the call; so does whoever goes elsewhere. */
+  /** The call is forgotten when this ends; without it, when the user goes elsewhere. */
+  within: Scope | undefined
   drop: End
+}
+
+/** What a window that opens by itself belongs to. */
+export interface Occasion {
+  /** The moment that it is about. */
+  within?: Scope | undefined
+  /** An element of its page: the window waits until that page is in front. */
+  at?: Element | undefined
+  /** Where the user has asked for it: as long as they are there, it opens at once. */
+  from?: Scope | undefined
 }
 
 const LOOK_MS = 250
@@ -34,15 +52,16 @@ const READING_MS = 350
 const ARRIVAL_MS = 10_000
 
 /**
- * Decides what comes to the front. Where the user goes, they go at once. Whatever else would take them somewhere asks
- * here, and takes only who is free: not while the table in front waits for them, while they are asked, type, drag or
- * have just pressed something, or while the tab is hidden. Until then the notifier counts the tables that wait.
+ * Decides what comes to the front. Where the user goes, they go at once. Whatever else would take them somewhere, or open
+ * over what they do, asks here and takes only who is free: not while the table in front waits for them, while they are
+ * asked, type, drag or have just pressed something, or while the tab is hidden. Until then the notifier counts the tables
+ * that wait.
  */
 export class Front {
   private readonly calls = new Map<unknown, Waiting>()
   private looking: End | undefined
   private isPressing = false
-  private stillAt = 0
+  private stillAt: number
   private readonly arrivedAt: number
 
   constructor(
@@ -51,6 +70,7 @@ export class Front {
     address = openedAddress(),
   ) {
     this.arrivedAt = /^\/[gp]\/./.test(address) ? clock.now() : Number.NEGATIVE_INFINITY
+    this.stillAt = this.arrivedAt + ARRIVAL_MS
     this.followHands()
   }
 
@@ -61,17 +81,42 @@ export class Front {
 
   /** A table wants the user's move. */
   wantsMove(table: TableOnPage, go: () => void): void {
-    this.call(table, { go, holds: () => table.waitAction === true && !table.obsolete, isExpected: false })
+    this.call(table, {
+      kind: 'table',
+      go,
+      holds: () => table.waitAction === true && !table.obsolete,
+      // "Play again?" takes nobody from a game that goes on.
+      suits: current => Boolean(table.isPlaying || !isInGame(current)),
+    })
   }
 
   /** The user is taken there as soon as they are free, unless they go somewhere by themselves before. */
   expect(what: unknown, go: () => void, holds = () => true): void {
-    this.call(what, { go, holds, isExpected: true })
+    this.call(what, { kind: 'answer', go, holds })
   }
 
-  private call(what: unknown, call: Call): void {
+  /**
+   * Opens a window that nobody has pressed for as soon as the user is free for it, one after another:
+   * `await front().open(() => window.promiseShow(), { within: tour.scope })`. Gives what `show` gives, or nothing when
+   * the occasion had ended before.
+   */
+  open<T>(show: () => Promise<T>, { within = new Scope(), at, from }: Occasion = {}): Promise<T | undefined> {
+    if (from && !from.ended && !within.ended) return show()
+    return new Promise(resolve => {
+      const over = within.add(() => resolve(undefined))
+      const go = () => {
+        resolve(openUncalled(show))
+        over()
+      }
+      const suits = (current?: Page) => !isInGame(current) && (at?.closest('.swipe_page') ?? current) === current
+      if (!within.ended) this.call(go, { kind: 'window', go, holds: () => true, suits }, within)
+    })
+  }
+
+  private call(what: unknown, call: Call, within?: Scope): void {
     this.calls.get(what)?.drop()
-    this.calls.set(what, { ...call, drop: place().add(() => this.calls.delete(what)) })
+    const drop = (within ?? place()).add(() => this.calls.delete(what))
+    this.calls.set(what, { ...call, within, drop })
     this.look()
   }
 
@@ -88,12 +133,16 @@ export class Front {
     if (this.calls.size > 0) this.looking = this.clock.after(LOOK_MS, () => this.look())
   }
 
-  private isFree({ isExpected }: Call): boolean {
+  private isFree({ kind, suits }: Call): boolean {
     const { current } = this.stack
     // Over another table, a question would seem to be about that one.
     if (document.hidden || this.isPressing || isWriting() || isAsked()) return false
-    if (current && (isWaiting(current) || asksUser(current))) return false
-    return isExpected || this.clock.now() >= this.stillAt
+    if (current && !isOver(current) && (isWaiting(current) || asksUser(current))) return false
+    if (suits && !suits(current)) return false
+    if (kind === 'answer') return true
+    if (this.clock.now() < this.stillAt) return false
+    if (kind === 'table') return !openWindows().some(holdsTyped)
+    return !isWindowComing() && openWindows().length === 0
   }
 
   private take(call: Waiting): void {
@@ -103,24 +152,34 @@ export class Front {
     const others = [...this.calls]
     const before = this.stack.current
     call.go()
-    if (this.stack.current !== before) deafen(this.clock)
-    for (const [each, other] of others) this.call(each, other)
+    if (this.stack.current !== before) {
+      closeBigWindows()
+      deafen(this.clock)
+    }
+    for (const [each, other] of others) this.call(each, other, other.within)
   }
 
   private followHands(): void {
     const busy = (ms: number) => () => (this.stillAt = Math.max(this.stillAt, this.clock.now() + ms))
-    const press = (isPressing: boolean) => () => {
-      this.isPressing = isPressing
-      busy(PRESSED_MS)()
-    }
     const options = { capture: true, passive: true }
-    addEventListener('pointerdown', press(true), options)
-    for (const type of ['pointerup', 'pointercancel', 'dragend']) addEventListener(type, press(false), options)
+    for (const type of ['pointerdown', 'pointerup', 'pointercancel', 'pointermove', 'dragend'] as const) {
+      const follow = busy(type === 'pointermove' ? MOVED_MS : PRESSED_MS)
+      const listener = ({ buttons }: MouseEvent) => {
+        // The release may go to a menu of the browser, and a right press opens one.
+        this.isPressing = (buttons & 1) === 1
+        follow()
+      }
+      addEventListener(type, listener, options)
+    }
     for (const type of ['keydown', 'wheel']) addEventListener(type, busy(PRESSED_MS), options)
-    addEventListener('pointermove', busy(MOVED_MS), options)
     document.addEventListener('visibilitychange', busy(PRESSED_MS))
   }
 }
+
+const isInGame = (page: Page | undefined) => page?.gameObject?.isPlaying === true
+
+/** Whoever is asked to play again can answer at any time. */
+const isOver = (page: Page) => page.gameObject?.isOver === true
 
 /** A text has been begun, or is about to be on a phone. */
 function isWriting(): boolean {

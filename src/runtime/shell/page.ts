@@ -8,6 +8,10 @@ export interface TableOnPage {
   isTeacher?: boolean
   /** The table waits for the user's move. */
   waitAction?: boolean
+  /** The user sits in a game with others that goes on. */
+  isPlaying?: boolean
+  /** The game has ended. */
+  isOver?: boolean
   /** Carries out what a control names in `data-gameaction`. */
   externalAction?(action: string, event: Event): void
   /** Adds what a bug report should tell of the table. */

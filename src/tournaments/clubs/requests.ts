@@ -6,7 +6,8 @@ import { answerRequest, outcomeOf, outcomeText, refreshRequest } from '../../cor
 import { User } from '../../core/users/user'
 import { fillPlayerHTML } from '../../runtime/badges/player'
 import { hide } from '../../runtime/kit/elements'
-import { getTopBigWindow, toast } from '../../runtime/kit/windows'
+import { toast } from '../../runtime/kit/windows'
+import { front } from '../../runtime/shell/front'
 import { actionButton, clubMoney, clubWindow, onActions, styled } from './club'
 import { teamTransferTo } from './transfer'
 
@@ -20,35 +21,26 @@ export interface TransferRequestData {
   messagepath?: string
 }
 
-const waiting: TransferRequestData[] = []
-/** Windows that are on their way count as open. */
-let isAsking = false
+/** Requests that wait until the user is free, by their message. */
+const waiting = new Map<string, Scope>()
 
-/** "delay": the request waits until no window is in its way. */
+/** "delay": nobody has pressed for it, so it waits until the user is free. */
 export async function transferRequestReceived(data: TransferRequestData, mode?: string): Promise<void> {
-  if (mode !== 'delay') return ask(data)
-  if (!data.messagepath || !waiting.some(({ messagepath }) => messagepath === data.messagepath)) waiting.push(data)
-  Bus.on('bigwindowclose', checkTransferRequests)
+  const { messagepath: path = '' } = data
+  if (mode !== 'delay') return showTransferRequest(data)
+  if (path && waiting.has(path)) return
   Bus.on('requestsettled', forgetRequest)
   Bus.on('loggedout', forgetRequests)
-  await checkTransferRequests()
+  const within = new Scope()
+  waiting.set(path, within)
+  await front().open(() => showTransferRequest(data), { within })
 }
 
-const forgetRequests = () => void waiting.splice(0)
+const forgetRequests = () => [...waiting.keys()].forEach(forgetRequest)
 
-function forgetRequest(path: string | undefined): void {
-  const at = waiting.findIndex(({ messagepath }) => path && messagepath === path)
-  if (at >= 0) waiting.splice(at, 1)
-}
-
-async function checkTransferRequests(): Promise<void> {
-  const next = !isAsking && !getTopBigWindow() && waiting.shift()
-  if (next) await ask(next)
-}
-
-async function ask(data: TransferRequestData): Promise<void> {
-  isAsking = true
-  await showTransferRequest(data).finally(() => (isAsking = false))
+function forgetRequest(path = ''): void {
+  waiting.get(path)?.end()
+  waiting.delete(path)
 }
 
 async function showTransferRequest(data: TransferRequestData): Promise<void> {

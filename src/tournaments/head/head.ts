@@ -101,7 +101,7 @@ export class Tourhead extends LiveComponent {
   private assemble(tour: Tournament): void {
     const views = new PageViews(tour, this)
     const partners = new Partners(tour)
-    const registration = new Registration(tour, partners)
+    const registration = new Registration(tour, partners, this)
     const prize = new PrizeLine(tour)
     const line = (this.line = new HeadLine(tour, views, new DirectorTools(tour), prize))
     const mine = new MyBlock(tour, registration, views)

@@ -10,7 +10,8 @@ import { inlineContent } from '../../lang/clean-inline'
 import { formatNumber } from '../../lang/region'
 import { icon } from '../../runtime/icons'
 import { construct, hide } from '../../runtime/kit/elements'
-import { askConfirm, type BigWindow, makeBigWindow } from '../../runtime/kit/windows'
+import { askConfirm, makeBigWindow } from '../../runtime/kit/windows'
+import { front } from '../../runtime/shell/front'
 import { iconButton, person, put } from '../drawing'
 import { invitedPartners } from '../neighbours'
 import { robotsPool } from '../robots-pool'
@@ -33,13 +34,14 @@ export class MyBlock {
   private readonly text = construct('.mytext', this.block)
   private readonly topButton = construct('button.primary[type=button][data-action=reg]', this.block)
   private readonly menu = iconButton('signOut', '{Leavetournament}', 'unreg', () => void this.registration.leave())
-  private readonly resting = construct('button.resting[type=button]', () => this.tellResting())
+  private readonly resting = construct('button.resting[type=button]', () => void this.tellResting())
   private readonly centreButton = construct('button.primary.centre[type=button][data-action=reg]', this.panel)
   private readonly clubOnly = construct('.tourcard.clubonly', this.panel, () => this.goToClub())
   private readonly nobody = construct('p.soft {Nobodyplayedthisday}', this.panel)
-  private restWindow: BigWindow | undefined
   /** What the buttons say that the entry costs, since when, and for how long. */
   private fee: { value: string; since: number; lasts: Scope } | undefined
+  /** The user sits a round out. */
+  private rest: Scope | undefined
 
   constructor(
     private readonly tour: Tournament,
@@ -70,9 +72,7 @@ export class MyBlock {
     this.menu.hidden = !rules.canLeave(state)
     this.menu.disabled = this.registration.isBusy
     put(this.text, entry && entryText(state, entry))
-    if (isResting && this.resting.hidden) this.tellResting()
-    else if (!isResting && this.restWindow) void hide(this.restWindow)
-    this.resting.hidden = !isResting
+    this.followRest(isResting)
     put(this.resting, ['🍵 {Youmissround}', restingBonus(state)].filter(Boolean).join(' · '))
 
     this.clubOnly.hidden = !rules.isStranger(state) || !rules.isWaiting(state)
@@ -116,14 +116,26 @@ export class MyBlock {
     this.topButton.disabled = this.centreButton.disabled = this.registration.isBusy
   }
 
-  private tellResting(): void {
+  private followRest(isResting: boolean): void {
+    if (isResting && !this.rest) {
+      this.rest = this.tour.scope.child()
+      void front().open(() => this.tellResting(), { within: this.rest, at: this.block })
+    } else if (!isResting) {
+      this.rest?.end()
+      this.rest = undefined
+    }
+    this.resting.hidden = !isResting
+  }
+
+  private tellResting(): Promise<void> {
     const bonus = restingBonus(this.tour.state)
-    this.restWindow = makeBigWindow(
+    const window = makeBigWindow(
       { repeatid: 'tourresting', title: '🍵 {Youmissround}' },
       markup`<p>{Youmissround_full}</p>${bonus && markup`<p class="bonus">${bonus}</p>`}
         <div class="buttons"><button class="default" data-closeselect="ok">{Gotit}</button></div>`,
     )
-    void this.restWindow.show()
+    this.rest?.add(() => void hide(window))
+    return window.show()
   }
 
   private goToClub(): void {

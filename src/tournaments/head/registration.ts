@@ -1,4 +1,5 @@
 import { log } from '../../base/log'
+import { place } from '../../base/place'
 import { slot } from '../../base/slots'
 import { phraseWith } from '../../base/text'
 import { API } from '../../core/commands/api'
@@ -11,6 +12,7 @@ import { session } from '../../gate/session'
 import type { Reply } from '../../gate/types'
 import { serviceContent } from '../../lang/clean'
 import { askConfirm, toast } from '../../runtime/kit/windows'
+import { front } from '../../runtime/shell/front'
 import { askOnce, showRefusal } from '../asking'
 import { chooseTeam, invitationCode } from '../neighbours'
 import { robotsPool } from '../robots-pool'
@@ -67,6 +69,8 @@ export class Registration {
   constructor(
     private readonly tour: Tournament,
     private readonly partners: Partners,
+    /** Stands in the tournament's page. */
+    private readonly at: Element,
   ) {
     tour.watch(() => this.warmUp())
   }
@@ -133,14 +137,17 @@ export class Registration {
   }
 
   private async registerClubTeam(team?: string): Promise<void> {
-    const fields = { tour_id: wireId(this.tour.id), team_id: team && wireId(team) }
+    const { tour } = this
+    const from = place()
+    const fields = { tour_id: wireId(tour.id), team_id: team && wireId(team) }
     const outcome = await askOnce('/tour_regmyteam', fields, {
       succeeds: reply => reply.teams || reply.team_id,
-      payment: entryTo(this.tour.id),
+      payment: entryTo(tour.id),
     })
     if (outcome.is !== 'done') return
-    if (outcome.reply.team_id) return this.tour.askMyTeam()
-    const chosen = await chooseTeam(listOf(outcome.reply.teams).map(pair => listOf(pair).map(readText)))
+    if (outcome.reply.team_id) return tour.askMyTeam()
+    const teams = listOf(outcome.reply.teams).map(pair => listOf(pair).map(readText))
+    const chosen = await front().open(() => chooseTeam(teams), { from, within: tour.scope, at: this.at })
     if (chosen) await this.registerClubTeam(chosen)
   }
 

@@ -1,3 +1,4 @@
+import { place } from '../../base/place'
 import { tabStored } from '../../base/storage'
 import { chatapi } from '../../chat/api/chatapi'
 import { keyOf } from '../../chat/api/keys'
@@ -7,6 +8,7 @@ import { localizePlain } from '../../lang/phrases'
 import { withCode } from '../../people/invitations/codes'
 import type { InviteOptions } from '../../people/invitations/flows'
 import { toast } from '../../runtime/kit/windows'
+import { front } from '../../runtime/shell/front'
 import { invitationFlows } from '../neighbours'
 import { canAdmin, canShare } from './rules'
 import type { Tournament } from './tournament'
@@ -46,7 +48,8 @@ export class Sharing {
     if (this.button.hidden || !state.full.needsCode || this.wasOffered || tabStored.get(`admininvited_${origin}`))
       return
     this.wasOffered = true
-    scope.after(clock, OFFER_AFTER, () => void this.invite())
+    const offer = () => front().open(() => this.invite(), { within: scope, at: this.button })
+    scope.after(clock, OFFER_AFTER, () => void offer())
   }
 
   async invite(): Promise<void> {
@@ -57,11 +60,14 @@ export class Sharing {
     if (!full.needsCode || !canAdmin(state)) {
       return openInvitation(full.title, { title, url: location.href })
     }
+    const from = place()
+    const address = location.href
     const reply = await this.tour.command('getinvitationcode', { origin })
+    if (from.ended) return
     const code = readText(reply.invitationcode)
     if (!reply.ok || !code) return toast('{Invitationnotcreated}')
     tabStored.set(`admininvited_${origin}`, '1')
-    const url = withCode(location.href, code)
+    const url = withCode(address, code)
     return openInvitation(full.title, { title, url, text: `🛡️${full.title}`, origin, code, needcode: true })
   }
 }
