@@ -1,4 +1,4 @@
-import type { Page, Route } from 'playwright-core'
+import type { Locator, Page, Route } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { houseOfTests } from './house'
 import { returningPeople } from './people'
@@ -155,7 +155,7 @@ test('a substitution stays when the service takes it, and goes back when it refu
   await page.locator(`.myteam [data-place="1"] [data-uin="${fresh}"]`).waitFor()
 })
 
-test('a finger drags a player of the reserve to a place', async () => {
+test('a finger that rests on a player of the reserve drags them to a place; one that moves at once scrolls', async () => {
   await house.service({ tourRound: 81 })
   const page = await visitOnPhone('anna', '/t/81')
   await page.locator('.myteam .more').tap()
@@ -167,14 +167,19 @@ test('a finger drags a player of the reserve to a place', async () => {
   // The window may still be on its way into the page.
   await reserve.tap({ trial: true })
   const screen = await page.context().newCDPSession(page)
-  for (const [type, spot] of [
-    ['touchStart', reserve],
-    ['touchMove', bar.locator('[data-place="2"]')],
-  ] as const) {
+  const touch = async (type: 'touchStart' | 'touchMove', spot: Locator) => {
     const { x, y, width, height } = (await spot.boundingBox())!
     await screen.send('Input.dispatchTouchEvent', { type, touchPoints: [{ x: x + width / 2, y: y + height / 2 }] })
   }
-  await screen.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+  const release = () => screen.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+  await touch('touchStart', reserve)
+  await touch('touchMove', bar.locator('[data-place="1"]'))
+  expect(await bar.locator('.carried').count()).toBe(0)
+  await release()
+  await touch('touchStart', reserve)
+  await bar.locator('.carried').waitFor()
+  await touch('touchMove', bar.locator('[data-place="2"]'))
+  await release()
   await page.locator(`.myteam [data-place="2"] [data-uin="${fresh}"]`).waitFor()
 })
 

@@ -1,7 +1,9 @@
 import { Bus } from '../base/bus'
+import { systemClock } from '../base/clock'
 import { hasHostedSignIn } from '../base/params'
 import { fillSlot } from '../base/slots'
 import { tabStored } from '../base/storage'
+import { isGuestPlaying } from '../core/core'
 import { core } from '../core/state'
 import { isGuest, restoreSession, session } from '../gate/session'
 import type { AuthEvent } from '../gate/types'
@@ -15,6 +17,16 @@ declare module '../base/bus' {
     /** A feature needs a person who is signed in; with a reason, going on as a guest is offered too. */
     checkauth: 'check' | 'info' | undefined
   }
+}
+
+const GAME_LOOK_MS = 3000
+let stopWaiting = () => {}
+
+/** Takes over who is signed in on this device; a guest who plays keeps the seat until the table is left. */
+function followDevice(): void {
+  stopWaiting()
+  if (isGuestPlaying()) stopWaiting = systemClock.after(GAME_LOOK_MS, followDevice)
+  else signInChain.followDevice()
 }
 
 /**
@@ -42,7 +54,7 @@ export function startAccounts(): void {
   })
 
   // A page that comes back from the browser's cache has heard nothing meanwhile.
-  for (const type of ['storage', 'pageshow']) addEventListener(type, () => signInChain.followDevice())
+  for (const type of ['storage', 'pageshow']) addEventListener(type, followDevice)
   Bus.on('signout', () => void signInChain.signOut())
   Bus.on('checkauth', reason => void (reason ? offerAuthBox(reason) : offerSignIn('complete')))
   Bus.on('saveauthinfo', () => signInChain.store())

@@ -1,5 +1,5 @@
 import { type Storage, type StoredKeys, stored } from '../base/storage'
-import { session } from '../gate/session'
+import { isGuest, session } from '../gate/session'
 import { wsGate } from '../gate/ws-gate'
 import { showSettings } from '../runtime/actions/info'
 import { shopping } from '../runtime/shopping'
@@ -22,6 +22,8 @@ import { core } from './state'
 const anyStored = stored as Storage<StoredKeys & Record<string, string>>
 
 export const countPlayTables = (): number => Object.keys(core.plays).length
+/** Another account would lose them the seat. */
+export const isGuestPlaying = (): boolean => isGuest() && countPlayTables() > 0
 export const isReged = (id: string | number): boolean => session.isReged(id)
 export const getTourPlace = (event: string | number): string | undefined => core.tourPlacing.get(String(event))
 /** The user's place in a club ("D$USD-12.5"); undefined for clubs that are not the user's. */

@@ -5,6 +5,7 @@ import { session } from '../gate/session'
 import { wsGate } from '../gate/ws-gate'
 import { closeBigWindows, toast } from '../runtime/kit/windows'
 import { front } from '../runtime/shell/front'
+import { swiper } from '../runtime/shell/swiper'
 import { wakeLock } from '../runtime/wake-lock'
 import { isValidType, Vgame } from './vgame'
 
@@ -66,6 +67,8 @@ function followPlays(value: unknown): void {
       const { game, withrobots } = recordOf(plays[item])
       return { vgame: Vgame.set(item, kindOfPlay(textOf(game) ?? '')), withRobots: flagOf(withrobots) }
     })
+  // There the tab bar finds a game that was never in front.
+  for (const { vgame } of opened) void vgame?.whenReady.then(game => game && swiper().keepBehind(game.holder))
   if (opened.length === 0 || isArriving) return
   // People wait, robots do not.
   const urgent = (opened.findLast(({ withRobots }) => !withRobots) ?? opened[0])?.vgame

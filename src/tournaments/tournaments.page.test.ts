@@ -135,7 +135,9 @@ test('a fee that has just changed is asked about, and the question ends with the
   const clock = new ManualClock()
   const tour = new Tournament('8', clock)
   const command = vi.spyOn(tour, 'command').mockResolvedValue({ error: 'Closed' })
-  const { panel } = new MyBlock(tour, new Registration(tour, new Partners(tour)), { hasTables: false } as PageViews)
+  const { panel } = new MyBlock(tour, new Registration(tour, new Partners(tour), document.body), {
+    hasTables: false,
+  } as PageViews)
   const isAsked = () => document.querySelector('#confirmwindow[open]') !== null
   const press = async (fee: number) => {
     wsGate.setLocal('event_8', { full: { id: 'event_8', title: 'Cup', fee }, phase: 'reg', canreg: 1 })

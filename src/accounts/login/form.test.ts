@@ -11,6 +11,7 @@ function makeForm(stored = memoryStorage<StoredKeys>()) {
   const answers: SignInReply[] = []
   const told: string[] = []
   const drawnBusy: boolean[] = []
+  const world = { isPlaying: false }
   const form: LoginForm = new LoginForm({
     clock,
     stored,
@@ -21,8 +22,9 @@ function makeForm(stored = memoryStorage<StoredKeys>()) {
     changed: () => drawnBusy.push(form.isSending),
     done: () => told.push('done'),
     tell: text => told.push(text),
+    isPlaying: () => world.isPlaying,
   })
-  return { form, drawnBusy, stored, clock, answers, told, asked: () => asked.splice(0) }
+  return { form, world, drawnBusy, stored, clock, answers, told, asked: () => asked.splice(0) }
 }
 
 test('what is missing or refused is said at its field, and the next letter takes it away', async () => {
@@ -63,7 +65,7 @@ test('an account of this device signs in by its number, and a refusal of that is
 })
 
 test('a sign-up goes on after a reload, sends a full code by itself, and watches for the link in the letter', async () => {
-  const { form, stored, clock, answers, told, asked } = makeForm()
+  const { form, world, stored, clock, answers, told, asked } = makeForm()
   form.open(true)
   await form.submit({ newemail: 'neo@site.example' })
   expect([form.step, asked()]).toEqual(['confirmcode', ['signup neo@site.example selectid']])
@@ -81,6 +83,11 @@ test('a sign-up goes on after a reload, sends a full code by itself, and watches
 
   form.closed()
   expect(stored.get('signingUP')).toBeUndefined()
+  // A guest at a table keeps the seat until the game is over.
+  world.isPlaying = true
+  await clock.advance(60_000)
+  expect(asked()).toEqual([])
+  world.isPlaying = false
   answers.push({ ok: true }, { ok: true, long_token: 'l' })
   await clock.advance(60_000)
   expect(asked()).toEqual(Array(2).fill('signup neo@site.example confirmcode true'))

@@ -20,6 +20,8 @@ export interface LoginWorld {
   /** The form has done its work. */
   done(): void
   tell(text: string): void
+  /** A guest at a table, who would lose the seat to the new account. */
+  isPlaying?(): boolean
 }
 
 const CODE_CHECK = 10_000
@@ -164,6 +166,7 @@ export class LoginForm {
   /** The person may confirm by the link in the letter, even in another browser. */
   private checkLater(): void {
     this.stopCheck = this.world.clock.after(CODE_CHECK, async () => {
+      if (this.world.isPlaying?.()) return this.checkLater()
       const request = { id: this.email, phase: 'confirmcode', periodiccheck: true }
       const reply = await this.world.ask(request, 'signup')
       if (this.step !== 'confirmcode') return

@@ -7,7 +7,7 @@ import { coreParams } from '../../base/params'
 import { bridge } from '../../base/phone-app'
 import { slot } from '../../base/slots'
 import { stored, tabStored } from '../../base/storage'
-import { countPlayTables } from '../../core/core'
+import { isGuestPlaying } from '../../core/core'
 import { recordOf, textOf } from '../../gate/read'
 import { isGuest } from '../../gate/session'
 import { setContent } from '../../lang/phrases'
@@ -46,6 +46,7 @@ export class LoginWindow {
       changed: () => this.draw(),
       done: () => void hide(this.window),
       tell: text => toast(text, 'long'),
+      isPlaying: isGuestPlaying,
     })
     Bus.on('loggedin', () => isGuest() || this.form.finish())
     this.element.className = 'login'
@@ -112,7 +113,7 @@ export class LoginWindow {
       this.drawn = shown
       this.window.setWinBody({ title: STEPS[step].title })
       this.element.dataset.signmode = step
-      const seatNote = isGuest() && countPlayTables() > 0 && markup`<p class="soft">{Guestlosesseat}</p>`
+      const seatNote = isGuestPlaying() && markup`<p class="soft">{Guestlosesseat}</p>`
       setContent(this.element, markup`${seatNote}${this.markup()}`)
       this.window.querySelector('.winbody')?.replaceChildren(this.element)
     }

@@ -10,7 +10,7 @@ import type { User } from '../../core/users/user'
 import { execute } from '../../runtime/actions/execute'
 import { tourEditor } from '../../runtime/actions/features'
 import { makeBigWindow } from '../../runtime/kit/windows'
-import { loadModule } from '../../runtime/modules/loader'
+import { loadHere, loadModule } from '../../runtime/modules/loader'
 import { withSpinner } from '../../runtime/waiting'
 import type { Room } from './room'
 
@@ -37,7 +37,7 @@ export const makeNewGame: RoomAction = async (room, button) => {
   await withSpinner(button, async () => {
     const role = room.club && getMyTeam(room.club)?.split('$')[0]
     const maySet = team?.canAdmin && role?.includes('c')
-    const selector = await loadModule('mods/play')
+    const selector = await loadHere('mods/play')
     await selector?.selectGame(team?.games ?? full.games ?? full.game ?? full.hall, {
       team,
       room_id: room.subId,
@@ -80,11 +80,11 @@ export const createTournament: RoomAction = async (room, button) => {
   const game = full.game ?? coreParams().defaultgame
   await withSpinner(button, async () => {
     if (game) {
-      const editor = await loadModule(tourEditor())
+      const editor = await loadHere(tourEditor())
       await editor?.create({ game, team_id: full.tid, noauth: team?.isDemoclub })
       return
     }
-    const selector = await loadModule('mods/play')
+    const selector = await loadHere('mods/play')
     await selector?.selectGame(team?.games ?? full.games ?? full.hall, { action: 'newtour', team })
   })
 }
@@ -103,22 +103,22 @@ export const inviteTeam: RoomAction = ({ full, club }) =>
   ).show()
 
 export const inviteMembers: RoomAction = ({ team }, button) =>
-  withSpinner(button, async () => (await loadModule('mods/teamadmin'))?.teamInvite(team))
+  withSpinner(button, async () => (await loadHere('mods/teamadmin'))?.teamInvite(team))
 
 export const showPlayers: RoomAction = ({ team }, button) =>
-  withSpinner(button, async () => (await loadModule('mods/teamadmin'))?.teamMembers(team, { showChatCounter: true }))
+  withSpinner(button, async () => (await loadHere('mods/teamadmin'))?.teamMembers(team, { showChatCounter: true }))
 
 export const startAnalysis: RoomAction = (_, button) =>
-  withSpinner(button, async () => (await loadModule('mods/solo'))?.soloGo({ id: 'analysis', game: 'bridge' }))
+  withSpinner(button, async () => (await loadHere('mods/solo'))?.soloGo({ id: 'analysis', game: 'bridge' }))
 
 export const showPuzzles: RoomAction = (_, button) =>
-  withSpinner(button, async () => (await loadModule('mods/solo'))?.showPuzzles())
+  withSpinner(button, async () => (await loadHere('mods/solo'))?.showPuzzles())
 
 export const showEventResults: RoomAction = (_, button) =>
-  withSpinner(button, async () => (await loadModule('mods/intent'))?.intent(deployment.featuredEvent))
+  withSpinner(button, async () => (await loadHere('mods/intent'))?.intent(deployment.featuredEvent))
 
 export const createClub: RoomAction = (_, button) =>
-  withSpinner(button, async () => (await loadModule('mods/team'))?.createClub())
+  withSpinner(button, async () => (await loadHere('mods/team'))?.createClub())
 
 /** A club's name between phrases: braces in it are braces. */
 export const plainName = (club: User | undefined): Markup => asWritten(club?.getShowName ?? '')

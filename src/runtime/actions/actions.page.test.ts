@@ -1,5 +1,6 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { sleep } from '../../base/clock'
+import { leavePlace } from '../../base/place'
 import { fillSlot } from '../../base/slots'
 import { session } from '../../gate/session'
 import type { Reply } from '../../gate/types'
@@ -83,6 +84,11 @@ test('an action gets every data attribute of its element', async () => {
   done.length = 0
   await execute(null, null, { execute: 'team.member', url: 'u' })
   expect(done).toMatchObject([['member', { url: 'u' }]])
+  // Whoever goes elsewhere before the feature has loaded wants it no more.
+  const late = execute(null, null, { execute: 'team.member', url: 'late' })
+  leavePlace()
+  await late
+  expect(done).toHaveLength(1)
 })
 
 test('a control closes its window with its answer, and then acts', async () => {

@@ -2,7 +2,7 @@ import { Bus } from '../../base/bus'
 import { log } from '../../base/log'
 import { slot } from '../../base/slots'
 import { goLocation } from '../history'
-import { loadModule, type ModuleName } from '../modules/loader'
+import { loadHere, type ModuleName } from '../modules/loader'
 import { withSpinner } from '../waiting'
 import { tourEditor } from './features'
 
@@ -49,16 +49,17 @@ export async function execute(
   const module = feature === 'touredit' ? tourEditor() : FEATURES.get(feature)
   if (method === 'signout' && (second === undefined || !module)) return slot('signout')?.()
   if (!module) return
-  if (click?.target instanceof HTMLElement) await withSpinner(click.target, () => loadModule(module))
+  const load = () => loadHere(module)
+  const offered = await (click?.target instanceof HTMLElement ? withSpinner(click.target, load) : load())
   // What the method makes of the button stays.
-  await callFeature(module, method, { ...options, target: element ?? undefined, ...element?.dataset })
+  if (offered) await callFeature(offered, method, { ...options, target: element ?? undefined, ...element?.dataset })
 }
 
 /** Calls an export of a feature's module, else a member of its default object. */
-async function callFeature(module: ModuleName, method: string, options: object): Promise<void> {
-  const loaded = (await loadModule(module)) as Record<string, unknown> | undefined
-  const main = loaded?.default as Record<string, unknown> | undefined
-  const found = loaded?.[method] ?? main?.[method]
+async function callFeature(feature: object, method: string, options: object): Promise<void> {
+  const offered = feature as Record<string, unknown>
+  const main = offered.default as Record<string, unknown> | undefined
+  const found = offered[method] ?? main?.[method]
   if (typeof found === 'function') await found.call(main, options)
-  else log(`${module} offers no ${method}`)
+  else log(`no ${method} is offered`)
 }

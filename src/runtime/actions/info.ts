@@ -1,7 +1,7 @@
 import { slot } from '../../base/slots'
 import type { User } from '../../core/users/user'
 import type { Game } from '../../table/game'
-import { loadModule } from '../modules/loader'
+import { loadHere } from '../modules/loader'
 import type { Page, TableOnPage } from '../shell/page'
 
 /** Opens the card of the person or club that an origin names: "user_17", "team_12". */
@@ -12,11 +12,11 @@ export async function showInfo(element: HTMLElement, origin = element.dataset.or
   if (!id) return
   if (kind === 'user' && club) {
     const record = (key: string) => slot('namedRecord')?.(key) as User | undefined
-    await (await loadModule('mods/team'))?.teamMember(record(`team_${club}`), record(`user_${id}`), {
+    await (await loadHere('mods/team'))?.teamMember(record(`team_${club}`), record(`user_${id}`), {
       openinfoiferror: true,
     })
   } else if (kind === 'user' || kind === 'team') {
-    await (await loadModule('mods/userinfo'))?.show(`${kind}_${id}`, around('gameid'), around('userclickparams'))
+    await (await loadHere('mods/userinfo'))?.show(`${kind}_${id}`, around('gameid'), around('userclickparams'))
   }
 }
 
@@ -26,5 +26,5 @@ export const gameOnTop = (): TableOnPage | undefined => document.querySelector<P
 /** Opens the appearance window of a table: the given one, that of the event's place, or the one in front. */
 export async function showSettings(from?: TableOnPage | Event): Promise<void> {
   const game = from instanceof Event ? (from.target as Element | null)?.closest<Page>('.playarea')?.classGame : from
-  await (await loadModule('mods/customize'))?.default((game ?? gameOnTop()) as Game | undefined)
+  await (await loadHere('mods/customize'))?.default((game ?? gameOnTop()) as Game | undefined)
 }

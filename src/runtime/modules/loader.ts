@@ -1,5 +1,6 @@
 import { type Clock, sleep, systemClock } from '../../base/clock'
 import { log } from '../../base/log'
+import { place } from '../../base/place'
 import { tabStored } from '../../base/storage'
 import { isPageNeeded } from '../page-needed'
 import { startAgain } from '../start-again'
@@ -36,6 +37,13 @@ export const hasModule = (name: string): boolean => modules[name] !== undefined
 export async function loadModule<K extends ModuleName>(name: K): Promise<LazyModules[K] | undefined> {
   const importer = modules[name]
   return importer && (importTry(importer, name) as Promise<LazyModules[K]>)
+}
+
+/** The same for a press that opens something: nothing when the user has gone elsewhere before the feature came. */
+export async function loadHere<K extends ModuleName>(name: K): Promise<LazyModules[K] | undefined> {
+  const from = place()
+  const feature = await loadModule(name)
+  return from.ended ? undefined : feature
 }
 
 /** The same for what nobody waits for: when it does not come, the page stays as it is and tells nothing. */

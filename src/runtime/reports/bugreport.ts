@@ -31,8 +31,9 @@ const STACK_LINES = 20
 
 const allowance = new Allowance(systemClock)
 let form: ReportForm | undefined
-/** One report at a time: another error meanwhile is most likely the same one. */
+/** One report of the client's own at a time: another error meanwhile is most likely the same one. */
 let isBusy = false
+let isAsking = false
 
 /** Files a report with a text by itself; without a text, asks the user for it. */
 export default async function callbugreport(given?: unknown, failure?: unknown): Promise<void> {
@@ -42,14 +43,14 @@ export default async function callbugreport(given?: unknown, failure?: unknown):
     const window = given.target.closest('.bigwindow')
     if (window) void hide(window)
   }
-  if (isBusy) return
-  isBusy = true
+  if (text === undefined ? isAsking : isBusy) return
+  if (text !== undefined) isBusy = true
   try {
     await (text === undefined ? askAndSend() : fileByItself(text, failure))
   } catch (problem) {
     log(`bugreport: ${problem}`)
   } finally {
-    isBusy = false
+    if (text !== undefined) isBusy = false
     document.getElementById('bugreporticon')?.style.removeProperty('opacity')
   }
 }
@@ -61,17 +62,25 @@ export function callbydropdown(): void {
 }
 
 async function askAndSend(): Promise<void> {
+  isAsking = true
+  const report = await askForReport().finally(() => (isAsking = false))
+  if (!report) return
+  const { text } = report
+  window.dispatchEvent(new CustomEvent('bugreportmanual', { detail: { text } }))
+  // The next one may be half written by then.
+  if (await send(report)) form?.clear(text)
+}
+
+async function askForReport(): Promise<ReportStart | undefined> {
   await Promise.all([kobrLang.waitLanguage(), cssInject('bugreport')])
-  if (slot('coreState')?.().myBans.includes('bugreport')) return
+  if (slot('coreState')?.().myBans.includes('bugreport')) return undefined
   log('Bug report pressed')
   const { stack = '' } = new Error('report')
   const body = snapshot()
   const shot = await takePicture()
   form ??= new ReportForm()
   const text = await form.ask()
-  if (!text) return
-  window.dispatchEvent(new CustomEvent('bugreportmanual', { detail: { text } }))
-  if (await send({ text, isForced: false, stack, body, shot })) form.clear()
+  return text ? { text, isForced: false, stack, body, shot } : undefined
 }
 
 async function fileByItself(given: string, failure: unknown): Promise<void> {

@@ -49,7 +49,8 @@ export class ReportForm {
   }
 
   /** Empties the form once its text has arrived; what could not be sent is still there at the next try. */
-  clear(): void {
+  clear(sent = this.text): void {
+    if (this.text !== sent) return
     this.area.value = ''
     this.update()
   }

@@ -130,6 +130,11 @@ export class Sheets {
     this.detectSidePages()
   }
 
+  /** Adds a page without bringing it to the front, unless it stands there already. */
+  keepBehind(page: Page): void {
+    if (page.parentElement !== this.holder) this.addPage(page, true)
+  }
+
   async removePage(page: Page): Promise<void> {
     if (page.parentElement !== this.holder) return
     page.remove()

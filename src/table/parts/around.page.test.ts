@@ -233,6 +233,8 @@ test('who plays again sees whom the table waits for, and the others see who is r
   expect(waits).not.toBe(ready)
   press(t, '.postgamebrief .close')
   expect([isVisible(brief), isVisible(elbigstate), elbigstate.textContent]).toEqual([false, true, waits])
+  await t.feed({ state: 'play' })
+  expect(isVisible(elbigstate)).toBe(false)
 })
 
 test('free watching is asked for once, and paid watching offered by a button', async () => {

@@ -6,8 +6,9 @@ import { stored } from '../../base/storage'
 import { mayReview } from '../../core/me/sign-in'
 import { listOf, recordOf } from '../../gate/read'
 import { isGuest } from '../../gate/session'
+import { setContent } from '../../lang/phrases'
 import { type ChatLine, rightpanel } from '../../panel/rightpanel'
-import { isVisible, makeVisible } from '../../runtime/kit/elements'
+import { construct, isVisible, makeVisible } from '../../runtime/kit/elements'
 import { isChatVisible } from '../chat/filter'
 import type { Game } from '../game'
 import { readRaw } from '../records'
@@ -134,11 +135,21 @@ export class TableChat implements Routes<typeof RECORDS> {
     const view = (this.view = await makeChat(game))
     if (!view) return
     game.scope.add(() => view.remove())
+    this.addTurnSign(view.holder)
     for (const message of this.chatMessages?.splice(0) ?? []) this.chatMessage(message, true)
     this.route_game()
     this.checkGuest()
     this.serviceChannel = await serviceChannel(game)
     if (this.serviceChannel) game.panels.updateChat()
+  }
+
+  /** On a small phone the chat and the keyboard cover the board. */
+  private addTurnSign(holder: HTMLElement): void {
+    const { game } = this
+    const sign = construct('p.turnsign[role=status]', holder)
+    const draw = () => setContent(sign, game.waitAction ? '{Yourmove}' : '')
+    game.scope.add(Bus.on(['wantsaction', 'actiondrops'], draw))
+    draw()
   }
 
   private place(): void {

@@ -58,7 +58,11 @@ export class Postgame implements Routes<typeof RECORDS> {
   /** The next game may end just as this one did. */
   route_state(): void {
     if (this.game.phase.inprogress) this.isDismissed = this.wasAsked = false
+    if (this.tellsNextGame) this.check()
   }
+
+  /** The banner says who plays again. */
+  private tellsNextGame = false
 
   /** Who plays again, as far as it is known while somebody has yet to say so. */
   private nextGame(): string {
@@ -76,7 +80,7 @@ export class Postgame implements Routes<typeof RECORDS> {
   }
 
   check(): void {
-    const { areas, phase, info, dialogs, say } = this.game
+    const { areas, phase, info, dialogs, say, banner } = this.game
     const { postGameBrief: brief } = areas
     const isReplaced = env.OZVENA && info.isbridge
     const isShown = phase.isfinished && this.drawn !== undefined && !isReplaced && !this.isDismissed
@@ -88,7 +92,11 @@ export class Postgame implements Routes<typeof RECORDS> {
     else if (nextGame) {
       setContent(areas.elbigstate, nextGame)
       void show(areas.elbigstate)
+    } else if (this.tellsNextGame) {
+      this.tellsNextGame = false
+      banner.route_bigstate(banner.bigState)
     }
+    this.tellsNextGame = nextGame !== ''
     this.showPlayMore(this.canPlayMore && !thanks)
     void makeVisible(brief.querySelector('.say')!, thanks)
     // The table's own buttons step back while the sheet has the same, and return when it is closed.

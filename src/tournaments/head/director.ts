@@ -1,7 +1,7 @@
-import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
 import { markup } from '../../base/markup'
 import { hasApi } from '../../base/params'
+import { place } from '../../base/place'
 import type { End } from '../../base/scope'
 import { API } from '../../core/commands/api'
 import { listOf, numberOf, readText, recordOf } from '../../gate/read'
@@ -9,6 +9,7 @@ import { icon } from '../../runtime/icons'
 import { construct, show } from '../../runtime/kit/elements'
 import { askConfirm, toast } from '../../runtime/kit/windows'
 import { loadModule } from '../../runtime/modules/loader'
+import { goLater } from '../../runtime/shell/front'
 import { shopping } from '../../runtime/shopping'
 import { setSpinner, toggleDisabled } from '../../runtime/waiting'
 import { askOnce, showRefusal } from '../asking'
@@ -101,8 +102,9 @@ export class DirectorTools {
   private async remove(): Promise<void> {
     const { id, state } = this.tour
     if (!this.offered.delete || !(await askConfirm(`🔥 {Tournament_removal}: ${id}`, this.tour.scope))) return
-    const back = readText(state.full.given.lback)
-    if ((await askOnce('/tourdelete', { tourid: wireId(id) })).is === 'done') Bus.fire('golocation', back)
+    const from = place()
+    if ((await askOnce('/tourdelete', { tourid: wireId(id) })).is === 'done')
+      goLater(from, readText(state.full.given.lback))
   }
 
   private robotsClick({ ctrlKey, metaKey }: MouseEvent): void {

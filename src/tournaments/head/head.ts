@@ -7,6 +7,7 @@ import { inlineContent } from '../../lang/clean-inline'
 import { LiveComponent } from '../../people/live-component'
 import { goLocation } from '../../runtime/history'
 import { toast } from '../../runtime/kit/windows'
+import { front } from '../../runtime/shell/front'
 import { cssInject } from '../../runtime/styles'
 import { loadInvitations } from '../neighbours'
 import { dayTitle } from '../robots-pool'
@@ -121,10 +122,7 @@ export class Tourhead extends LiveComponent {
     tour.on('full', () => this.described(tour))
     tour.on('toast', value => toast(inlineContent(readText(value))))
     tour.on('error', value => {
-      if (!value) return
-      Bus.fire('settitle', '{Tournamentnotfound}')
-      toast('{Tournamentnotfound}', 'long')
-      Bus.fire('golocation', '')
+      if (value) void front().open(leaveMissing, { within: tour.scope, at: this })
     })
   }
 
@@ -144,6 +142,13 @@ export class Tourhead extends LiveComponent {
       reportFailure(failure, `setFull ${id}: ${JSON.stringify(state.full.given)}`)
     }
   }
+}
+
+/** Only who looks at the page of a tournament that has gone is led away. */
+async function leaveMissing(): Promise<void> {
+  Bus.fire('settitle', '{Tournamentnotfound}')
+  toast('{Tournamentnotfound}', 'long')
+  Bus.fire('golocation', '')
 }
 
 customElements.define('ozu-tourhead', Tourhead)

@@ -1,7 +1,10 @@
-import type { Scope } from '../../base/scope'
+import { systemClock } from '../../base/clock'
+import type { End, Scope } from '../../base/scope'
 
-/** A finger that has moved less is still tapping. */
+/** A finger that has moved less rests. */
 const SLACK = 8
+/** A finger that moves sooner scrolls the page; one that rests takes the player up. */
+const LONG_PRESS_MS = 350
 
 const playerAt = (target: EventTarget | null) =>
   target instanceof Element ? target.closest<HTMLElement>('.player[draggable=true]') : null
@@ -12,7 +15,7 @@ const placeAt = (target: EventTarget | null) =>
 export function allowDragging(bar: HTMLElement, scope: Scope, dropped: (uin: string, place: number) => void): void {
   let dragged: HTMLElement | null = null
   let over: HTMLElement | null = null
-  let finger: { player: HTMLElement; x: number; y: number } | undefined
+  let finger: { player: HTMLElement; x: number; y: number; stopWaiting: End } | undefined
 
   const highlight = (place: HTMLElement | null) => {
     over?.classList.remove('target')
@@ -23,6 +26,7 @@ export function allowDragging(bar: HTMLElement, scope: Scope, dropped: (uin: str
     dragged?.classList.remove('dragged', 'carried')
     dragged?.style.removeProperty('translate')
     dragged = null
+    finger?.stopWaiting()
     finger = undefined
     highlight(null)
   }
@@ -60,12 +64,18 @@ export function allowDragging(bar: HTMLElement, scope: Scope, dropped: (uin: str
   scope.listen<PointerEvent>(bar, 'pointerdown', ({ target, pointerType, x, y }) => {
     end()
     const player = playerAt(target)
-    if (player && pointerType === 'touch') finger = { player, x, y }
+    if (!player || pointerType !== 'touch') return
+    const takeUp = () => {
+      dragged = player
+      player.classList.add('carried')
+    }
+    finger = { player, x, y, stopWaiting: scope.after(systemClock, LONG_PRESS_MS, takeUp) }
   })
+  // Else the browser would scroll under the player that is carried.
+  scope.listen(bar, 'touchmove', event => dragged && event.preventDefault(), { passive: false })
   scope.listen<PointerEvent>(bar, 'pointermove', ({ x, y }) => {
-    if (!finger || (!dragged && Math.hypot(x - finger.x, y - finger.y) < SLACK)) return
-    dragged = finger.player
-    dragged.classList.add('carried')
+    if (!finger) return
+    if (!dragged) return void (Math.hypot(x - finger.x, y - finger.y) < SLACK || end())
     dragged.style.translate = `${x - finger.x}px ${y - finger.y}px`
     highlight(placeAt(document.elementFromPoint(x, y)))
   })

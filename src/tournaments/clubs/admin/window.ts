@@ -1,6 +1,8 @@
 import { Bus } from '../../../base/bus'
 import { env } from '../../../base/env'
 import { type Markup, markup } from '../../../base/markup'
+import { place } from '../../../base/place'
+import type { Scope } from '../../../base/scope'
 import { phraseWith } from '../../../base/text'
 import { checkMS, DAY_MS } from '../../../base/time'
 import { API, type ApiReply } from '../../../core/commands/api'
@@ -10,10 +12,10 @@ import { setContent } from '../../../lang/phrases'
 import { formatDate } from '../../../lang/region'
 import { inCrells, showBalance } from '../../../runtime/badges/amounts'
 import { fillPlayerHTML } from '../../../runtime/badges/player'
-import { goLocation } from '../../../runtime/history'
 import { icon } from '../../../runtime/icons'
 import { hide } from '../../../runtime/kit/elements'
 import { askConfirm, type BigWindow, toast } from '../../../runtime/kit/windows'
+import { goLater } from '../../../runtime/shell/front'
 import { pressOnce } from '../../../runtime/waiting'
 import { askOnce, showRefusal } from '../../asking'
 import {
@@ -137,9 +139,10 @@ async function remove(club: User, window: BigWindow): Promise<void> {
   if (!(await askConfirm(markup`${headcount(club)} {Delete}?`))) return
   const loss = markup`${nameOf(club)}<br>${phraseWith('Balancelostifdeletion', inCrells(club.crell_balance ?? 0))}. {Continue}?`
   if (club.crell_balance && !(await askConfirm(loss))) return
+  const from = place()
   if ((await askOnce('/teamadmin_remove', { team_id: club.numericid })).is !== 'done') return
   toast(phraseWith('Clubdeleted', club.getShowName))
-  leave(window)
+  leave(window, from)
 }
 
 /** The demo club is everybody's: it goes from this page only. */
@@ -147,11 +150,11 @@ async function removeDemo(window: BigWindow): Promise<void> {
   if (!(await askConfirm('{Confirmremovedemoclub}?'))) return
   toast('{Iobey}...')
   env.DEMOCLUBDELETED = true
-  leave(window)
+  leave(window, place())
   for (const door of document.querySelectorAll<HTMLElement>('[data-execute="golocation.demo"]')) door.hidden = true
 }
 
-function leave(window: BigWindow): void {
+function leave(window: BigWindow, from: Scope): void {
   void hide(window)
-  goLocation('')
+  goLater(from, '')
 }
