@@ -1,4 +1,5 @@
 import { Markup, markup } from '../base/markup'
+import { place } from '../base/place'
 import { phraseOf } from '../base/text'
 import type { Content } from '../lang/phrases'
 import { dataset } from '../runtime/attributes'
@@ -10,9 +11,11 @@ import { choiceMarkup } from './view'
 
 export const isAbandoned = (action: string): boolean => action === 'close' || action === 'cancel'
 
+/** Whoever has gone elsewhere before the window came is not asked. */
 export async function ask(window: BigWindow): Promise<string> {
+  const from = place()
   await cssInject('edit')
-  return window.promiseShow()
+  return from.ended ? 'cancel' : window.promiseShow()
 }
 
 export interface Menu extends BigWindowOptions {

@@ -82,7 +82,9 @@ export class Editform {
     this.endWaiting()
     this.editing = true
     try {
+      const from = place()
       await cssInject('edit')
+      if (from.ended) return undefined
       this.build(schema, options)
       const submit = await this.big.promiseShow()
       return submit === 'cancel' || submit === 'close' ? undefined : this.complete(submit)

@@ -1,4 +1,5 @@
 import { afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { leavePlace } from '../base/place'
 import { startActions } from '../runtime/actions/start'
 import { closeBigWindows, stepBack } from '../runtime/kit/windows'
 import { isPageNeeded } from '../runtime/page-needed'
@@ -146,4 +147,18 @@ test('games, menus and trees give what was pressed', async () => {
   await press('.closebutton')
   await press('[data-closeselect=b]')
   expect(await leaf).toEqual({ id: 'b' })
+})
+
+test('whoever goes elsewhere before a window or a form has come is not asked there', async () => {
+  const asked = [
+    askMenu({ items: ['open'] }),
+    edit({ name: 'text' }),
+    select([
+      { action: 'a', name: 'A' },
+      { action: 'b', name: 'B' },
+    ]),
+  ]
+  leavePlace()
+  expect(await Promise.all(asked)).toEqual(['cancel', undefined, undefined])
+  expect(document.querySelector('dialog[open]')).toBeNull()
 })
