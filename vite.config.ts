@@ -63,6 +63,7 @@ export default defineConfig({
           groups: [
             { name: 'phrases', test: /virtual:phrases/ },
             { debugName: 'base', name: (id, graph) => (firstScreenChunk(id, graph) === 'base' ? 'base' : null) },
+            { debugName: 'client', name: (id, graph) => (firstScreenChunk(id, graph) === 'client' ? 'client' : null) },
             { debugName: 'lobby', name: (id, graph) => (firstScreenChunk(id, graph) === 'lobby' ? 'lobby' : null) },
           ],
         },

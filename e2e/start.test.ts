@@ -48,6 +48,20 @@ test.each(['lobby-*.js', 'main.js', 'main.css'])('the lobby comes although %s wa
   expect(await page.locator('.problem-bar:visible').count()).toBe(0)
 })
 
+test('whoever asks for a page whose files a new build has replaced arrives there by the reload', async () => {
+  const page = await house.blankPage()
+  await page.goto(house.address)
+  await lobby(page)
+  await page.route('**/stablefoldername.txt*', route =>
+    route.fulfill({ headers: { 'Access-Control-Allow-Origin': '*' }, body: '2100-01-01.0000' }),
+  )
+  await page.route('**/js/host-*.js*', route => route.abort())
+  const reloaded = page.waitForEvent('load')
+  await page.evaluate(`void goLocation('my/teams')`)
+  await reloaded
+  expect(new URL(page.url()).pathname).toBe('/my/teams')
+})
+
 test('a guest who has looked at the sign-in window is renewed when the token is refused', async () => {
   const page = await house.blankPage()
   const lines = overhear(page)

@@ -1,16 +1,22 @@
 // Runs while the start page is parsed: what the page itself names would otherwise be asked for only once.
 !(() => {
   const PATIENCE = 3e4
-  const TRIES = 3
-  // A reload into a dead line would end on the browser's own page, from which nothing leads back.
-  const startAgain = (mayGo, pause = 1e3) => {
-    const later = () => setTimeout(startAgain, pause, mayGo, Math.min(pause * 2, 6e4))
+  const RELOADS = 3
+  // Does it as soon as the server answers, and again later when it was refused.
+  const whenThere = (act, pause = 500) => {
+    const later = () => setTimeout(whenThere, pause, act, Math.min(pause * 2, 6e4))
     fetch(location.href, { cache: 'reload', headers: { Accept: 'text/html' } }).then(
-      answer => (answer.ok && mayGo() ? location.reload() : later()),
+      ({ ok }) => (ok && act()) || later(),
       later,
     )
   }
-  window.__startAgain = startAgain
+  // A reload into a dead line would end on the browser's own page, from which nothing leads back.
+  const startAgain = mayGo =>
+    whenThere(() => {
+      const isFree = mayGo()
+      if (isFree) location.reload()
+      return isFree
+    })
   const offer = () => {
     const opening = document.getElementById('opening')
     if (!opening || opening.querySelector('button') || document.querySelector('[data-swipetop]')) return
@@ -21,26 +27,35 @@
     button.onclick = () => location.reload()
     opening.append(button)
   }
-  const scriptLost = () => {
+  const scriptLost = script => {
+    // It went with its build: the server is there, and has another start page by now.
+    const isGone = performance.getEntriesByName(script.src)[0]?.responseStatus === 404
+    if (!isGone && !script.src.includes('?')) {
+      const again = document.createElement('script')
+      again.type = 'module'
+      // The browser does not ask twice for the same script on one page.
+      again.src = `${script.src}?r=1`
+      return whenThere(() => script.replaceWith(again) ?? true)
+    }
     try {
-      const tries = Number(sessionStorage.startTries || 0) + 1
-      sessionStorage.startTries = tries
-      if (tries <= TRIES) return startAgain(() => true)
-      sessionStorage.removeItem('startTries')
+      const reloads = Number(sessionStorage.startReloads || 0) + 1
+      sessionStorage.startReloads = reloads
+      if (reloads === 1 && isGone) return location.reload()
+      if (reloads <= RELOADS) return startAgain(() => true)
+      sessionStorage.removeItem('startReloads')
     } catch {}
     offer()
   }
   const follow = (type, hear) => document.addEventListener(type, ({ target }) => hear(target), true)
   follow('error', target => {
-    if (target.type === 'module') scriptLost()
+    if (target.type === 'module') scriptLost(target)
     else if (target.rel === 'stylesheet') target.dataset.lost = ''
   })
   follow('load', ({ type }) => {
-    if (type === 'module') {
-      try {
-        sessionStorage.removeItem('startTries')
-      } catch {}
-    }
+    try {
+      if (type === 'module') sessionStorage.removeItem('startReloads')
+    } catch {}
   })
+  window.__startAgain = startAgain
   setTimeout(offer, PATIENCE)
 })()

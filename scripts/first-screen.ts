@@ -12,12 +12,16 @@ export const FIRST_SCREEN = [
   'src/runtime/tabs/tabs.ts',
 ]
 
-/** The lower floors: the entry's own modules stay in the entry's file. */
+/** The lower floors; what else the entry imports is the client's own file. */
 const BASE = /src\/(?:base|gate|lang|core|runtime)\//
 
-/** The file for a module that the first screen needs, which so comes in few files; all others are split by their use. */
+/**
+ * The file for a module that the first screen needs, which so comes in few files; all others are split by their use. The
+ * entry stands alone: the start page may ask for it by a second address, and what others import must not run twice.
+ */
 export function firstScreenChunk(id: string, graph: Rolldown.ChunkingContext): string | null {
-  if (isImportedBy([ENTRY], id, graph)) return BASE.test(id) ? 'base' : null
+  if (id.endsWith(ENTRY)) return null
+  if (isImportedBy([ENTRY], id, graph)) return BASE.test(id) ? 'base' : 'client'
   return isImportedBy(FIRST_SCREEN, id, graph) ? 'lobby' : null
 }
 
