@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { env } from '../base/env'
-import { makeClientUrl, openExternalLink } from './client-pages'
+import { localBrowser, makeClientUrl, openExternalLink } from './client-pages'
 
 const start = { ...env }
 beforeEach(() => {
@@ -26,4 +26,13 @@ test('a mail address opens the mail program, not a page', () => {
   openExternalLink('mailto:anna@site.example')
   vi.unstubAllGlobals()
   expect(assign).toHaveBeenCalledWith('mailto:anna@site.example')
+})
+
+test("another site's page opens in a tab of its own, without a hold on this one", () => {
+  const open = vi.fn()
+  vi.stubGlobal('open', open)
+  vi.stubGlobal('location', new URL('https://site.example/'))
+  for (const show of [openExternalLink, localBrowser]) show('HTTPS://other.example/login')
+  vi.unstubAllGlobals()
+  expect(open.mock.calls).toEqual(Array(2).fill(['HTTPS://other.example/login', '_blank', 'noopener']))
 })

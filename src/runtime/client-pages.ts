@@ -3,6 +3,7 @@ import { log } from '../base/log'
 import { markup } from '../base/markup'
 import { appInfo, bridge } from '../base/phone-app'
 import { stored } from '../base/storage'
+import { isOwnUrl } from './actions/links'
 import { replaceFrame } from './kit/frames'
 import { type BigWindow, makeBigWindow } from './kit/windows'
 
@@ -22,12 +23,14 @@ declare module '../base/phone-app' {
 
 let shared: BigWindow | undefined
 
+const WITH_HOST = /^https?:\/\//i
+
 /**
  * The address of a page of the client host. Only there may the authorization go: a full address of another host, or a
  * path that would name one, never gets it.
  */
 export function makeClientUrl(path: string, extra: Readonly<Record<string, string>> = {}): string {
-  const url = new URL(/^https?:\/\//i.test(path) ? path : `${env.CLIENTHOST}/${path.replace(/^[/\\]+/, '')}`)
+  const url = new URL(WITH_HOST.test(path) ? path : `${env.CLIENTHOST}/${path.replace(/^[/\\]+/, '')}`)
   if (url.host === new URL(env.CLIENTHOST).host) {
     if (env.AUTH) url.searchParams.set('authorization', env.AUTH)
     for (const [name, value] of Object.entries(extra)) url.searchParams.set(name, value)
@@ -35,9 +38,16 @@ export function makeClientUrl(path: string, extra: Readonly<Record<string, strin
   return url.href
 }
 
-/** Shows an address in a window of the client; a path means a page of the client host. */
+/**
+ * Shows a page of this site in a window of the client; a path means a page of the client host. Another site's page would
+ * stand there without its address, where its sign-in form passes for ours, so it gets a tab of its own.
+ */
 export function localBrowser(address: string, fresh = false): void {
   if (!address) return
+  if (WITH_HOST.test(address) && !isOwnUrl(address, true)) {
+    inappBrowser(address)
+    return
+  }
   const theme = stored.get('screentheme')
   const url = makeClientUrl(address, {
     ...(bridge() && { app: '1' }),

@@ -70,7 +70,7 @@ async function run(action: StartAction): Promise<unknown> {
     case 'clonetournament':
       return (await loadModule(tourEditor()))?.clone(action.id)
     case 'upload':
-      return (await loadModule('mods/upload'))?.doupload(action.origin, action.type)
+      return (await loadModule('mods/upload'))?.uploadByLink(action.origin, action.type)
     case 'replay':
       petitionUrls.set('viewprotocol', location.href)
       return (await loadModule('mods/gameplay'))?.makeProtogame(action.values).whenReady

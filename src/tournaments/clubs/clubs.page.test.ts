@@ -14,6 +14,7 @@ import { Banners } from '../shop/ads'
 import { pay } from '../shop/card-window'
 import { shopPath } from '../shop/shopping'
 import { standInGateway } from '../shop/stand-in-gateway'
+import { uploadByLink } from '../shop/upload'
 import { creditEnd } from './admin/window'
 import { fieldOf } from './amount-field'
 import { chargeClubAccount } from './charge'
@@ -208,4 +209,33 @@ test('the address of the shop page holds what was asked, encoded', () => {
 
 test('a credit without a date ends on the first of next month', () => {
   expect(creditEnd('1', new Date(2027, 0, 31))).toEqual(new Date(2027, 1, 1, 12))
+})
+
+test('who opens an upload by a link reads who gets the file, and sends nothing without a yes', async () => {
+  Object.assign(env, { APIURL: '/api', AUTH: '17:t' })
+  const fetched = vi.spyOn(globalThis, 'fetch').mockImplementation(async () => Response.json({ ok: true }))
+  await uploadByLink(club().itemid, 'papers')
+  const window = partOf(document.body, '#upload[open]')
+  expect(window.textContent).toContain('Owls')
+  const choose = () => {
+    const files = new DataTransfer()
+    files.items.add(new File(['mine'], 'passport.pdf'))
+    const picker = partOf<HTMLInputElement>(window, 'input')
+    picker.files = files.files
+    picker.dispatchEvent(new Event('change'))
+  }
+  const answer = async (value: 'no' | 'yes') => {
+    // A question that is just closing is not asked again.
+    const question = await vi.waitUntil(() => {
+      choose()
+      return document.querySelector<HTMLElement>('#confirmwindow[open]')
+    })
+    expect(question.textContent).toMatch(/passport\.pdf.*Owls/)
+    hide(question, value)
+    await vi.waitUntil(() => !document.querySelector('#confirmwindow[open]'))
+  }
+  await answer('no')
+  expect(fetched).not.toHaveBeenCalled()
+  await answer('yes')
+  await vi.waitUntil(() => fetched.mock.calls.length === 1)
 })

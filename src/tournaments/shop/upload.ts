@@ -10,7 +10,7 @@ import { listOf, recordOf, textOf } from '../../gate/read'
 import { setContent } from '../../lang/phrases'
 import { icon } from '../../runtime/icons'
 import { hide } from '../../runtime/kit/elements'
-import { type BigWindow, makeBigWindow, toast } from '../../runtime/kit/windows'
+import { askConfirm, type BigWindow, makeBigWindow, toast } from '../../runtime/kit/windows'
 import { setMagic } from '../../runtime/pictures/images'
 import { cssInject } from '../../runtime/styles'
 import { showRefusal } from '../asking'
@@ -30,6 +30,14 @@ export function doupload(given: unknown, type?: string): Promise<void> {
   return startUpload(textOf(given) ?? textOf(data.origin), type || textOf(data.type) || 'logo')
 }
 
+/** A link opens the window: whoever made it chose the receiver, so the user is asked before anything is sent. */
+export async function uploadByLink(origin: string, type?: string): Promise<void> {
+  await User.whenloaded(ownerOf(origin))
+  await startUpload(origin, type || 'logo', undefined, true)
+}
+
+const ownerOf = (origin: string) => origin.replace('.', '_')
+
 /** A click on a picture that may be changed. */
 export async function click({ target }: Event): Promise<void> {
   const image = target instanceof HTMLLabelElement ? target.firstElementChild : target
@@ -40,10 +48,15 @@ export async function click({ target }: Event): Promise<void> {
 
 let current: Upload | undefined
 
-async function startUpload(origin: string | undefined, type: string, clicked?: HTMLElement): Promise<void> {
+async function startUpload(
+  origin: string | undefined,
+  type: string,
+  clicked?: HTMLElement,
+  isByLink = false,
+): Promise<void> {
   log(`Start upload type=${type} origin=${origin}`)
   await cssInject('shop')
-  const { window } = (current = new Upload(origin, type, clicked))
+  const { window } = (current = new Upload(origin, type, clicked, isByLink))
   await window.show()
   if (bridge()) partOf(window, 'input').click()
 }
@@ -76,6 +89,7 @@ class Upload {
     private readonly origin: string | undefined,
     private readonly type: string,
     private readonly clicked: HTMLElement | undefined,
+    private readonly isByLink: boolean,
   ) {
     this.isPicture = PICTURES.includes(type)
     this.extension = type === 'pbn' ? '.pbn' : ''
@@ -87,13 +101,19 @@ class Upload {
   private content() {
     const title = !bridge() && (this.isPicture ? '{Dragpicturehere}' : '{Draghere}')
     const subtitle = this.isPicture ? 'min 512x512' : this.extension && '{Uploadboards}'
-    return markup`<div class="uploadarea">
+    return markup`${this.isByLink && markup`<p>{Uploadto,${this.receiver}}</p>`}<div class="uploadarea">
       <div class="choosing">${icon('up')}<b>${title}</b>${actionButton('pick', '{Orselectfile}', 'primary')}<span class="soft small">${subtitle}</span>
         <input type="file" hidden accept="${this.isPicture ? 'image/*' : this.extension}"></div>
       <div class="approval"><div class="previews"></div>
         <div class="buttons">${actionButton('cancel', '{Cancel}')}${actionButton('approve', '✓OK', 'primary')}</div></div>
       <p class="waiting soft" role="status">{Pleasewait}...</p>
     </div>`
+  }
+
+  /** The name of whom the file is for, as an argument of a phrase. */
+  private get receiver(): string {
+    const origin = this.origin ?? ''
+    return User.get(ownerOf(origin))?.getShowNameEnc || encodeURIComponent(origin)
   }
 
   private listen(): void {
@@ -128,7 +148,10 @@ class Upload {
 
   private async take(file: File | undefined): Promise<void> {
     const suits = this.isPicture ? file?.type.startsWith('image/') : file?.name.toLowerCase().endsWith(this.extension)
-    if (file && suits) await this.busy(() => (this.isPicture ? this.sendPicture(file) : this.sendFile(file)))
+    if (!file || !suits) return
+    const question = `{Uploadto_question,${encodeURIComponent(file.name)},${this.receiver}}`
+    if (this.isByLink && !(await askConfirm(question))) return
+    await this.busy(() => (this.isPicture ? this.sendPicture(file) : this.sendFile(file)))
   }
 
   private close(): void {
@@ -207,6 +230,6 @@ function replacePictures(origin: string, id: string): void {
       }
     copy.dataset.magicid = id
   }
-  User.get(origin.replace('.', '_'))?.setPicture(id)
+  User.get(ownerOf(origin))?.setPicture(id)
   void refreshHints()
 }
