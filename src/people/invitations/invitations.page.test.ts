@@ -1,13 +1,17 @@
 import { afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
+import { leavePlace } from '../../base/place'
 import { Scope } from '../../base/scope'
 import { core } from '../../core/state'
+import { User } from '../../core/users/user'
 import { session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
 import { startActions } from '../../runtime/actions/start'
+import { hide } from '../../runtime/kit/elements'
 import { closeBigWindows } from '../../runtime/kit/windows'
 import { openPeople } from '../people.fixture'
+import { showInvitation } from './link-window'
 import { lookForPartner } from './partner'
 import { Myinvitation } from './partner-panel'
 import { messengerLink, pathForm } from './share'
@@ -81,6 +85,22 @@ test('an invitation to a tournament names the entry, and what was not to be chos
   await expect.poll(() => fee.textContent).toMatch(/5.?000/)
   await press('[data-closeselect=accept]')
   await lastSent('invite id=tourpair.58.18.17 viewed=1 action=accept fee=0')
+})
+
+test('whoever closes the window of a link has answered; whoever goes elsewhere is asked again', async () => {
+  const known = vi.spyOn(User, 'whenloaded').mockResolvedValue([])
+  const open = async () => {
+    const answer = showInvitation({ code: 'A1', origin: 'user_20', sender: '18' })
+    return { answer, window: await find('#linkinvitation[open]') }
+  }
+  const closed = await open()
+  hide(closed.window)
+  expect(await closed.answer).toBe('no')
+  const left = await open()
+  leavePlace()
+  hide(left.window)
+  expect(await left.answer).toBe('left')
+  known.mockRestore()
 })
 
 test('an invitation that was taken back while there was no line goes with the next list', async () => {

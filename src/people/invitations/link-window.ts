@@ -17,8 +17,11 @@ import { goLater } from '../../runtime/shell/front'
 import { cssInject } from '../../runtime/styles'
 import type { LinkInvitation } from './codes'
 
-/** Shows who invites where and what it costs, and carries an acceptance out. */
-export async function showInvitation(invitation: LinkInvitation): Promise<'accepted' | 'failed' | 'no' | 'closed'> {
+/**
+ * Shows who invites where and what it costs, and carries an acceptance out. Whoever closes the window has answered "no";
+ * "left" is for those who were led elsewhere while it stood open.
+ */
+export async function showInvitation(invitation: LinkInvitation): Promise<'accepted' | 'failed' | 'no' | 'left'> {
   const { sender, origin } = invitation
   const tourid = /^tour_(.+)/.exec(origin)?.[1]
   const [tour] = await Promise.all([
@@ -40,11 +43,12 @@ export async function showInvitation(invitation: LinkInvitation): Promise<'accep
   }
   if (tour) tour.changed = draw
   draw()
+  const stay = place()
   const answer = await window.promiseShow()
   const shown = tour?.price
   if (answer === 'accept') await askForName()
   tour?.release()
-  if (answer !== 'accept') return answer === 'no' ? 'no' : 'closed'
+  if (answer !== 'accept') return answer === 'no' || !stay.ended ? 'no' : 'left'
   if (!session.uid || isGuest() || !(await agreesTo(tour?.price, shown))) return 'failed'
   return (await accept(invitation)) ? 'accepted' : 'failed'
 }
