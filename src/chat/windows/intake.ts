@@ -197,19 +197,20 @@ export class Intake {
     const name = nameOf(line.received)
     if (name) this.ids.set(name, line)
     if (isTransfer(message) && !message.mine && !message.state && !outcomeOf(pathOf(message)))
-      this.queueTransfer(message)
+      void this.queueTransfer(message)
     if (loading) return
     if (message.mine) list.follow()
     chat.history.remember(line.received)
   }
 
-  /** The clubs put the question to the user, once. */
-  private queueTransfer(message: TakenMessage): void {
+  /** The clubs put the question to the user. Then it is read, but not what waits before it; one that nobody saw is not. */
+  private async queueTransfer(message: TakenMessage): Promise<void> {
     const { chat } = this
-    if (!message.no || chat.isMessageReaded(message.no)) return
+    const { no } = message
+    if (!no || chat.isMessageReaded(no)) return
     const request = transferFields(message, message.author.id)
-    void loadModule('mods/team').then(clubs => clubs?.transferRequestReceived(request, 'delay'))
-    chat.readed(message.no)
+    const isShown = await (await loadModule('mods/team'))?.transferRequestReceived(request, 'delay')
+    if (isShown && chat.isMessageReaded(no - 1)) chat.readed(no)
   }
 
   /** The system's chat tells that another chat has news. */

@@ -4,6 +4,7 @@ import { env } from '../../base/env'
 import { login } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
 import { openPeople } from '../../people/people.fixture'
+import { defineModules } from '../../runtime/modules/loader'
 import '../../styles/main.css'
 import { assist } from '../assist/assist'
 import { Chat, message, startChats } from './module'
@@ -59,6 +60,24 @@ test('a late message takes its place, none shows twice, and a report of another 
   message({ chatid: '217-218', no: 4, f: '217', text: 'my answer' })
   expect([chat.unread, counts.at(-1)]).toEqual([0, 0])
   stop()
+})
+
+test('a transfer request is read when it has come before the user, and what waits before it is not', async () => {
+  const shown: ((isShown: boolean) => void)[] = []
+  const transferRequestReceived = () => new Promise<boolean>(resolve => shown.push(resolve))
+  defineModules({ 'mods/team': async () => ({ transferRequestReceived }) as never })
+  const request = { data: { type: 'transferrequest', clubmoney: 12, receiver: 219, amount: 5 } }
+  fromBoris(1, request)
+  const chat = Chat.getBychatid(218)!
+  await expect.poll(() => [shown.length, chat.unread]).toEqual([1, 1])
+  shown[0]!(true)
+  await expect.poll(() => chat.unread).toBe(0)
+  fromBoris(2)
+  fromBoris(3, request)
+  await expect.poll(() => shown.length).toBe(2)
+  shown[1]!(true)
+  await new Promise(requestAnimationFrame)
+  expect(chat.unread).toBe(2)
 })
 
 test('heads: an older one loses, and a chat that is read and long silent gets no window', () => {

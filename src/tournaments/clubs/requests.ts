@@ -24,16 +24,22 @@ export interface TransferRequestData {
 /** Requests that wait until the user is free, by their message. */
 const waiting = new Map<string, Scope>()
 
-/** "delay": nobody has pressed for it, so it waits until the user is free. */
-export async function transferRequestReceived(data: TransferRequestData, mode?: string): Promise<void> {
+/** "delay": nobody has pressed for it, so it waits until the user is free. Tells whether it has come before them. */
+export async function transferRequestReceived(data: TransferRequestData, mode?: string): Promise<boolean> {
   const { messagepath: path = '' } = data
-  if (mode !== 'delay') return showTransferRequest(data)
-  if (path && waiting.has(path)) return
+  let isShown = false
+  const open = () => {
+    isShown = true
+    return showTransferRequest(data)
+  }
+  if (mode !== 'delay') await open()
+  if (mode !== 'delay' || (path && waiting.has(path))) return isShown
   Bus.on('requestsettled', forgetRequest)
   Bus.on('loggedout', forgetRequests)
   const within = new Scope()
   waiting.set(path, within)
-  await front().open(() => showTransferRequest(data), { within })
+  await front().open(open, { within })
+  return isShown
 }
 
 const forgetRequests = () => [...waiting.keys()].forEach(forgetRequest)
