@@ -88,7 +88,7 @@ export class GameGate extends Gate {
   }
 
   /**
-   * Sends what the user does: at tables, in queues, with money and things. It waits for the line, is written again
+   * Sends what the user does at tables and in queues. It waits for the line, is written again
    * after a lost one, and is done once. `automatic` marks what the client does by itself, which is not repeated.
    */
   sendPlay(line: string, options: SendOptions & { automatic?: boolean } = {}): Promise<Reply> {

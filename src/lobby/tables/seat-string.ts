@@ -4,7 +4,7 @@ import { isUUID } from '../../base/identity'
 export type SeatEntry =
   /** "*" */
   | { kind: 'free' }
-  /** "-": there is no seat at this place. */
+  /** "-": there is no seat with this number. */
   | { kind: 'none' }
   /** "?": somebody who is not shown. */
   | { kind: 'hidden' }
@@ -40,7 +40,7 @@ export function readSeat(text: string): SeatEntry {
   }
 }
 
-/** Reads "?2:<a>:<b>:r:lt:1500": place, two fields without use, robot mark, country, rating. */
+/** Reads "?2:<a>:<b>:r:lt:1500": seat, two fields without use, robot mark, country, rating. */
 export function parseAnon(text: string): AnonymousPlayer {
   const [, place = '', robot, country = '', rating] = /^\?(\d*):[^:]*:[^:]*:([^:]*):([^:]*):(-?\d*)$/.exec(text) ?? []
   return { place, robot: robot === 'r', country, rating: Number(rating) || 0 }

@@ -6,7 +6,7 @@ import { readSeat, type SeatEntry } from './seat-string'
 
 /** What a host may want of a tile before its records arrive; tiles of a live list have none of it. */
 export interface SeatingHost {
-  /** Free seats get a button; it calls this with the tile and the button's place. */
+  /** Free seats get a button; it calls this with the tile and the button's seat. */
   onsit?: ((choice: { target: unknown; place: string }) => void) | undefined
   /** "sides": free seats show the letter of their side. */
   emptynames?: 'sides' | undefined

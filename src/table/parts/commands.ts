@@ -15,9 +15,6 @@ const QUIET = new Set([
   ...['livekit_gettoken', 'getopsecret', 'livekit_publish', 'convchange'],
 ])
 
-/** These outlive the table: they are how one leaves it. */
-const FAREWELLS = new Set(['leave', 'escape', 'stopandsitout'])
-
 /** The number 0 is no data: a seat goes as text. */
 function dataText(data: CommandData): string {
   if (typeof data !== 'object') return data ? String(data) : ''
@@ -56,7 +53,8 @@ export class Commands {
     const name = command || 'move'
     const takeBack = name === 'move' && !toService ? turn.moveSent() : undefined
     if (isSolo && !toService) return void this.soloMove(name, data)
-    const moment = within ?? (name === 'move' ? moments.offer() : FAREWELLS.has(name) ? undefined : scope)
+    // To leave outlives the table.
+    const moment = within ?? (name === 'move' ? moments.offer() : name === 'leave' ? undefined : scope)
     const reply = DONE
       ? { ok: false, errcode: 'gamenotfound' }
       : await wsGate.sendPlay(this.mkserver(name, data), {

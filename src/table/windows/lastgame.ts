@@ -56,7 +56,7 @@ export function drawLastGame(game: Game, value: Fields): void {
   if (flagOf(value.waitratings)) for (const cell of box.querySelectorAll<HTMLElement>('.rating')) setSpinner(cell, true)
 }
 
-/** The user's seat in that game. People may have changed places since, or have come only afterwards. */
+/** The user's seat in that game. People may have changed seats since, or have come only afterwards. */
 function ownSeat({ seats }: Game, players: readonly string[]): number | undefined {
   if (!seats.isPlayer) return undefined
   if (players.some(isMe)) return players.findIndex(isMe)
