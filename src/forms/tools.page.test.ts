@@ -112,6 +112,20 @@ test('a refusal is told also to whoever has closed the form meanwhile', async ()
   await vi.waitUntil(() => document.querySelector('.toast:popover-open')?.textContent === 'Too old')
 })
 
+test('a late yes to a form that was closed leaves the next one open', async () => {
+  const answer = Promise.withResolvers<true>()
+  const first = edit({ text: 'x' }, { okbutton: 'Go', send: () => answer.promise })
+  await press('[default]')
+  await press('.closebutton')
+  expect(await first).toBeUndefined()
+  const second = edit({ other: 'y' }, { okbutton: 'Go' })
+  await find('[name=other]')
+  answer.resolve(true)
+  await new Promise(resolve => setTimeout(resolve))
+  await press('[default]')
+  expect(await second).toMatchObject({ other: 'y', submit: 'ok' })
+})
+
 test('a prepared form that is cancelled at once does not stay; one that the user closes is not wanted any more', async () => {
   const form = prepareEdit()
   const close = async (how: () => unknown) => {

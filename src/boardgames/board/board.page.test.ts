@@ -186,6 +186,16 @@ test('the founder goes through the figures by clicks, and cannot use light cells
   expect(data()).toEqual(['18-ws', '18-bs', '18-wd', '18-bd', '18-', '20-ws', '0-9'])
 })
 
+test("the other side's offer of a draw stands until it is withdrawn, whoever is to move", async () => {
+  const { feed, board } = await open({ game: CHESS, position: position('K0 k63') })
+  const isAsked = () => board.controls.holder.querySelector('.drawoffer')!.hasAttribute('action')
+  await feed({ move: { plno: 0, moves: '0-1' }, draw: 'accept' })
+  await feed({ move: '' })
+  expect(isAsked()).toBe(true)
+  await feed({ draw: '' })
+  expect(isAsked()).toBe(false)
+})
+
 test('what the founder sets up stays while earlier changes are told, and goes when it is refused', async () => {
   const before = position('S0')
   const records = { game: { ...DRAUGHTS, founder: '17' }, state: 'notstarted', position: before }

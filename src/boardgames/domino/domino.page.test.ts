@@ -84,6 +84,18 @@ it('lets an operator choose where the bone of a player goes', async () => {
   expect(moves()).toEqual(['35 1'])
 })
 
+it('leaves a newer offer open when a bone of the last one is refused late', async () => {
+  const { table, domino, shownTargets } = await open()
+  const answer = Promise.withResolvers<Reply>()
+  table.reply = answer.promise
+  domino.tails.target(1).holder.click()
+  await table.feed({ move: { on: { plno: 0, cards: '46:0' }, doubles: 2 } })
+  answer.resolve({ ok: false })
+  await table.settle()
+  await expect.poll(shownTargets, PATIENCE).toEqual(['64'])
+  expect(domino.play.twoDoubles.checkVisibility()).toBe(true)
+})
+
 it('takes a refused bone back, and offers it again', async () => {
   const { table, domino, shownTargets, moves, hand } = await open()
   table.reply = { ok: false }

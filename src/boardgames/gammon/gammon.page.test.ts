@@ -100,6 +100,17 @@ it('takes a refused step off the board also when the game has ended meanwhile', 
   expect(surface.position).toBe(pos)
 })
 
+it('leaves my next roll open when a step of the last move is refused late', async () => {
+  const { table, controls, click } = await open({ move: MOVE })
+  const answer = Promise.withResolvers<Reply>()
+  table.reply = answer.promise
+  await click(18)
+  await table.feed({ move: { plno: 0, waitdrop: 1 } })
+  answer.resolve({ ok: false })
+  await table.settle()
+  expect(controls.roll.checkVisibility()).toBe(true)
+})
+
 it('takes no report for the last word while a later step is on its way', async () => {
   const { table, surface, controls, click } = await open({ move: MOVE })
   const answers: ((reply: Reply) => void)[] = []

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { type Fields, fieldLine } from '../../gate/protocol/command-line'
 import type { Reply } from '../../gate/types'
 import { makeTable } from '../../table/table.fixture'
@@ -29,10 +29,13 @@ async function bridgeTable(ask: (call: string) => Promise<Reply> | Reply) {
 const view = () => document.querySelector('ozu-dealview')
 
 test("the last deal shows the result of the user's side, and no markup of the service", async () => {
-  const { feed, panel } = await bridgeTable(() => ({}))
+  const { game, feed, panel } = await bridgeTable(() => ({}))
+  const badge = vi.spyOn(game.scores, 'showLastDeal')
   await feed({ lastdeal: { ...LAST, result: '<img src=x>' }, prevdealresmap: new Map([['5', '55%']]) })
   expect(panel.holder.querySelector<HTMLElement>('.myresult[data-textstyle=bad]')?.textContent).toBe('45%')
   expect(panel.holder.querySelector('img')).toBeNull()
+  // The points are those of north and south, and the user is east.
+  expect(String(badge.mock.lastCall?.[2]?.res)).toContain('-620')
   await feed({ lastprot: { number: 4, contract: 'h2' } })
   expect(panel.outcome.contract).toBe('s4')
   await feed({ lastprot: { number: 5, proto: 900, contract: 'h2' } })
@@ -67,6 +70,8 @@ test('the field of a deal that the user has left does not stand under the next o
   const scores = () => view()?.data?.protocols?.map(({ score }) => score)
   await protos.openDealView()
   await expect.poll(scores).toEqual([620, 600])
+  // The last deal is the table's and the history's too.
+  expect(view()?.data?.deals).toMatchObject([{ no: 4 }, { no: 5 }])
   await protos.openDealView(904)
   expect(view()?.data).toMatchObject({ no: 4, loading: true })
   await protos.openDealView(905)

@@ -1,8 +1,12 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { sleep } from '../../base/clock'
 import { memoryStore } from '../../base/indexed'
 import { stored } from '../../base/storage'
+import { cssInject } from '../../runtime/styles'
 import { zidirOfTab } from '../zidir'
-import { Seria } from './series'
+import { Progress } from './progress'
+import { Seria, SeriesShelf } from './series'
+import { Solo } from './solo'
 
 beforeEach(() => {
   localStorage.clear()
@@ -31,4 +35,19 @@ test('what is solved in one tab stays solved when another opens or solves a puzz
     undefined,
     { q: expect.arrayContaining([1, 3]) },
   ])
+})
+
+test('of two starts of a table the last one counts, though the first is answered after it', async () => {
+  const kept = Promise.withResolvers<undefined>()
+  const read = vi.spyOn(Progress.prototype, 'read').mockReturnValue(kept.promise)
+  const [one, two, three] = ['n=aq...', 'n=kj...', 'n=t9...']
+  const solo = new Solo('starts', one, game => new SeriesShelf(game, () => {}))
+  onTestFinished(() => void [solo.remove(), read.mockRestore()])
+  await expect.poll(() => read.mock.calls.length).toBe(1)
+  await solo.init({ boards: [two, three] })
+  solo.switchBoard(1)
+  kept.resolve(undefined)
+  await cssInject('solo')
+  await sleep(0)
+  expect([solo.boards.length, solo.boardIndex]).toEqual([2, 1])
 })

@@ -144,6 +144,11 @@ it('offers a re-entry to a player who is out, until the service has taken it', a
   await press('[name=register]')
   expect(t.sent).toContain('type=register event=77 on=1')
   expect(isVisible(find('[name=register]'))).toBe(true)
+  t.reply = { ok: true }
+  const entries = () => t.sent.filter(line => line.startsWith('type=register')).length
+  // The second press comes before the entry that the first has paid.
+  for (const _ of 'ab') await press('[name=register]')
+  expect(entries()).toBe(2)
   myEntry.mockReturnValue({ state: 'play' })
   Bus.fire('regerschanged', 'event_77')
   await t.settle()

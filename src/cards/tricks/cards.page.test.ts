@@ -48,6 +48,15 @@ test('a trick is played from open and closed hands, and swept after a second', a
   expect(lastMove.slice(0, 4).map(place => place.str)).toEqual(['da', 'dt', 'd2', 'd9'])
 })
 
+test.each([
+  ['2s4', '9/4'],
+  ['1s4', '4/9'],
+])('the tricks of the contract %s read %s, those of the declarer first', async (contract, read) => {
+  const { game, feed } = await bridge({ contract })
+  await feed({ tricks: '9,4' })
+  expect(game.areas.contractBlock.querySelector('.tricks')?.textContent).toBe(read)
+})
+
 test('whoever is shown a hand can play from it only when they sit there', async () => {
   const players = '101:Ann,102:Bob,104:Eve,105:Dan'
   const table = await makeCards('bridge', 4, { records: { players, hands: '13,13,?13,13' } })

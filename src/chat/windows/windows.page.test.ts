@@ -172,6 +172,17 @@ test('at a table: greetings, repeats, the filter, and the same lines after a rel
   expect(texts(sitAtBridge('game_2').chat)).toEqual(['gg', 'Boris left'])
 })
 
+test('a table that has moved to another room shows no line of the former one', () => {
+  const { chat } = sitAtBridge('game_6')
+  const say = (room: string, text: string) => wsGate.setLocal(room, { message: { f: '218', text } })
+  chat.subscribeItem('room_1')
+  say('room_1', 'Welcome')
+  chat.subscribeItem('room_2')
+  say('room_1', 'Who left?')
+  say('room_2', 'Hello')
+  expect(texts(chat)).toEqual(['Welcome', 'Hello'])
+})
+
 test('an opponent is answered by side, and the own line shows once and gets its number', async () => {
   const { chat } = sitAtBridge('game_3', { nochatopps: true })
   expect(chat.holder.querySelector('.chat_selectors')?.textContent).toBe('TD')

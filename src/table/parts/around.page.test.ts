@@ -1,8 +1,9 @@
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { core } from '../../core/state'
 import { wsGate } from '../../gate/ws-gate'
 import { construct } from '../../runtime/kit/construct'
 import { hide, isVisible } from '../../runtime/kit/elements'
+import { askConfirm } from '../../runtime/kit/windows'
 import { makeTable, type TestTable } from '../table.fixture'
 import LittleInfo from '../windows/little-info'
 
@@ -274,11 +275,23 @@ test('the rent is that of my seat, and a balance that is only a placeholder is n
   await expect.poll(() => stakes.rentNotenough).toBe(true)
 })
 
+test('a balance that is exactly the rent is enough', async () => {
+  const before = core.mycrells
+  onTestFinished(() => void (core.mycrells = before))
+  core.mycrells = { value: 30 }
+  const t = await table({ state: 'notstarted', rent: '0,30,0,0' })
+  await t.clock.advance(1)
+  expect([t.game.stakes.myRent, t.game.stakes.rentNotenough]).toEqual([30, false])
+})
+
 test("the cube is not offered while it is the opponent's", async () => {
   const t = await table({ players: '11:Ann,12:Bob', cube: '4:0', move: { plno: 1 } }, { cube: true })
   press(t, '.cube')
-  await t.settle()
-  expect(document.querySelector('dialog[open]')).toBeNull()
+  // Questions wait for each other: had the press asked one, it would be the first.
+  void askConfirm('Next?')
+  const question = await vi.waitUntil(() => document.querySelector<HTMLElement>('dialog[open]'))
+  expect(question.querySelector('.questiontext')?.textContent).toBe('Next?')
+  await hide(question, 'no')
   await t.feed({ cube: '4:1' })
   press(t, '.cube')
   await expect.poll(() => document.querySelector('dialog[open]')).not.toBeNull()

@@ -77,6 +77,25 @@ test('bubbles, states, bids and chat lines are text, and go in time', async () =
   expect([other!.elmsg.textContent, mine!.elbid.textContent]).toEqual(['again', ''])
 })
 
+test('a bid that comes while the last one fades out stays', async () => {
+  const { game, feed, clock } = await makeTable({ records: { game: cards(2), players: '1,2' } })
+  for (const bids of ['h1,', '', 'h2,']) await feed({ bids })
+  await clock.advance(1000)
+  expect(game.seats.players[0]!.elbid.textContent).toBe('2')
+})
+
+test('what belongs to a person at a seat ends with each change of person', async () => {
+  const { game, feed } = await makeTable({ records: { players: '1,2' } })
+  const [seat] = game.seats.players
+  for (const next of ['3', '4']) {
+    const { stay } = seat!
+    await feed({ players: `${seat!.uid},5` })
+    expect(stay.ended).toBe(false)
+    await feed({ players: `${next},5` })
+    expect(stay.ended).toBe(true)
+  }
+})
+
 test('a game’s own way to write bids, loaded late, reaches the plates that stand already', async () => {
   const { game, feed } = await makeTable({ records: { game: cards(2), players: '1,2' } })
   await feed({ bids: '7H,', plrstate1: '8S' })
@@ -111,6 +130,14 @@ test('presence marks, and the way back into the game', async () => {
   expect(isVisible(game.areas.inButton)).toBe(true)
   game.areas.inButton.click()
   expect(sent).toEqual([`type=iamback item=${game.item}`])
+})
+
+test('whoever is disconnected themselves sees nobody marked by what was told before', async () => {
+  const { game, feed } = await makeTable({ uid: '1', records: { players: '1,2', presence: ',a' } })
+  const isMarked = () => game.seats.players[1]!.elavatar.querySelector('.play_presence.visible') !== null
+  expect(isMarked()).toBe(true)
+  await feed({ presence: 'd,a' })
+  expect(isMarked()).toBe(false)
 })
 
 test('a watcher of a board looks from the free seat, keeps the view, and may turn it', async () => {

@@ -2,6 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { Bus } from '../../base/bus'
 import { tabStored } from '../../base/storage'
 import { session } from '../../gate/session'
+import type { Reply } from '../../gate/types'
 import { defineModules } from '../../runtime/modules/loader'
 import { makeTable } from '../table.fixture'
 import * as join from './join'
@@ -179,4 +180,29 @@ test('who becomes the teacher hears every group at once', async () => {
   client.asked.length = 0
   await t.feed({ game: { ...WITH_VIDEO.game, teacher: '7' } })
   expect(client.asked).toEqual(['resume audio 8'])
+})
+
+test('a microphone that was off stays off when the silence beside a neighbour ends', async () => {
+  const { t, joined, video } = await videoTable()
+  await t.feed(WITH_VIDEO)
+  const client = await joined(1)
+  await video.mediaRoom!.setMyStream('audio', false)
+  for (const isQuiet of [true, false]) {
+    video.mediaRoom!.nearbyMute(isQuiet, '9')
+    await t.clock.advance(150)
+  }
+  expect([client.isSending('audio'), client.isSending('video')]).toEqual([false, true])
+})
+
+test('whoever signs out while the token is on its way joins no room', async () => {
+  const { t, video, tokens } = await videoTable()
+  const { reply } = t
+  const answer = Promise.withResolvers<Reply>()
+  t.reply = answer.promise
+  await t.feed(WITH_VIDEO)
+  await expect.poll(tokens).toBe(1)
+  Bus.fire('loggedout')
+  answer.resolve(await reply)
+  await t.settle()
+  expect(video.mediaRoom).toBeUndefined()
 })

@@ -129,3 +129,12 @@ test('robots are grouped by system and called by what tells them apart', () => {
   ])
   expect([robotFace(robots), robotFace(readRobots('[{"uid":1,"engine":"robo"}]'))]).toEqual(['Ben', 'Robo'])
 })
+
+test('whoever is put out of a team has none', () => {
+  const state = stateOf({ participant_5: { uins: [17, 18] } })
+  expect(state.myTeam?.id).toBe('5')
+  applyRecord(state, 'participant_6', { uins: [19] })
+  expect(state.myTeam?.id).toBe('5')
+  applyRecord(state, 'participant_5', { uins: [18] })
+  expect(state.myTeam).toBeUndefined()
+})
