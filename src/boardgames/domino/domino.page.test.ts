@@ -108,6 +108,20 @@ it('takes a refused bone back, and offers it again', async () => {
   ])
 })
 
+it.each([
+  ['the clock has played it', { dominomove: { plno: 0, tail: 1, bone: '53', length: 2 } }, [['56'], ['53']], ['46']],
+  ['another deal has begun', { event: 'newdeal', '0_cardhand': '.....1.' }, [[], []], ['15']],
+])('takes no refused bone back when %s', async (_, told, bones, held) => {
+  const { table, domino, hand } = await open()
+  const answer = Promise.withResolvers<Reply>()
+  table.reply = answer.promise
+  domino.tails.target(1).holder.click()
+  await table.feed({ ...told, move: '' })
+  answer.resolve({ ok: false, errcode: 'wrongmove' })
+  await table.settle()
+  expect([domino.tails.bones, hand()]).toEqual([bones, held])
+})
+
 it('leaves a bone in the chain whose answer was lost with the line, when the turn is over', async () => {
   const { table, domino, hand } = await open()
   const answer = Promise.withResolvers<Reply>()

@@ -19,6 +19,8 @@ export class Play implements DominoRoutes {
   readonly twoDoubles = construct('button.twodoubles.chip.on.fastbutton.claimposition.display_none {Twodoubles}')
   private offer: MoveRecord | undefined
   private lastMove: { bone: Item; at: number } | undefined
+  /** The user's bone, until the service tells of it or its deal is over. */
+  private untold: Item | undefined
 
   constructor(private readonly table: Domino) {}
 
@@ -43,6 +45,7 @@ export class Play implements DominoRoutes {
 
   ondealend(): void {
     const { tails } = this.table
+    this.untold = undefined
     this.route_dominotails(Array.from({ length: Math.max(2, tails.items.length) }, () => []))
     tails.hideTargets()
   }
@@ -54,7 +57,11 @@ export class Play implements DominoRoutes {
   }
 
   route_dominomove(move: DominoMove | undefined): void {
-    if (move) this.applyMove(move)
+    if (!move) return
+    const own = dominocardstr(this.untold?.value ?? '')
+    // The clock may have played the very bone that was pressed.
+    if (move.moves.some(({ bone }) => dominocardstr(bone) === own)) this.untold = undefined
+    this.applyMove(move)
   }
 
   /** The bone lies at once; the service's word follows. */
@@ -64,8 +71,9 @@ export class Play implements DominoRoutes {
     trick.countCard()
     game.seats.getPlayer(hand?.plno ?? -1)?.showArrow(false)
     this.applyMove({ seat: hand?.plno, moves: [{ tail, bone: card.str, length: 0 }] })
-    const bone = tails.tail(tail).at(-1)
+    const bone = (this.untold = tails.tail(tail).at(-1))
     void this.send(`${card.str} ${tail}`, () => {
+      if (this.untold !== bone) return
       if (tails.tail(tail).at(-1) === bone) tails.cut(tail, -1)
       hand?.add([card])
       chain.renderSoon()

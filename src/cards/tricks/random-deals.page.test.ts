@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { parseCommand } from '../../../service/command'
 import { bridge } from '../../../service/games/cards/bridge'
 import { durak, passingDurak } from '../../../service/games/cards/durak'
@@ -7,6 +7,7 @@ import { CARD_SHOWS } from '../../../service/games/exhibitions/cards'
 import { type HostedGame, type Referee, robotMove, type Told } from '../../../service/games/referee'
 import { Bus } from '../../base/bus'
 import { type Random, seededRandom } from '../../base/clock'
+import { stored } from '../../base/storage'
 import { type FakePage, URL_A } from '../../gate/gate.fixture'
 import { livePage } from '../../gate/page'
 import { setUid } from '../../gate/session'
@@ -14,6 +15,7 @@ import { wsGate } from '../../gate/ws-gate'
 import { defineModules } from '../../runtime/modules/loader'
 import { swiper } from '../../runtime/shell/swiper'
 import { tableModules } from '../../table/modules'
+import { picture, without } from '../../table/picture.fixture'
 import { Vgame } from '../../table/vgame'
 import { pretendSheet } from '../deck/table.fixture'
 import { cardsModules } from '../modules'
@@ -39,7 +41,8 @@ const idle = () => new Promise<void>(resolve => Bus.delay(() => resolve()))
 
 type Records = Record<string, unknown>
 type State = object
-type Answer = 'take' | 'refuse' | 'silence'
+/** "early": the service says yes, tells the old hand again, and only then of the card. */
+type Answer = 'take' | 'refuse' | 'silence' | 'early'
 
 let lastId = 500
 
@@ -51,6 +54,12 @@ class Service {
   readonly done = new Map<string, string>()
   answer: Answer = 'take'
   readonly faults: string[] = []
+  /** After a trick the service offers the next lead only when it has paused. */
+  isPausing = false
+  /** Somebody else sits in the user's seat. */
+  isAway = false
+  /** What it has yet to tell. */
+  late: Told[] = []
   private told: Records = {}
   private readonly referee: Referee<State>
   private past: { state: State; seat: number; move: string }[] = []
@@ -84,9 +93,12 @@ class Service {
   get records(): Records {
     const { game, state, seats, turn } = this
     const id = String(game.record?.id)
-    const names = ['7:Me', '101:Ann', '102:Bob', '103:Cid'].slice(0, seats).join()
+    const names = [this.isAway ? '107:Sub' : '7:Me', '101:Ann', '102:Bob', '103:Cid'].slice(0, seats).join()
     const info = { type: id === 'PREF' ? 'pref' : 'durak', group: 'cards', chainid: `cards-${id}`, sides: seats }
-    const own = Object.entries(this.referee.records(state, ME)).map(([name, value]) => [`#${ME}.${name}`, value])
+    const own = Object.entries(this.isAway ? {} : this.referee.records(state, ME)).map(([name, value]) => [
+      `#${ME}.${name}`,
+      name === 'move' && this.isPausing ? '' : value,
+    ])
     return {
       game: { ...info, ...(game === bridge && { id: 'BRIDGE', type: 'bridge', pairs: 1 }), ...game.record },
       players: names,
@@ -100,6 +112,7 @@ class Service {
   /** A robot moves for the seat, unless it is told what to do. */
   move(seat: number, move: string | undefined): readonly Told[] {
     const { referee, state, random } = this
+    this.isPausing = false
     if (seat < 0) {
       this.past = []
       const step = referee.resume!(state, random)
@@ -115,6 +128,7 @@ class Service {
 
   /** The last card is taken back, and a trick that it ended returns. */
   undo(): readonly Told[] {
+    this.isPausing = false
     const last = this.past.pop()
     const played = last && this.events.get(last.state)
     if (!last || !played) return []
@@ -133,12 +147,15 @@ class Service {
     const isQuiet = (name: string) => this.game.referee.quiet?.includes(name)
     const changed = names.filter(name => !isQuiet(name) && textOf(this.told[name]) !== textOf(records[name]))
     this.told = records
-    const lots = new Map(changed.map(name => [name, this.random()]))
     const heard = events.filter(([, , seat]) => seat === undefined || seat === ME)
-    this.say([
-      ...heard.map(([name, value]) => `SEND ${this.topic}.${name} ${textOf(value)}`),
-      ...changed.sort((a, b) => lots.get(a)! - lots.get(b)!).map(name => this.line(name)),
-    ])
+    const lines = heard.map(([name, value]) => `SEND ${this.topic}.${name} ${textOf(value)}`)
+    // Only events have an order. The one that empties the table comes first.
+    const least = lines.findIndex(line => line.endsWith('newdeal')) + 1
+    for (const name of changed) {
+      const at = Math.max(least, Math.floor(this.random() * (lines.length + 1)))
+      lines.splice(at, 0, this.line(name))
+    }
+    this.say(lines)
   }
 
   /** All that a new follower is told. */
@@ -162,11 +179,15 @@ class Service {
 
   private judge(move: string): string {
     if (this.answer === 'refuse') return '{"ok":false,"errcode":"busy"}'
+    // A lead that comes in the pause is played after it.
+    if (this.isPausing) return '{"ok":true}'
     if (!this.referee.legal(this.state, ME).includes(move)) {
       this.faults.push(`sent ${move}, which nobody offered`)
       return '{"ok":false,"errcode":"wrongmove"}'
     }
-    this.tell(this.play(ME, move))
+    const events = this.play(ME, move)
+    if (this.answer === 'early') this.late = [...events]
+    else this.tell(events)
     return '{"ok":true}'
   }
 
@@ -176,7 +197,16 @@ class Service {
     const events = this.move(seat, move)
     if (events.some(([name]) => name === 'cardmove')) this.events.set(state, events)
     else this.past = []
-    return events
+    const [, done] = (events.find(([name]) => name === 'trickdone') ?? []) as [string?, { next_real?: number }?]
+    this.isPausing = done?.next_real === ME && this.random() < 0.5
+    return this.isPausing
+      ? events.map(([name, value]) => [name, value === done ? { ...done, pause: 1500 } : value])
+      : events
+  }
+
+  /** Tells the hands once more, as they were told last. */
+  tellHandsAgain(): void {
+    this.say(Object.keys(this.told).flatMap(name => (/hands?$/.test(name) ? this.line(name) : [])))
   }
 
   private line(name: string): string {
@@ -205,6 +235,7 @@ beforeAll(() => {
     return socket
   }
   setUid('7', 'test')
+  stored.set('testaudience', '1')
 })
 afterAll(() => void vi.unstubAllGlobals())
 
@@ -275,14 +306,61 @@ async function lineReturns(): Promise<void> {
   for (let round = 0; round < 6; round++) await pass(500)
 }
 
+/** A click on some card of the hand, which nobody offers yet: it is chosen for later, or led at once. */
+function click({ holders, input }: Cards, seat: number, random: Random): string {
+  const cards = holders.hand(seat)?.cards ?? []
+  const card = cards[Math.floor(random() * cards.length)]
+  if (card) input.handCardClick({ target: card } as unknown as MouseEvent)
+  return card?.str ?? 'nothing'
+}
+
+/** The user has taken a trick, and may lead before the service asks for it. */
+async function leadInPause(cards: Cards, random: Random): Promise<string> {
+  const lot = random()
+  const taker = Number(textOf(service.records.arrows))
+  if (lot < 0.2) service.answer = 'refuse'
+  const code = click(cards, taker, random)
+  const isLed = cards.holders.cardMove[taker]?.cards.some(card => card.str === code)
+  if (random() < 0.5) await pass()
+  service.answer = 'take'
+  if (lot < 0.3) {
+    // The service has forgotten the lead, and asks.
+    service.isPausing = false
+    service.tell([])
+    return `led ${isLed && code}, asked all the same`
+  }
+  if (lot < 0.5) {
+    page.socket.drop()
+    if (isLed) service.play(ME, code)
+    for (let moves = Math.floor(random() * 5); moves > 0; moves--) service.play(service.turn)
+    service.isPausing = false
+    await lineReturns()
+    return `led ${isLed && code}, outage`
+  }
+  const events = service.play(ME, isLed && lot < 0.9 ? code : undefined)
+  service.tell(events)
+  return `led ${isLed && code}, played ${JSON.stringify(events)}`
+}
+
 /** One thing that can happen at a table. */
 async function happen(cards: Cards, random: Random): Promise<string> {
+  if (service.isPausing) return leadInPause(cards, random)
   const isMine = service.turn === ME && service.records.state === 'cardplay' && cards.input.onParams !== undefined
   const lot = random()
+  if (!isMine && lot > 0.8) click(cards, ME, random)
   if (!isMine && lot < 0.08) {
     const undone = service.undo()
     service.tell(undone)
     return `undo ${JSON.stringify(undone)}`
+  }
+  if (lot < 0.18 && lot > 0.14) {
+    service.isAway = true
+    service.tell([])
+    for (let moves = Math.floor(random() * 5); moves > 0; moves--) service.tell(service.play(service.turn))
+    if (random() < 0.5) await pass(1000)
+    service.isAway = false
+    service.tell([])
+    return 'a substitute came and went'
   }
   if (!isMine && lot < 0.14) {
     page.socket.drop()
@@ -296,7 +374,19 @@ async function happen(cards: Cards, random: Random): Promise<string> {
     service.tell(events)
     return `seat ${turn}: ${JSON.stringify(events)}`
   }
-  if (lot < 0.35) return `press ${press(cards, random)}`
+  if (lot < 0.25) return `press ${press(cards, random)}`
+  if (lot < 0.35) {
+    service.answer = 'early'
+    const code = press(cards, random)
+    await pass()
+    service.answer = 'take'
+    service.tellHandsAgain()
+    await pass()
+    if (cards.holders.cardHolder.some(hand => hand.cards.some(card => card.str === code)))
+      service.faults.push(`${code} came back to the hand`)
+    service.tell(service.late.splice(0))
+    return `press ${code}, told late`
+  }
   if (lot < 0.45) {
     service.answer = 'refuse'
     const code = press(cards, random)
@@ -339,19 +429,25 @@ async function happen(cards: Cards, random: Random): Promise<string> {
 
 const GAMES = [bridge, preferans, durak, passingDurak, ...CARD_SHOWS.filter(({ name }) => name !== 'prefa')]
 
+async function open(): Promise<{ vgame: Vgame; cards: Cards }> {
+  const vgame = new Vgame({ id: service.topic, type: 'game', clock: page.clock })
+  onTestFinished(() => vgame.release())
+  const table = (await vgame.whenReady)!
+  table.floatme()
+  const cards = await vi.waitUntil(() => table.kind instanceof Cards && table.kind, { timeout: 30_000 })
+  await lineReturns()
+  return { vgame, cards }
+}
+
 test.each(GAMES.flatMap(game => SEEDS.map(seed => [game.name, seed, game] as const)))(
   'at %s every card lies where it is told, whatever crosses on the line (deal %i)',
   async (_, seed, game) => {
     const random = seededRandom(seed)
     service = new Service(game, random)
     if (page.sockets.length === 0) wsGate.login('t').connect(URL_A)
-    const vgame = new Vgame({ id: service.topic, type: 'game', clock: page.clock })
-    const table = (await vgame.whenReady)!
-    table.floatme()
-    const cards = await vi.waitUntil(() => table.kind instanceof Cards && table.kind, { timeout: 30_000 })
-    await lineReturns()
+    let { vgame, cards } = await open()
     const story: string[] = []
-    for (let step = 0; step < STEPS; step++) {
+    for (let step = 1; step <= STEPS; step++) {
       story.push(await happen(cards, random))
       let wrong = ['']
       for (let round = 0; round < 25 && wrong.length > 0; round++) {
@@ -359,7 +455,18 @@ test.each(GAMES.flatMap(game => SEEDS.map(seed => [game.name, seed, game] as con
         wrong = [...wrongCards(cards), ...service.faults]
       }
       expect({ wrong, story: wrong.length > 0 ? story.slice(-5) : [] }).toEqual({ wrong: [], story: [] })
+      if (step % 40 > 0) continue
+      // Whoever opens the table now sees the same.
+      cards.trick.sweepShownTrick(true)
+      await lineReturns()
+      const seen = picture()
+      vgame.release()
+      ;({ vgame, cards } = await open())
+      const fresh = picture()
+      expect({ tooMuch: without(seen, fresh), missing: without(fresh, seen), story: story.slice(-5) }).toMatchObject({
+        tooMuch: [],
+        missing: [],
+      })
     }
-    vgame.release()
   },
 )

@@ -3,6 +3,7 @@ import { log, logWarn } from '../../../base/log'
 import type { Scope } from '../../../base/scope'
 import { slot } from '../../../base/slots'
 import { isRefusal } from '../../../gate/reply'
+import { wsGate } from '../../../gate/ws-gate'
 import { setContent } from '../../../lang/phrases'
 import { construct } from '../../../runtime/kit/construct'
 import { hide, makeVisible, prefersStillness } from '../../../runtime/kit/visibility'
@@ -14,9 +15,13 @@ import type { Cards } from '../cards'
 import type { MoveRecord, Offer } from '../records'
 import { isFullSelection } from './rules'
 
+/** So long after its answer the service has told of a card that it has taken. */
+const PATIENCE = 2000
+
 type View = Pick<
   Cards,
   | 'game'
+  | 'clock'
   | 'account'
   | 'holders'
   | 'trick'
@@ -313,9 +318,20 @@ export class Input {
     if (this.scope.ended) return
     // Without an answer the records tell what became of it. A solo table has told already.
     const isTaken = reply === undefined ? game.isSolo : !isRefusal(reply)
-    if (put && isTaken) account.answered(put)
+    if (put && isTaken) this.awaitRecords(put)
     const isOpen = !isTaken && (!put || account.strikeOut(put))
     if (isOpen && !within.ended && this.source === source) this.offer(this.move)
+  }
+
+  /** The service has the card, and tells so in a moment. An older hand, told again before, does not hold it. */
+  private awaitRecords(put: OwnMove): void {
+    const { game, account, clock } = this.view
+    const wait = this.scope.child()
+    wait.add(() => account.answered(put))
+    // On a new line all that is told knows of the card.
+    wait.add(wsGate.on('open', () => wait.end()))
+    wait.after(clock, PATIENCE, () => wait.end())
+    if (game.isSolo) wait.end()
   }
 }
 
