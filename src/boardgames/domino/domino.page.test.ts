@@ -110,7 +110,7 @@ it('takes a refused bone back, and offers it again', async () => {
 
 it.each([
   ['the clock has played it', { dominomove: { plno: 0, tail: 1, bone: '53', length: 2 } }, [['56'], ['53']], ['46']],
-  ['another deal has begun', { event: 'newdeal', '0_cardhand': '.....1.' }, [[], []], ['15']],
+  ['another deal has begun', { event: 'newdeal', '0_cardhand': '.5......' }, [[], []], ['15']],
 ])('takes no refused bone back when %s', async (_, told, bones, held) => {
   const { table, domino, hand } = await open()
   const answer = Promise.withResolvers<Reply>()

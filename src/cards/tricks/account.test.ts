@@ -33,6 +33,11 @@ test('after an open end of the deal, the private hand of the next one may come b
   expect([tell(2, 'sak', '2'), tell(2, '?2')]).toEqual(['sak', undefined])
 })
 
+test('cards that are drawn into an empty hand show, whoever is told first', () => {
+  const { tell } = makeAccount()
+  expect([tell(2, ''), tell(2, '', '2'), tell(2, 'sak', '2'), tell(2, '?2')]).toEqual(['', '', 'sak', undefined])
+})
+
 test('a played card stays out of its hand, whoever is told of it first and however often', () => {
   const { account, tell } = makeAccount()
   tell(0, 'sakh2')

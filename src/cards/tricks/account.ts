@@ -61,7 +61,8 @@ export class Account {
     else side.set(seat, { text: value, cards, cond })
     const open = this.open.get(seat)
     if (side === this.open) return cond && (this.own.has(seat) || seat === mySeat) ? undefined : this.shown(seat, cards)
-    return this.shown(seat, open && (!cards || !open.cond) ? open.cards : cards)
+    // Cards that come to an empty hand may be told to its owner first.
+    return this.shown(seat, open && (!cards || (!open.cond && open.cards)) ? open.cards : cards)
   }
 
   newDeal(): void {

@@ -457,16 +457,14 @@ test.each(GAMES.flatMap(game => SEEDS.map(seed => [game.name, seed, game] as con
       expect({ wrong, story: wrong.length > 0 ? story.slice(-5) : [] }).toEqual({ wrong: [], story: [] })
       if (step % 40 > 0) continue
       // Whoever opens the table now sees the same.
-      cards.trick.sweepShownTrick(true)
+      cards.trick.sweepShownTrick()
       await lineReturns()
       const seen = picture()
       vgame.release()
       ;({ vgame, cards } = await open())
       const fresh = picture()
-      expect({ tooMuch: without(seen, fresh), missing: without(fresh, seen), story: story.slice(-5) }).toMatchObject({
-        tooMuch: [],
-        missing: [],
-      })
+      const differences = { tooMuch: without(seen, fresh), missing: without(fresh, seen) }
+      expect(differences, story.slice(-5).join('; ')).toEqual({ tooMuch: [], missing: [] })
     }
   },
 )

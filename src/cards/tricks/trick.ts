@@ -145,7 +145,7 @@ export class Trick implements CardRoutes {
   sweepShownTrick(isForced = false): boolean {
     this.closeLastTrick()
     if (!this.isShown || (!isForced && this.shownFor() < LEAST_SHOWN)) return false
-    this.sweepTrick()
+    this.sweepTrick(isForced)
     return true
   }
 
@@ -191,7 +191,8 @@ export class Trick implements CardRoutes {
     done.time = clock.now()
   }
 
-  private sweepTrick(): void {
+  /** `isLed`: the next card is there already, and whoever led it has no turn any more. */
+  private sweepTrick(isLed = false): void {
     const done = this.trickDone
     if (!done?.showed) return
     const { holders, game, premove } = this.view
@@ -208,7 +209,7 @@ export class Trick implements CardRoutes {
     const cards = holders.cardMove.flatMap(place => place.cards)
     if (hand) hand.placeToCenter(cards, { remove: true, move: true })
     else for (const place of holders.cardMove) place.clear()
-    if (hand && next !== undefined) game.seats.players[next]?.showArrow(hand.count > 0)
+    if (hand && next !== undefined && !isLed) game.seats.players[next]?.showArrow(hand.count > 0)
     game.watcher.delay('cardsmoved')
   }
 

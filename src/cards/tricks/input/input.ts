@@ -89,7 +89,10 @@ export class Input {
   watch_handchanged(seat: number): void {
     if (!this.onParams || seatOf(this.onParams) !== seat) return
     if (this.onParams.groups === '') this.offer(this.move)
-    else this.dimOthers(seat)
+    else {
+      this.dimOthers(seat)
+      this.raiseOnlyCard()
+    }
   }
 
   /** The user made the offered move on another device. */
