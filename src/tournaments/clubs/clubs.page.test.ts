@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { Bus } from '../../base/bus'
 import { ManualClock } from '../../base/clock'
 import { env } from '../../base/env'
+import { Scope } from '../../base/scope'
 import { enterPayment } from '../../core/commands/pay-once'
 import { fillMine } from '../../core/me/owner'
 import { requestTold } from '../../core/transfer-requests'
@@ -49,15 +50,16 @@ test('an exchange rounds against the buyer, and keeps to its limits', async () =
   expect(type('pay_amount', '1')).toEqual(['1', '0.34', true])
 })
 
-/** Transfers that are answered when told to. */
-function holdTransfers() {
+/** Transfers that are answered when told to; `lines` is what the chat says of their requests. */
+function holdTransfers(lines: object[] = []) {
   env.APIURL = '/api'
   const held: { idemp: string; amount: number; answer(reply: Response): void }[] = []
   vi.spyOn(globalThis, 'fetch').mockImplementation(
     (address, request) =>
-      new Promise(
-        answer => address === '/api/moneytransfer' && held.push({ ...JSON.parse(String(request?.body)), answer }),
-      ),
+      new Promise(answer => {
+        if (address === '/api/moneytransfer') held.push({ ...JSON.parse(String(request?.body)), answer })
+        else answer(Response.json({ ok: true, messages: lines }))
+      }),
   )
   return held
 }
@@ -112,7 +114,24 @@ test('a transfer without an answer stands in the way of no other amount, nor of 
   await transferClosed()
   const request = { clubmoney: club().id, initiator: '5', receiver: '5', amount: '30', messagepath: '5/1' }
   buttonOf(await acceptRequest(request), 'send').click()
-  expect(held[1]).toMatchObject({ amount: 30 })
+  await expect.poll(() => held[1]).toMatchObject({ amount: 30 })
+})
+
+test('a transfer that was given up and has moved all the same is told, and settles its request', async () => {
+  const held = holdTransfers()
+  const clock = new ManualClock()
+  const open = new Scope()
+  const onMoved = vi.fn()
+  const request = { path: '5/4', open }
+  await teamTransferTo({ user: bob(), team: club(), amount: 100, request, onMoved }, clock)
+  const window = partOf(document.body, '#transfer')
+  buttonOf(window, 'send').click()
+  await vi.waitUntil(() => held.length === 1)
+  await clock.advance(20_000)
+  buttonOf(window, 'drop').click()
+  held[0]!.answer(Response.json({ ok: true }))
+  await expect.poll(() => document.querySelector('.toast')?.textContent).toContain('100')
+  expect(onMoved).toHaveBeenCalledWith(true)
 })
 
 test('a request that was settled elsewhere closes, and is asked and paid no more', async () => {
@@ -128,6 +147,17 @@ test('a request that was settled elsewhere closes, and is asked and paid no more
   requestTold('5/3', 'accept')
   await transferClosed()
   buttonOf(transfer, 'send').click()
+  expect(held).toEqual([])
+})
+
+test('a request that was paid elsewhere while this page slept is not paid again', async () => {
+  const lines: object[] = []
+  const held = holdTransfers(lines)
+  const request = { clubmoney: club().id, initiator: '5', receiver: '5', amount: '30', messagepath: '5/5' }
+  const transfer = await acceptRequest(request)
+  lines.push({ no: 5, state: 'accept' })
+  buttonOf(transfer, 'send').click()
+  await transferClosed()
   expect(held).toEqual([])
 })
 

@@ -1,5 +1,5 @@
 /** Moving club money from member to member. */
-import { type Clock, systemClock } from '../../base/clock'
+import { type Clock, sleep, systemClock } from '../../base/clock'
 import { generateUUID } from '../../base/identity'
 import { markup } from '../../base/markup'
 import { Scope } from '../../base/scope'
@@ -7,6 +7,7 @@ import { phraseWith } from '../../base/text'
 import { API } from '../../core/commands/api'
 import { dropPayment, enterPayment, PATIENCE, unansweredPayment } from '../../core/commands/pay-once'
 import { refusalOf } from '../../core/commands/refusal'
+import { outcomeOf, refreshRequest } from '../../core/transfer-requests'
 import { User } from '../../core/users/user'
 import { numberOf, readText } from '../../gate/read'
 import { readAmount } from '../../lang/amount'
@@ -36,6 +37,8 @@ export interface TransferOptions {
 }
 
 const CANCEL_TIME = 10_000
+/** So long a payment waits for word of its request. */
+const CHECK_TIME = 3000
 /** A manager may send a mere note, if it is longer than this. */
 const SHORT_COMMENT = 5
 
@@ -101,6 +104,8 @@ class TransferDialog {
   private idemp = generateUUID()
   /** "unsure": no answer came, so only the same amount may be sent again. */
   private state: 'editing' | 'sending' | 'unsure' | 'done' = 'editing'
+  /** Transfers that the user has given up before their answer. */
+  private readonly dropped = new Set<string>()
   private transactionId: unknown
   private stopCancelTime = () => {}
 
@@ -150,6 +155,7 @@ class TransferDialog {
   /** The user gives up a transfer that got no answer, to send another amount. */
   private drop(): void {
     dropPayment(this.payment)
+    this.dropped.add(this.idemp)
     this.idemp = generateUUID()
     showProblem(this.amount, '')
     this.enter('editing')
@@ -213,19 +219,36 @@ class TransferDialog {
     const { idemp, club, source, receiver } = this
     const common = { idemp, team_id: club.numericid, amount, comment: this.comment.value }
     if (this.isRequest) return this.request(common)
-    if (this.resume()) return
     showProblem(this.amount, '')
     this.enter('sending')
+    if (this.options.request && !(await this.isStillAsked(this.options.request.path))) return void hide(this.window)
+    if (this.resume()) return
     const isAwaited = () => this.idemp === idemp && this.state !== 'done'
     const stopWaiting = this.clock.after(PATIENCE, () => isAwaited() && this.fail('unsure'))
     const end = enterPayment(this.payment, { idemp, amount })
     const reply = await API('/moneytransfer', { ...common, from_id: source?.id, to_id: receiver.id }, 'internal')
     end(reply !== undefined)
     stopWaiting()
+    if (reply?.ok && this.dropped.has(idemp)) this.movedAfterAll(amount)
     if (!isAwaited()) return
     if (!reply) this.fail('unsure')
     else if (reply.error || !reply.ok) this.fail('editing', reply)
     else this.succeed(amount, reply.transaction_id, Boolean(reply.cancelable))
+  }
+
+  /**
+   * Whether the request is still to be paid, and the window still open. It may have been settled elsewhere while this
+   * page slept. One that the user has refused by calling the money back can be paid after all.
+   */
+  private async isStillAsked(path: string): Promise<boolean> {
+    if (path) await Promise.race([refreshRequest(path), sleep(CHECK_TIME, this.clock)])
+    return this.window.open && !['accept', 'cancel'].includes(outcomeOf(path) ?? '')
+  }
+
+  /** The user may be about to send another amount. */
+  private movedAfterAll(amount: number): void {
+    toast(markup`{Transfersent}: ${clubMoney(amount, this.club)} 🏹 ${nameOf(this.receiver)}`, 'long')
+    this.options.onMoved?.(true)
   }
 
   private async request(common: object): Promise<void> {
