@@ -143,6 +143,10 @@ test('what was bid and explained on a board waits there, also for the next visit
 
   await page.goto(new URL('/bridge', page.url()).href)
   await page.getByText('Analysis').click()
+  // A new deal is offered, and whoever wants none has the former one.
+  await page.locator('#newboardform textarea').waitFor()
+  await page.keyboard.press('Escape')
+  await page.locator('#newboardform[open]').waitFor({ state: 'detached' })
   await call.and(page.locator('.hasexplanation')).waitFor()
   await page.close()
 })

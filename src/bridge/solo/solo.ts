@@ -75,6 +75,8 @@ export class Solo implements SoloDriver {
   vgame: Vgame | undefined
   game: Game | undefined
   location = ''
+  /** The deal that was left here lies on the table, and the user may want another one. */
+  offersNewDeal = false
   private readonly back: string
   private opened: Promise<void> = Promise.resolve()
   private gameName: Deal['game']
@@ -251,7 +253,9 @@ export class Solo implements SoloDriver {
       if (opening) puzzle.start(opening === 'withtexts')
       if (!puzzle.isStarting && !puzzle.checkDone()) this.startPhase()
       if (opening === 'withtexts' && optionOf(this.initData, 'calculate')) void simulationMenu(this)
+      if (this.offersNewDeal) void editor.newBoard()
     }
+    this.offersNewDeal = false
     this.positionChanged()
   }
 

@@ -69,6 +69,8 @@ export class Sources {
       const [start, kept] = isBlank(readStartData(data))
         ? await Promise.all([solo.storedStart(fieldText(fields, 'game')), solo.progress.read()])
         : []
+      // Only the table's own address asks for nothing but that deal.
+      solo.offersNewDeal = start !== undefined && !fields.onload
       await this.begin(start ? { ...start, place: kept?.place } : data)
     }
     solo.leaveIfEmpty()
