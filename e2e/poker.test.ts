@@ -66,11 +66,15 @@ test('a guest drags cards into the lines of open-face poker, takes them back, an
   expect(sent).toEqual(expect.arrayContaining([expect.stringMatching(/^move ..:0_2$/), 'move drop *', 'move done']))
 })
 
-test('open Omaha hands stay on the screen of a phone', { timeout: 60_000 }, async () => {
+test('on a phone no decision covers what could be pressed before, and open Omaha hands stay on the screen', {
+  timeout: 60_000,
+}, async () => {
   const seats = ['visitor', ...Array<string>(5).fill('robot')]
   const viewport = { width: 390, height: 750 }
   const { page, set } = await openTable(house, { game: 'poker', seats }, { viewport, hasTouch: true, isMobile: true })
   await page.locator('[name=bet_go]').waitFor()
+  // Whatever could be pressed before the turn still stands in its place.
+  await page.locator('[name=sitoutnexthand]').click({ trial: true })
   await expect.poll(() => page.locator('.solid_card[data-owner="0"]').count()).toBe(2)
   // A card cannot lie in two hands.
   const ownCards = await page

@@ -56,6 +56,8 @@ const ALTERNATIVES: Readonly<Record<number, readonly string[]>> = {
 }
 const MOST_SQUEEZE = 1.25
 const PHONE_WIDTH = 440
+/** On a phone the chat's button and the box for sitting out stand in the lower corners, under the seats. */
+const CORNERS_HEIGHT = 48
 
 export const hasSeatedModel = (seated: number): boolean => seated in BY_SEATED
 
@@ -79,7 +81,12 @@ function placesOf(model: string, table: Box, query: SeatingQuery, narrow: boolea
     Array.from({ length: count }, (_, index) => from + (length * (index + 0.5)) / count)
   const row = (type: Edge, count: number, y: number) =>
     centres(count, table.left, table.width).map(x => ({ type, x, y }))
-  const heights = narrow ? centres(side, 0, query.height) : centres(side, table.top, table.height)
+  const lowest = query.height - CORNERS_HEIGHT
+  // Four at a side move closer together; of fewer, only the last steps up.
+  const alongSides = centres(side, 0, side > 3 ? lowest : query.height).map(y =>
+    Math.min(y, lowest - query.boxHeight / 2),
+  )
+  const heights = narrow ? alongSides : centres(side, table.top, table.height)
   const column = (type: Edge, x: number) => heights.map(y => ({ type, x, y }))
   const places = [
     ...row('bottom', bottom, table.top + table.height).reverse(),

@@ -100,7 +100,9 @@ function isMeant(meaning: string, holds: (spot: Spot) => boolean, beganAt: numbe
 const spotOf = (control: HTMLElement): Spot => ({ box: control.getBoundingClientRect(), meaning: meaningOf(control) })
 
 const isPressable = (control: HTMLElement) =>
-  !control.matches(':disabled') && control.checkVisibility({ opacityProperty: true, visibilityProperty: true })
+  !control.matches(':disabled') &&
+  control.checkVisibility({ opacityProperty: true, visibilityProperty: true }) &&
+  getComputedStyle(control).pointerEvents !== 'none'
 
 /** A control in a label means what the label does. Suits are drawn, not written. */
 function meaningOf(control: HTMLElement): string {
