@@ -89,10 +89,7 @@ export class Input {
   watch_handchanged(seat: number): void {
     if (!this.onParams || seatOf(this.onParams) !== seat) return
     if (this.onParams.groups === '') this.offer(this.move)
-    else {
-      this.dimOthers(seat)
-      this.raiseOnlyCard()
-    }
+    else this.dimOthers(seat)
   }
 
   /** The user made the offered move on another device. */
@@ -261,7 +258,8 @@ export class Input {
     const [card, another] = this.offered
     if (!card || another || game.isSolo || game.info.isvugraph || !(isdomino || isbridge || ispref)) return
     log(`Premove ${card.str} 1 only`)
-    if (card.owner?.position === 'bottom') card.dataset.premove = 'one'
+    // Not by the card's place on the screen: a table that has just been opened is not laid out yet.
+    if (card.owner?.plno === game.view.getpov) card.dataset.premove = 'one'
   }
 
   /** The style sheet dims the rest of the hand that is to play. */
