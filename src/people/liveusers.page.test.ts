@@ -76,6 +76,21 @@ test('an empty group offers its absent members, who stand behind the others', as
   expect([shown(), list.dataset.showoffline]).toEqual([['Cecilia'], undefined])
 })
 
+test('the absent members of a group that is no longer shown do not come into the next one', async () => {
+  const late = Promise.withResolvers<number[]>()
+  online('17')
+  list.loadAll = () => late.promise
+  await show({ allcount: '2' })
+  list.dataset.showoffline = '1'
+  list.loadAll = async () => [19]
+  list.dataset.key = '_people.playing'
+  list.dataset.showoffline = '1'
+  await turn()
+  late.resolve([18])
+  await turn()
+  expect(shown()).toEqual(['Cecilia'])
+})
+
 test('a silent record is not taken for an empty one at once', async () => {
   await show({ key: '_people.nothing', empty: 'Nobody' })
   expect(cover()).toBeNull()

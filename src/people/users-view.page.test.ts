@@ -132,6 +132,17 @@ test('a late answer is dropped, and what came before the fetch stays on top', as
   expect(seen(view)).toBe('3,2')
 })
 
+test('a page of another list that comes late is dropped', async () => {
+  const view = new Usersview()
+  const page = (name: string) => ({ __type: 'datalist', __data: [{ name }] })
+  const late = Promise.withResolvers<unknown>()
+  const former = view.fillData({ get: () => late.promise })
+  await view.fillData({ get: async () => page('Boris') })
+  late.resolve(page('Anna'))
+  await former
+  expect(view.holder.querySelector('.viewelement.visible')?.textContent).toContain('Boris')
+})
+
 test('the column of people and chat shows the last of each, the people above', async () => {
   const column = new Chatusers(document.body)
   const lists = ['1 2', '3'].map(ids => {

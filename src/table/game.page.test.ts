@@ -2,6 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { Bus } from '../base/bus'
 import { ManualClock } from '../base/clock'
 import { tabStored } from '../base/storage'
+import { core } from '../core/state'
 import { session } from '../gate/session'
 import type { RecordHandler, Subscription } from '../gate/types'
 import { wsGate } from '../gate/ws-gate'
@@ -182,6 +183,16 @@ test('undo by seat; giving up is told only when the service takes it', async () 
   }
 })
 
+test('the question about an undo ends with the game', async () => {
+  const { game, feed, sent } = await makeTable({ uid: '11', records: { undo: '*', ...PLAYING } })
+  const isAsked = () => document.querySelector('#confirmwindow[open]') !== null
+  game.areas.buttons.undo.click()
+  await expect.poll(isAsked).toBe(true)
+  await feed({ state: 'finished' })
+  await expect.poll(isAsked).toBe(false)
+  expect(sent.filter(line => line.includes('type=undo'))).toEqual([])
+})
+
 test('whoever is asked whether they give up never pays more than the question said', async () => {
   const { game, feed, sent } = await makeTable({ uid: '11', records: { giveup: '1', ...PLAYING } })
   const isAsked = () => document.querySelector('#confirmwindow[open]') !== null
@@ -282,6 +293,34 @@ test('the table of a player who has left ends when the seat is free', async () =
   expect(game.DONE).toBe(false)
   await feed({ players: '*,12,13' })
   expect(game.DONE).toBe(true)
+})
+
+test('whoever has left and come back keeps the table when the seat is freed', async () => {
+  const { game, feed } = await makeTable({ uid: '11', records: { ...PLAYING, state: 'finished' } })
+  await game.leaving.goBack()
+  await makeTable({ uid: '11' })
+  game.floatme()
+  await feed({ players: '*,12,13' })
+  expect(game.DONE).toBe(false)
+})
+
+test('a step back after the end of a table does not lead from it once more', async () => {
+  const { game } = await makeTable({ uid: '11', records: PLAYING })
+  const [back] = core.way
+  expect(back).toBeDefined()
+  game.vgame.release()
+  expect(core.way).not.toContain(back)
+})
+
+test.each([
+  ['a watcher is told', '99', true],
+  ['a player is not', '11', false],
+])('what is meant for who sees all hands: %s', async (_, uid, isTold) => {
+  const { game, feed } = await makeTable({ uid, records: PLAYING })
+  const heard = vi.fn()
+  game.addRoute({ hint: heard })
+  await feed({ hint: 'sa' }, 'kibi')
+  expect(heard.mock.calls.length > 0).toBe(isTold)
 })
 
 test('a hidden page is called by a notification, which closes on return', async () => {

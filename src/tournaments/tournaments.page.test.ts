@@ -1,8 +1,10 @@
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { ManualClock } from '../base/clock'
 import { env } from '../base/env'
+import { core } from '../core/state'
 import { login, logout } from '../gate/session'
 import { wsGate } from '../gate/ws-gate'
+import { hide } from '../runtime/kit/elements'
 import { askOnce } from './asking'
 import { Draft } from './editor/draft'
 import { MyBlock } from './head/my-block'
@@ -15,11 +17,14 @@ import { TourItem } from './lists/tile'
 
 /** Requests of the page, each waiting to be answered. */
 function holdRequests() {
-  const held: { address: string; answer(reply: object): void }[] = []
+  const held: { address: string; body: unknown; answer(reply: object): void }[] = []
   env.APIURL = '/api'
   vi.spyOn(globalThis, 'fetch').mockImplementation(
-    address =>
-      new Promise(resolve => held.push({ address: String(address), answer: reply => resolve(Response.json(reply)) })),
+    (address, request) =>
+      new Promise(resolve => {
+        const body = request?.body && JSON.parse(String(request.body))
+        held.push({ address: String(address), body, answer: reply => resolve(Response.json(reply)) })
+      }),
   )
   return held
 }
@@ -102,6 +107,23 @@ test('an older estimate does not overwrite a newer one', async () => {
   expect(draft.request()).toMatchObject({ model_id: 'each3000', price: 100_000 })
 })
 
+test('an estimate that comes while a price is agreed to does not change what is ordered', async () => {
+  const held = holdRequests()
+  const view = { window: document.body, groups: () => ({ common: {}, conventions: {} }), draw() {}, close() {} }
+  const draft = new Draft({ game: 'chess', model: { id: 'each3000' } }, view)
+  const balance = core.mycrells
+  onTestFinished(() => void (core.mycrells = balance))
+  core.mycrells = { value: 1_000_000 }
+  const estimate = draft.estimate()
+  void draft.submit()
+  const question = await vi.waitUntil(() => document.querySelector<HTMLElement>('#confirmwindow[open]'))
+  held[0]!.answer({ model: { id: '3000gtd100k' } })
+  await estimate
+  void hide(question, 'yes')
+  await expect.poll(() => held.length).toBe(2)
+  expect([held[1]!.body, draft.model?.id]).toMatchObject([{ model_id: 'each3000', price: 100_000 }, 'each3000'])
+})
+
 test.each([
   [{ ok: true }, 'done'],
   [{ ok: true, error: 'No' }, 'refused'],
@@ -118,14 +140,22 @@ test.each([
 
 test('a second click on a register button sends nothing, so that no fee is paid twice', async () => {
   login({ uid: '17' })
-  const tour = new Tournament('6', new ManualClock())
+  const clock = new ManualClock()
+  const tour = new Tournament('6', clock)
   const command = vi.spyOn(tour, 'command').mockResolvedValue({ error: 'Closed' })
   const registration = new Registration(tour, new Partners(tour), document.body)
   const clicks = [registration.register(), registration.register()]
   await Promise.all(clicks)
   expect(command).toHaveBeenCalledTimes(1)
+  command.mockResolvedValue({ ok: true })
+  const taken = registration.register()
+  await expect.poll(() => command.mock.calls.length).toBe(2)
+  // The service has said yes, and the entry is still on its way.
+  await expect.poll(() => document.querySelector('.toast')?.textContent).toContain('Youareregistered')
   await registration.register()
   expect(command).toHaveBeenCalledTimes(2)
+  await clock.advance(3000)
+  await taken
   tour.scope.end()
   logout()
 })

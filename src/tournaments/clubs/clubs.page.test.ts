@@ -11,11 +11,13 @@ import { session } from '../../gate/session'
 import { hide } from '../../runtime/kit/elements'
 import { closeBigWindows } from '../../runtime/kit/windows'
 import { defineModules } from '../../runtime/modules/loader'
+import { isPageNeeded } from '../../runtime/page-needed'
 import { Banners } from '../shop/ads'
 import { pay } from '../shop/card-window'
 import { shopPath } from '../shop/shopping'
 import { standInGateway } from '../shop/stand-in-gateway'
 import { uploadByLink } from '../shop/upload'
+import { teamMember } from './account/window'
 import { creditEnd } from './admin/window'
 import { fieldOf } from './amount-field'
 import { chargeClubAccount } from './charge'
@@ -161,12 +163,25 @@ test('a request that was paid elsewhere while this page slept is not paid again'
   expect(held).toEqual([])
 })
 
-test('the bank can ask the payer over the card window, and a declined card is not offered again', async () => {
+test("a debt is paid off by the member's receiving as much", async () => {
+  env.APIURL = '/api'
+  const result = { account: { balance: -30 }, actions: true, allowed_actions: { fire: 'balance -30' } }
+  vi.spyOn(globalThis, 'fetch').mockImplementation(async () => Response.json({ ok: true, result }))
+  await teamMember(club(), bob())
+  partOf(document.body, '#user_team [data-action=payoff]').click()
+  const window = await vi.waitUntil(() => document.querySelector('#transfer[open]'))
+  expect(fieldOf(window, 'amount').value).toBe('30')
+})
+
+/** The card window with a press on "Pay"; the bank asks the payer over it, and every payment is declined. */
+async function payWithBank() {
   Object.assign(env, { APIURL: '/api', LOCALTEST: false })
   const start = { ok: true, client_token: 'token', crell_amount: 5 }
-  vi.spyOn(globalThis, 'fetch').mockImplementation(async address =>
-    Response.json(address === '/api/pay_start' ? start : { error: 'Declined' }),
-  )
+  const asked: string[] = []
+  vi.spyOn(globalThis, 'fetch').mockImplementation(async address => {
+    asked.push(String(address))
+    return Response.json(address === '/api/pay_start' ? start : { error: 'Declined' })
+  })
   const bank = Object.assign(document.createElement('button'), { style: 'position:fixed;inset:0;z-index:999999' })
   const form = {
     isPaymentMethodRequestable: () => true,
@@ -184,6 +199,21 @@ test('the bank can ask the payer over the card window, and a declined card is no
   await pay({ deposit: 5 })
   partOf(document.body, '#payframe button.pay').click()
   await expect.poll(() => document.elementFromPoint(5, 5)).toBe(bank)
+  return { bank, form, asked }
+}
+
+test("whoever closes the card window while the bank asks doesn't pay", async () => {
+  const { bank, asked } = await payWithBank()
+  const status = partOf(document.body, '#payframe .status')
+  await hide(partOf(document.body, '#payframe'))
+  await vi.waitUntil(() => !isPageNeeded())
+  bank.click()
+  await expect.poll(() => status.textContent).toBe('{Paymentfailed}')
+  expect(asked).toEqual(['/api/pay_start'])
+})
+
+test('the bank can ask the payer over the card window, and a declined card is not offered again', async () => {
+  const { bank, form } = await payWithBank()
   bank.click()
   await expect.poll(() => form.clearSelectedPaymentMethod).toHaveBeenCalledOnce()
   expect(document.querySelector('#payframe:modal')).not.toBeNull()
