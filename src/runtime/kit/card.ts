@@ -56,6 +56,21 @@ export function setTitle(window: BigWindow, title: Content, picture: string | un
   window.setAttribute('aria-labelledby', text.id)
 }
 
+const WORDS = 'h1, h2, h3, [role="heading"], .speech, p'
+
+/** Whoever listens hears first what a window is called: one without a title, by its first words. */
+export function nameWindow(window: BigWindow): void {
+  const name = window.getAttribute('aria-labelledby')
+  if (window.ariaLabel || (name && window.querySelector(`#${name}`))) return
+  const words = [...window.querySelectorAll(WORDS)].find(({ textContent }) => textContent.trim())
+  if (!words) {
+    window.removeAttribute('aria-labelledby')
+    return
+  }
+  words.id ||= `window-title-${++titles}`
+  window.setAttribute('aria-labelledby', words.id)
+}
+
 export function setBody(window: BigWindow, content: Content): void {
   const body = window.querySelector('.winbody')
   if (body) setContent(body, content)
@@ -65,16 +80,18 @@ export function setBody(window: BigWindow, content: Content): void {
 const withClose = (content: Content, control: Markup | ''): Content =>
   content instanceof Markup ? Markup.unchecked(content.html.replace(CLOSE_MARK, () => String(control))) : content
 
+const CONTENT = ':scope > :not(button, .righttop, .closebutton, .announcer)'
+
 /** The window's sizes act on its first child that is no control; one that comes later is marked when it comes. */
 function markBody(window: BigWindow): void {
   if (window.querySelector(':scope > [data-role="body"]')) return
-  const body = window.querySelector<HTMLElement>(':scope > :not(button, .righttop, .closebutton)')
+  const body = window.querySelector<HTMLElement>(CONTENT)
   if (body) {
     body.dataset.role = 'body'
     return
   }
   const watcher = new MutationObserver(() => {
-    if (!window.querySelector(':scope > :not(button, .righttop, .closebutton)')) return
+    if (!window.querySelector(CONTENT)) return
     watcher.disconnect()
     markBody(window)
   })

@@ -6,6 +6,7 @@ import type { Content } from '../../lang/phrases'
 import { isTyping } from '../shell/mode'
 import { cssInject } from '../styles'
 import { dropSpinners } from '../waiting'
+import { nameWindow } from './card'
 import { setNearFull } from './nearfull'
 import { announceHidden, announceShown, isVisible, type ShownHooks, whenHidden } from './shown'
 import { swallow, swallowSecondClick } from './swallow'
@@ -222,6 +223,7 @@ function openOnTop(window: BigWindow, isCalled: boolean): void {
       coming = undefined
     }
     if (!window.showing || window.showing.ended) beginShowing(window)
+    nameWindow(window)
     window.showModal()
     focusInside(window)
   }

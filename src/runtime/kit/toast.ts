@@ -3,6 +3,8 @@ import { Markup, markup } from '../../base/markup'
 import { bridge } from '../../base/phone-app'
 import { type Content, localizePlain, setContent } from '../../lang/phrases'
 import { plainText } from '../../lang/plain'
+import { announce } from './announce'
+import { getTopBigWindow } from './closing'
 import { construct } from './construct'
 import { hide, show } from './visibility'
 
@@ -48,6 +50,8 @@ export function toast(content: Content, given?: ToastOptions | ToastDuration): v
   clearTimeout(hiding)
   const time = typeof duration === 'string' ? DURATIONS[duration] : duration || 3000
   hiding = setTimeout(() => element && hide(element), time)
+  // Whatever lies beside a window is silent.
+  if (getTopBigWindow()) announce(shown)
   log(`Toast ${text}`)
 }
 

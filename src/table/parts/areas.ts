@@ -105,7 +105,7 @@ const frame = () => markup`<div class="playarea peektitle" data-noheader="1">
 
 const question = (name: string) =>
   html(
-    markup`<div class="${name} display_none"><div class="caption hideempty"></div><div class="buttons"></div></div>`,
+    markup`<div class="${name} display_none" role="group"><div class="caption hideempty"></div><div class="buttons"></div></div>`,
   )!
 
 /** The table's page and the places in it. Who shows what there is the business of the other parts. */

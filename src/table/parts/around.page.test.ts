@@ -41,6 +41,22 @@ test('a dialog is answered once, and comes back when the answer is refused', asy
   expect([isVisible(dialog), commands(t)]).toEqual([false, ['dialog pass', 'dialog whist']])
 })
 
+test('the turn and a question are told to whoever listens, each once', async () => {
+  const t = await table()
+  const told: (string | null)[] = []
+  const listener = new MutationObserver(changes => {
+    for (const { target, addedNodes } of changes)
+      if ((target as Element).matches('[aria-live]'))
+        told.push(...[...addedNodes].map(({ textContent }) => textContent))
+  })
+  listener.observe(document, { subtree: true, childList: true })
+  onTestFinished(() => listener.disconnect())
+  const question = { inquiry: { caption: 'Again?', offerer: 0, buttons: { agree: 'Gladly', refuse: 'Never' } } }
+  await t.feed({ waiting: '1', ...question })
+  await t.feed({ waiting: '1', ...question })
+  await expect.poll(() => told).toEqual(['{Yourmove}', 'Ann: Again?, Gladly, Never'])
+})
+
 test("an answer to another player's question leaves the user's own choice open", async () => {
   const t = await table({ dialog: 'whistpass' })
   const { dialog, inquiry } = t.game.areas

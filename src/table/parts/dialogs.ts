@@ -4,6 +4,7 @@ import { numberOf, readText, recordOf, textOf } from '../../gate/read'
 import { isRefusal } from '../../gate/reply'
 import type { Change } from '../../gate/types'
 import { setContent } from '../../lang/phrases'
+import { announce } from '../../runtime/kit/announce'
 import { construct, hide, html, isVisible, makeVisible, show } from '../../runtime/kit/elements'
 import type { Game } from '../game'
 import { readFields } from '../records'
@@ -74,7 +75,7 @@ export class Dialogs implements Routes<typeof RECORDS> {
   private readonly asked = new Map<string, Dialog>()
   private cutHolder: HTMLElement | undefined
   /** What each panel asks, and for how long: an answer is for that question only. */
-  private readonly questions = new Map<HTMLElement, { text: string; lasts: Scope }>()
+  private readonly questions = new Map<HTMLElement, { text: string; lasts: Scope; isTold?: boolean }>()
   /** What writes each panel's caption. */
   private readonly captions = new Map<HTMLElement, () => void>()
 
@@ -203,6 +204,11 @@ export class Dialogs implements Routes<typeof RECORDS> {
     else panel.removeAttribute('type')
     panel.setAttribute('buttons', String(buttons.length))
     void show(panel)
+    const question = this.questions.get(panel)
+    if (!question || question.isTold) return
+    question.isTold = true
+    const words = [panel.querySelector('.caption')!, ...buttons].map(({ textContent }) => textContent)
+    announce(asWritten(words.filter(Boolean).join(', ')))
   }
 
   private captionOf({ title, showsScore }: DialogSet, offerer = -1): string | Markup {

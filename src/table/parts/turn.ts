@@ -1,6 +1,8 @@
 import { Bus } from '../../base/bus'
 import { log } from '../../base/log'
+import { markup } from '../../base/markup'
 import { slot } from '../../base/slots'
+import { announce } from '../../runtime/kit/announce'
 import { playSound } from '../../runtime/sounds'
 import type { Game } from '../game'
 import { loadOptional } from '../optional'
@@ -80,6 +82,10 @@ export class Turn implements Routes {
       void loadOptional('mods/notificator').then(module => module?.notify(game, kind))
     }
     this.waitAction = true
+    // A question is told by its own words.
+    if (kind === 'move' || kind === 'bid') {
+      announce(game.isActive ? '{Yourmove}' : markup`{Yourmove}: ${game.title.text}`)
+    }
     log(`game: WantsAction: ${kind}`)
     Bus.fire('wantsaction', game)
     this.checkArrow(game.seats.myPlace)
