@@ -13,11 +13,13 @@ export function startKeys(): void {
 export function onkeydown(event: KeyboardEvent): void {
   if (event.defaultPrevented) return
   const isB = event.code === 'KeyB' || event.key === 'b'
+  // With Shift it is the keyboard's right click.
+  const isPlain = !(event.shiftKey || event.ctrlKey || event.altKey || event.metaKey)
   if (event.key === 'F8' || (event.ctrlKey && event.code === 'KeyP')) {
     if (!startedAs()) return
     event.preventDefault()
     void showSettings()
-  } else if (event.key === 'F10' || ((event.ctrlKey || event.metaKey) && isB)) {
+  } else if ((event.key === 'F10' && isPlain) || ((event.ctrlKey || event.metaKey) && isB)) {
     event.preventDefault()
     slot('callBugReport')?.()
   } else if (event.metaKey && event.key === 'ArrowLeft' && core.way.length > 0 && !isTyping(document.activeElement)) {

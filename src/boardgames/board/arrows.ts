@@ -1,4 +1,5 @@
 import { slot } from '../../base/slots'
+import { isShortcut } from '../../runtime/kit/shortcuts'
 import { svgElement } from '../../runtime/kit/svg'
 import { toast } from '../../runtime/kit/windows'
 import type Board from './board'
@@ -54,8 +55,8 @@ export class Arrows {
       ({ key }) => key === 'Meta' && this.drawing?.meta && this.arrowDone(this.drawing.last),
     )
     scope.listen<KeyboardEvent>(document, 'keydown', event => {
-      const isTyping = (event.target as Element).matches?.('input, textarea, [contenteditable]')
-      if (event.key !== 'Backspace' || isTyping || !this.board.game.isActive) return
+      const { game } = this.board
+      if (event.key !== 'Backspace' || !game.isActive || !isShortcut(event, game.holder)) return
       this.remove(event.metaKey ? this.lines : this.lines.slice(-1), event)
     })
   }

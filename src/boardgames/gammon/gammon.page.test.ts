@@ -34,7 +34,11 @@ it('plays a step, takes it back, plays two at once and confirms by Enter', async
   controls.rollback.click()
   expect(surface.position).toBe(pos)
   await click(18)
-  document.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }))
+  // A button that has the focus is pressed by the key itself.
+  controls.rollback.focus()
+  for (const target of [controls.rollback, document]) {
+    target.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }))
+  }
   const ids = ['12-17', '12-17-17-23', '12-17', '', '12-18', '12-18-18-23']
   expect(moves()).toEqual([...ids.map(id => `movenode ${id}`), 'domove'])
 })

@@ -1,7 +1,7 @@
 import { Bus } from '../../base/bus'
 import { isVisible } from '../../runtime/kit/elements'
-import { getTopBigWindow, toast } from '../../runtime/kit/windows'
-import { isTyping } from '../../runtime/shell/mode'
+import { isShortcut } from '../../runtime/kit/shortcuts'
+import { toast } from '../../runtime/kit/windows'
 import { bounce, puff, shake } from '../../table/effects/motion'
 import { markHandled } from '../../table/handled'
 import type Gammon from './gammon'
@@ -62,11 +62,9 @@ export class Input {
 
   private keyDown(event: KeyboardEvent): void {
     const { game, play, controls } = this.table
-    const { key, ctrlKey, altKey, metaKey, repeat, defaultPrevented } = event
-    const focused = document.activeElement
-    if (ctrlKey || altKey || metaKey || repeat || defaultPrevented || !game.isActive || !play.myMoveNow) return
-    if (isTyping(focused) || focused?.matches('select') || getTopBigWindow() || document.querySelector('dialog:modal'))
-      return
+    const { key, ctrlKey, altKey, metaKey, repeat } = event
+    if (ctrlKey || altKey || metaKey || repeat || !game.isActive || !play.myMoveNow) return
+    if (!isShortcut(event, game.holder)) return
     const button = key === 'Enter' ? controls.ok : key === 'Backspace' ? controls.rollback : undefined
     if (!button || !isVisible(button)) return
     event.preventDefault()

@@ -27,6 +27,9 @@ test('an explained bid goes out whole, and comes back to be made again when refu
   // A line that comes back tells the record again.
   table.game.extensions.bidbox?.parse(bidbox)
   const yes = await find(table, '.bidconfirm .yes')
+  // The key is for the menu.
+  table.game.areas.find('.tablemenu').focus()
+  await userEvent.keyboard('{Enter}{Escape}')
   yes.click()
   expect([me.bid, table.game.extensions.isBidboxVisible]).toEqual(['s1', false])
   await find(table, '.bidbox.visible .bidchoices:not([hidden])')

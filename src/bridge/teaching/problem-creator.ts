@@ -11,7 +11,8 @@ import { session } from '../../gate/session'
 import { setContent } from '../../lang/phrases'
 import { icon } from '../../runtime/icons'
 import { construct, html } from '../../runtime/kit/elements'
-import { getTopBigWindow, toast } from '../../runtime/kit/windows'
+import { isShortcut } from '../../runtime/kit/shortcuts'
+import { toast } from '../../runtime/kit/windows'
 import { loadModule } from '../../runtime/modules/loader'
 import { cssInject } from '../../runtime/styles'
 import { setSpinner } from '../../runtime/waiting'
@@ -158,7 +159,7 @@ class Preview {
     this.game.areas.playArea.append(line)
     scope.add(() => line.remove())
     const onKey = (event: KeyboardEvent) => {
-      if (event.key !== 'Escape' || getTopBigWindow()) return
+      if (event.key !== 'Escape' || !isShortcut(event, this.game.holder)) return
       event.stopImmediatePropagation()
       scope.end()
     }

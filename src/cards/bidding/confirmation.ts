@@ -2,7 +2,8 @@ import { markup } from '../../base/markup'
 import type { Scope } from '../../base/scope'
 import { type Content, setContent } from '../../lang/phrases'
 import { construct, html } from '../../runtime/kit/elements'
-import { getTopBigWindow } from '../../runtime/kit/windows'
+import { isShortcut } from '../../runtime/kit/shortcuts'
+import { isTyping } from '../../runtime/shell/mode'
 import type { Game } from '../../table/game'
 import { pointerFine } from '../deck/media'
 
@@ -59,7 +60,7 @@ export class Confirmation {
       holder,
     )
     const [comment, alert] = [...holder.querySelectorAll('input')] as [HTMLInputElement, HTMLInputElement]
-    const cancel = construct('button.no {Cancel}', onNo, holder)
+    construct('button.no {Cancel}', onNo, holder)
     const send = () => onYes({ isAlert: alert.checked, comment: comment.value.trim() })
     yes.onclick = send
     comment.oninput = () => {
@@ -70,15 +71,11 @@ export class Confirmation {
 
     const onKey = (event: KeyboardEvent) => {
       const { key, target } = event
-      const isForOthers =
-        target instanceof Element &&
-        !holder.contains(target) &&
-        target.closest('[mytouch], [data-mytouch], input, textarea, [contenteditable]')
-      if (isForOthers || !game.isActive || getTopBigWindow() || event.isComposing) return
-      if (key === 'Tab' || key === 'Shift') return
-      if (key === 'Escape' || (target === cancel && (key === 'Enter' || key === ' '))) onNo()
+      if (!game.isActive || event.isComposing || key === 'Tab' || key === 'Shift') return
+      if (target !== comment && (isTyping(target as Element) || !isShortcut(event, game.holder))) return
+      if (key === 'Escape') onNo()
       else if (key === 'Enter') send()
-      else if (key === ' ' && (!comment.value || target === alert)) alert.checked = !alert.checked
+      else if (key === ' ' && !comment.value) alert.checked = !alert.checked
       else return comment.focus({ preventScroll: true })
       event.preventDefault()
       event.stopPropagation()

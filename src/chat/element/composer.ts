@@ -7,9 +7,8 @@ import { recordOf } from '../../gate/read'
 import { isMe, session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
 import { construct } from '../../runtime/kit/elements'
-import { getTopBigWindow } from '../../runtime/kit/windows'
+import { isShortcut } from '../../runtime/kit/shortcuts'
 import { callBugReport } from '../../runtime/reports/start'
-import { isTyping } from '../../runtime/shell/mode'
 import { chatapi } from '../api/chatapi'
 import { CHAT_MAX_BYTES, type ChatResult, sendChatCommand } from '../api/send'
 import { assist } from '../assist/assist'
@@ -180,11 +179,9 @@ export class Composer {
   }
 
   private typeToChat(event: KeyboardEvent): void {
-    const { key, ctrlKey, altKey, metaKey, defaultPrevented } = event
-    if (this.chat.dataset.catchkey !== '1' || key?.length !== 1 || ctrlKey || altKey || metaKey || defaultPrevented)
-      return
-    const active = document.activeElement
-    if (isTyping(active) || active instanceof HTMLSelectElement || getTopBigWindow()) return
+    const { key, ctrlKey, altKey, metaKey } = event
+    if (this.chat.dataset.catchkey !== '1' || key?.length !== 1 || ctrlKey || altKey || metaKey) return
+    if (!isShortcut(event, this.chat)) return
     // A blank begins no message: it presses what has the focus, or plays a replay.
     if (key === ' ' || !this.line.input.checkVisibility({ visibilityProperty: true })) return
     event.preventDefault()

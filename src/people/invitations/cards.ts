@@ -43,8 +43,11 @@ export function makeCard(invitation: Invitation): HTMLElement | undefined {
     },
     panel,
   )!
-  card.onkeydown = ({ key, target }) =>
-    key === 'Enter' && !(target instanceof HTMLButtonElement) ? card.click() : undefined
+  card.onkeydown = event => {
+    if (!['Enter', ' '].includes(event.key) || event.target instanceof HTMLButtonElement) return
+    event.preventDefault()
+    card.click()
+  }
   Bus.fire('checkmygame', undefined)
   return card
 }

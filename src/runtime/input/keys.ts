@@ -2,6 +2,7 @@ import { env } from '../../base/env'
 import { log } from '../../base/log'
 import { tourEditor } from '../actions/features'
 import { getTopBigWindow, stepBack } from '../kit/closing'
+import { isShortcut } from '../kit/shortcuts'
 import { isVisible } from '../kit/shown'
 import { swallow } from '../kit/swallow'
 import { loadModule } from '../modules/loader'
@@ -15,7 +16,10 @@ export function onKey(event: KeyboardEvent): void {
   if (key === 'Escape') closeTopmost(event)
   else if (ctrlKey && key === 't') void startTournament()
   // A blank begins no message: it presses what has the focus, or scrolls.
-  else if (key.length === 1 && key !== ' ' && !ctrlKey && !metaKey && !altKey && !isInField()) chatInput()?.focus()
+  else if (key.length === 1 && key !== ' ' && !ctrlKey && !metaKey && !altKey) {
+    const input = chatInput()
+    if (input && isShortcut(event, input)) input.focus()
+  }
 }
 
 /** A key that is held down presses once: whatever gets the focus meanwhile is not meant. */
@@ -50,8 +54,6 @@ async function startTournament(): Promise<void> {
   const game = await (await loadModule('mods/tools'))?.selectgame()
   if (game) await (await loadModule(tourEditor()))?.create(game)
 }
-
-const isInField = () => document.activeElement?.matches('input, textarea, select, [contenteditable]') ?? false
 
 /** Where typing goes when nothing has the focus: the chat of the top window, else of the page in front. */
 function chatInput(): HTMLElement | null | undefined {

@@ -9,6 +9,7 @@ import { upOneSheet } from './closing'
 import { collectParams } from './fields'
 import { watchSize } from './nearfull'
 import { sendFrom } from './sending'
+import { knowsKey } from './shortcuts'
 import {
   type BigWindow,
   isDeaf,
@@ -104,10 +105,9 @@ function holdTyped(event: KeyboardEvent): void {
 function onKey(event: KeyboardEvent): void {
   const window = event.currentTarget as BigWindow
   if (event.key !== 'Enter' || event.ctrlKey || event.isComposing || event.repeat) return
-  // Where Enter has a meaning of its own, it keeps it.
-  if ((event.target as Element).closest('button:not(.default), a[href], textarea, summary, [contenteditable]')) return
+  if (event.defaultPrevented || knowsKey(event.target as Element, 'Enter')) return
   const button = window.querySelector<HTMLButtonElement>('button.default')
-  if (!button || button.disabled || button === event.target) return
+  if (!button || button.disabled) return
   event.preventDefault()
   button.click()
 }

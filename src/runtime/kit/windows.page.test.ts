@@ -107,13 +107,16 @@ test('a card has a title, a body and a close control, and takes new ones', async
 
 test('Enter presses the main button once, but not from a control that takes it itself', async () => {
   const pressed = vi.fn()
-  const content = markup`<input name="a"><textarea></textarea><button class="other">No</button><button class="default">Yes</button>`
+  const content = markup`<input name="a"><textarea></textarea><select><option>1</select><input type="date">
+    <button class="other">No</button><button class="default">Yes</button>`
   makeBigWindow({ repeatid: 'enter' }, content)
   const window = await open(makeBigWindow({ repeatid: 'enter' }, content))
   window.querySelector<HTMLElement>('.default')!.onclick = pressed
   for (const [selector, presses] of [
     ['input', 1],
     ['textarea', 1],
+    ['select', 1],
+    ['[type=date]', 1],
     ['.other', 1],
     ['.default', 2],
   ] as const) {
@@ -185,6 +188,8 @@ test('a question is true only for Yes, and its text stays text', async () => {
   ] as const) {
     const asked = askConfirm('Leave <b>Anna</b>?')
     await asks('Leave <b>Anna</b>?')
+    const name = question()!.getAttribute('aria-labelledby')
+    expect(document.getElementById(name ?? '')?.textContent).toBe('Leave <b>Anna</b>?')
     hide(question()!, value)
     expect(await asked).toBe(answer)
   }
@@ -281,6 +286,12 @@ test('a notice takes the place of the former one for its own full time, above ev
   toast('#code')
   expect(notice.matches(':popover-open')).toBe(false)
   vi.useRealTimers()
+})
+
+test('under a window a notice is told inside it, where a reader hears it', async () => {
+  const window = await open(makeBigWindow(markup`<p>Form</p>`))
+  toast('Refused')
+  await expect.poll(() => window.querySelector('[aria-live]')?.textContent).toBe('Refused')
 })
 
 test('a window that closes below the top one gives nobody a turn', async () => {

@@ -9,6 +9,7 @@ import { wsGate } from '../../gate/ws-gate'
 import { cleanMarkup } from '../../lang/clean'
 import { type IconName, icon } from '../../runtime/icons'
 import { dropDownMenu } from '../../runtime/kit/dropdown'
+import { isShortcut } from '../../runtime/kit/shortcuts'
 import { askConfirm, toast } from '../../runtime/kit/windows'
 import type { Game } from '../game'
 import { markHandled } from '../handled'
@@ -17,10 +18,6 @@ type Act = (element: HTMLElement, event: MouseEvent) => unknown
 
 const entry = (action: string, picture: IconName, text: string, style = ''): Markup =>
   markup`<span class="${style}" data-gameaction="${action}">${icon(picture)}${text}</span>`
-
-/** Keys with a modifier are the browser's, and those in a window the window's. */
-const isHeldBack = ({ ctrlKey, metaKey, altKey }: KeyboardEvent): boolean =>
-  ctrlKey || metaKey || altKey || document.querySelector('dialog[open]') !== null
 
 /** The table's menu, and what its entries and the table's own buttons do. */
 export class Menu {
@@ -70,7 +67,7 @@ export class Menu {
 
   private onKey(event: KeyboardEvent): void {
     const { around, sitting } = this.game
-    if (isHeldBack(event)) return
+    if (!this.isMine(event)) return
     if (event.key === 'Escape') {
       if (around.closeLittle?.('key')) event.preventDefault()
     } else if (event.key === 'Enter') {
@@ -80,11 +77,14 @@ export class Menu {
 
   private shareByKey(event: KeyboardEvent): void {
     const { solo, holder } = this.game
-    const isTyping =
-      event.target instanceof Element && event.target.closest('input, textarea, select, [contenteditable]')
-    if (event.code !== 'KeyS' || !solo || isTyping || isHeldBack(event) || holder.classList.contains('preview')) return
+    if (event.code !== 'KeyS' || !solo || !this.isMine(event) || holder.classList.contains('preview')) return
     solo.externalAction?.('share')
     event.stopImmediatePropagation()
+  }
+
+  /** Keys with a modifier are the browser's. */
+  private isMine(event: KeyboardEvent): boolean {
+    return !(event.ctrlKey || event.metaKey || event.altKey) && isShortcut(event, this.game.holder)
   }
 
   private entries(): Markup {

@@ -3,6 +3,7 @@ import { flagOf } from '../../gate/read'
 import { animate } from '../../runtime/animation/animate'
 import { leaveSoloPage, setHash } from '../../runtime/history'
 import { makeVisible } from '../../runtime/kit/elements'
+import { isShortcut } from '../../runtime/kit/shortcuts'
 import { toast } from '../../runtime/kit/windows'
 import { cssInject } from '../../runtime/styles'
 import type { Game } from '../game'
@@ -173,14 +174,11 @@ export default class Gameplay {
     actions[key]()
   }
 
-  /** Fields and other windows keep their keys; Space presses only those buttons that are no part of the replay. */
-  private ownsKey({ key, target }: KeyboardEvent): boolean {
+  private ownsKey(event: KeyboardEvent): boolean {
     const { isActive, areas, holder } = this.game
     if (!isActive && !(areas.inWindowReplay && holder.checkVisibility())) return false
-    if (!(target instanceof Element) || target === this.panel.slider) return true
-    if (target.matches('input, textarea, select, [contenteditable]')) return false
-    if ((holder.closest('dialog') ?? holder).contains(target)) return true
-    return !target.closest(key === ' ' ? 'dialog, button' : 'dialog')
+    // The slider goes by moves, not by frames.
+    return event.target === this.panel.slider || isShortcut(event, holder)
   }
 
   private playFrame(frame: Frame): void {

@@ -20,6 +20,9 @@ export class ReplayPanel {
 
   constructor(actions: Record<Button, () => void>, onSlide: (frame: number) => void) {
     for (const [name, action] of Object.entries(actions)) this.button(name as Button).onclick = action
+    // Whoever presses them with the mouse has the keys for the replay.
+    this.holder.onclick = ({ detail, target }) =>
+      detail > 0 && (target as Element).closest<HTMLElement>('button')?.blur()
     this.slider.oninput = () => onSlide(this.slider.valueAsNumber)
     this.showPlaying(false)
   }
