@@ -255,9 +255,12 @@ const closeForOthers = (window: BigWindow, owner: string | undefined) =>
 /** The platform would take the first control, which is the one that closes the window. */
 function focusInside(window: BigWindow): void {
   if (window.querySelector('[autofocus]') && !uncalled.has(window)) return
+  // What is hidden takes no focus.
+  const first = (controls: string) =>
+    [...window.querySelectorAll<HTMLElement>(controls)].find(control => control.checkVisibility())
   // A field that takes the focus on a phone covers half of the window with the keyboard.
-  const field = matchMedia('(pointer: fine)').matches && window.querySelector<HTMLElement>(TEXT_FIELD)
-  const answer = field || window.querySelector<HTMLElement>('button:is(.default, .primary):enabled')
+  const field = matchMedia('(pointer: fine)').matches && first(TEXT_FIELD)
+  const answer = field || first('button:is(.default, .primary):enabled')
   const target = (!uncalled.has(window) && answer) || window
   target.focus({ preventScroll: true })
 }

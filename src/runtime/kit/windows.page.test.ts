@@ -288,6 +288,12 @@ test('a notice takes the place of the former one for its own full time, above ev
   vi.useRealTimers()
 })
 
+test('a hidden control takes no focus, and the one that closes the window none by itself', async () => {
+  const window = makeBigWindow({ title: 'Replay' }, markup`<p hidden><input><button class="primary">Start</button></p>`)
+  await open(window)
+  expect(document.activeElement).toBe(window)
+})
+
 test('under a window a notice is told inside it, where a reader hears it', async () => {
   const window = await open(makeBigWindow(markup`<p>Form</p>`))
   toast('Refused')
