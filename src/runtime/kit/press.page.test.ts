@@ -70,6 +70,17 @@ test('a press counts only for what it began on', async () => {
   expect(heard.mock.calls).toEqual([['Call']])
 })
 
+test("a screen reader's click is not held for the scroll before it", async () => {
+  put('Check')
+  down()
+  target().dispatchEvent(new PointerEvent('pointercancel', { bubbles: true }))
+  now += 1000
+  await change('Call')
+  now += 1000
+  up()
+  expect(heard.mock.calls).toEqual([['Call']])
+})
+
 test('the same word under another question is another one', async () => {
   put('Yes', 'data-decides="Draw?"')
   await change('Yes', 'data-decides="Double?"')

@@ -33,8 +33,11 @@ interface Picture {
 }
 
 let pictures: Picture[] = []
-/** When the press began that has not become a click yet. */
+/** A click follows its press at once, if at all: a scroll and the Enter of a line become none. */
+const CLICK_MS = 300
+/** When the press began that has not become a click yet, and when it ended. */
 let pressedAt: number | undefined
+let releasedAt = 0
 /** What was pressed last: the other half of a double click presses nothing else. */
 let pressed: (Spot & { at: number }) | undefined
 
@@ -59,16 +62,22 @@ export function beforeChange(page: HTMLElement): void {
 /** Follows the presses of the page. */
 export function watchPresses(scope: Scope): void {
   const capture = { capture: true }
-  const begin = () => (pressedAt = performance.now())
+  const begin = () => {
+    pressedAt = performance.now()
+    releasedAt = Number.POSITIVE_INFINITY
+  }
+  const release = () => (releasedAt = performance.now())
   scope.listen(window, 'pointerdown', begin, capture)
   const isPress = ({ key, repeat }: KeyboardEvent) => !repeat && (key === 'Enter' || key === ' ')
   scope.listen<KeyboardEvent>(window, 'keydown', event => isPress(event) && begin(), capture)
+  for (const type of ['pointerup', 'pointercancel', 'keyup']) scope.listen(window, type, release, capture)
   scope.listen<PointerEvent>(window, 'click', judge, capture)
 }
 
 function judge(event: PointerEvent): void {
   const now = performance.now()
-  const beganAt = pressedAt ?? now
+  // A screen reader clicks without a press.
+  const beganAt = pressedAt !== undefined && now - releasedAt < CLICK_MS ? pressedAt : now
   pressedAt = undefined
   const control = (event.target as Element).closest?.<HTMLElement>(CONTROL)
   const isFromCode = !event.isTrusted && event.detail === 0
