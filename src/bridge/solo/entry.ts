@@ -2,6 +2,8 @@
 import { env } from '../../base/env'
 import { checkUniq } from '../../base/link-code'
 import { log, petitionUrls } from '../../base/log'
+import { place } from '../../base/place'
+import type { Scope } from '../../base/scope'
 import { API } from '../../core/commands/api'
 import { readText, recordOf, textOf } from '../../gate/read'
 import { loadModule } from '../../runtime/modules/loader'
@@ -13,15 +15,18 @@ const VIEWER = 'viewer'
 const shelves = new Map<string, SeriesShelf>()
 
 function shelfOf(game: string): SeriesShelf {
-  const shelf = shelves.get(game) ?? new SeriesShelf(game, task => soloForce({ id: `${game}puzzle`, game, task }))
+  const open = (task: number) => createSolo(`${game}puzzle`, { id: `${game}puzzle`, game, task }, true, place())
+  const shelf = shelves.get(game) ?? new SeriesShelf(game, open)
   shelves.set(game, shelf)
   return shelf
 }
 
-/** With `force` a table that is open starts anew with the data. */
-export function createSolo(id: string, data?: unknown, force = false): Solo {
+/** With `force` a table that is open starts anew with the data. `from` is the `place()` of the press that asks for it. */
+export function createSolo(id: string, data?: unknown, force = false, from?: Scope): Solo {
   const known = Solo.map.get(id)
-  if (!known) return new Solo(id, data, shelfOf)
+  const solo = known ?? new Solo(id, data, shelfOf)
+  solo.from = from
+  if (!known) return solo
   if (force) known.open(data)
   void known.vgame?.show()
   return known
@@ -29,13 +34,13 @@ export function createSolo(id: string, data?: unknown, force = false): Solo {
 
 export const getId = (data: unknown): string => fieldText(recordOf(data), 'id', 'uuid') || VIEWER
 
-export function soloGo(data?: unknown): Solo {
+export function soloGo(data?: unknown, from?: Scope): Solo {
   const id = getId(data)
   const fields = recordOf(data)
   log(`solo: go ${id} ${Object.keys(fields)}`)
   // A deal that the page's own address describes keeps that address.
   const isOwnAddress = fields.godmode && !fields.onload && !fields.task
-  return createSolo(id, isOwnAddress ? { ...fields, location: startAddress() } : data)
+  return createSolo(id, isOwnAddress ? { ...fields, location: startAddress() } : data, false, from)
 }
 
 export const soloForce = (data?: unknown): Solo => createSolo(getId(data), data, true)

@@ -1,6 +1,7 @@
 import { log } from '../../base/log'
 import { markup } from '../../base/markup'
 import { hasApi } from '../../base/params'
+import { place } from '../../base/place'
 import { stored } from '../../base/storage'
 import { API } from '../../core/commands/api'
 import { addOffer, hideOffers, showOffers } from '../../core/offers'
@@ -110,6 +111,7 @@ export class SeriesShelf {
 
   async showOffers(): Promise<void> {
     if (!hasApi()) return
+    const from = place()
     await cssInject('solo')
     const isShown = this.series.size > 0
     if (isShown) showOffers()
@@ -122,6 +124,7 @@ export class SeriesShelf {
       const records = Array.isArray(answer?.data) ? answer.data : Object.values(answer ?? {})
       for (const record of records) this.updateSeria(recordOf(record), true)
     }
+    if (from.ended) return
     if (this.series.size === 0) toast('{Nopuzzles}')
     else if (!isShown) showOffers()
   }

@@ -9,6 +9,7 @@ import { wsGate } from '../../gate/ws-gate'
 import { makeCool } from '../../runtime/celebrations'
 import { goLocation } from '../../runtime/history'
 import { toast } from '../../runtime/kit/toast'
+import { swiper } from '../../runtime/shell/swiper'
 import { cssInject } from '../../runtime/styles'
 import type { Game } from '../../table/game'
 import type { SoloDriver } from '../../table/solo'
@@ -74,6 +75,8 @@ export class Solo implements SoloDriver {
   /** Made with the first deal, so that a link which cannot be read opens no empty table. */
   vgame: Vgame | undefined
   game: Game | undefined
+  /** The user's stay where they have pressed for the table. It does not come forward for whoever has left that. */
+  from: Scope | undefined
   location = ''
   /** The deal that was left here lies on the table, and the user may want another one. */
   offersNewDeal = false
@@ -214,7 +217,6 @@ export class Solo implements SoloDriver {
     const vgame = new Vgame({
       id: this.frames.topic,
       type: 'cards',
-      autoshow: true,
       solo: this,
       onclick: event => this.actions.onclick(event),
       onready: game => this.ongameready(game),
@@ -229,6 +231,11 @@ export class Solo implements SoloDriver {
     this.game = game
     game.scope.add(() => this.remove())
     this.icons.install(game)
+    if (this.from?.ended) {
+      swiper().keepBehind(game.holder)
+      game.place.isInFront(() => this.onReady())
+      return
+    }
     // The table is shown first: showing it closes all windows.
     void this.vgame?.show().then(() => this.onReady())
   }

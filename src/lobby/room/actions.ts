@@ -3,6 +3,7 @@ import { env } from '../../base/env'
 import { log } from '../../base/log'
 import { asWritten, type Markup, markup } from '../../base/markup'
 import { coreParams } from '../../base/params'
+import { place } from '../../base/place'
 import { stored } from '../../base/storage'
 import { fixedEncodeURIComponent } from '../../base/text'
 import { getMyTeam } from '../../core/core'
@@ -109,7 +110,7 @@ export const showPlayers: RoomAction = ({ team }, button) =>
   withSpinner(button, async () => (await loadHere('mods/teamadmin'))?.teamMembers(team, { showChatCounter: true }))
 
 export const startAnalysis: RoomAction = (_, button) =>
-  withSpinner(button, async () => (await loadHere('mods/solo'))?.soloGo({ id: 'analysis', game: 'bridge' }))
+  withSpinner(button, async () => (await loadHere('mods/solo'))?.soloGo({ id: 'analysis', game: 'bridge' }, place()))
 
 export const showPuzzles: RoomAction = (_, button) =>
   withSpinner(button, async () => (await loadHere('mods/solo'))?.showPuzzles())

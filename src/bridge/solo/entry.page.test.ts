@@ -1,0 +1,24 @@
+import { expect, onTestFinished, test } from 'vitest'
+import { leavePlace, place } from '../../base/place'
+import { cardsModules } from '../../cards/modules'
+import { defineModules } from '../../runtime/modules/loader'
+import { swiper } from '../../runtime/shell/swiper'
+import { tableModules } from '../../table/modules'
+import { soloGo } from './entry'
+
+test('a solo table that comes late stays behind for whoever has gone elsewhere, until they ask for it again', async () => {
+  defineModules({ ...tableModules, ...cardsModules })
+  swiper().setParent(document.body)
+  const elsewhere = document.createElement('div')
+  swiper().addPage(elsewhere)
+  const data = { id: 'analysis', game: 'bridge', c: 'N:AKQ.JT9.876.5432' }
+  const solo = soloGo(data, place())
+  onTestFinished(() => solo.remove())
+  leavePlace()
+  const game = await solo.whenReady
+  await new Promise(requestAnimationFrame)
+  expect([game?.isActive, swiper().current]).toEqual([false, elsewhere])
+  soloGo(data, place())
+  await expect.poll(() => game?.isActive).toBe(true)
+  await expect.poll(() => game?.areas.playArea.classList.contains('solotable')).toBe(true)
+})
