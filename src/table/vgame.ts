@@ -14,6 +14,7 @@ import { leaveSoloPage } from '../runtime/history'
 import { show } from '../runtime/kit/elements'
 import { closeBigWindows, makeBigWindow, toast } from '../runtime/kit/windows'
 import { gameLoaders } from '../runtime/modules/game-modules'
+import { front } from '../runtime/shell/front'
 import { swiper } from '../runtime/shell/swiper'
 import { cssInject } from '../runtime/styles'
 import { type Told, whatIsOver, widest } from './evidence'
@@ -232,8 +233,13 @@ export class Vgame {
     if (this.isReplay) void game.replay.prepareReplay()
     onready?.(game)
     if (!autoshow) return
-    closeBigWindows()
-    void this.show()
+    const go = () => {
+      closeBigWindows()
+      void this.show()
+    }
+    // Somebody has pressed for a replay; a game of the user's own comes by itself.
+    if (this.isReplay) go()
+    else front().expect(game, go, () => !game.DONE && !game.phase.isfinished)
   }
 
   async show(): Promise<void> {

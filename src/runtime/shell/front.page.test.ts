@@ -108,6 +108,18 @@ test('nobody is taken to a table that no longer waits, nor from where they went 
   expect(went).toEqual(['next turn'])
 })
 
+test('a window whose occasion ends as the user is taken elsewhere does not open', async () => {
+  const over = new Scope()
+  const show = vi.fn(async () => {})
+  mine.isPlaying = true
+  const opened = front.open(show, { within: over })
+  front.expect('next game', () => over.end())
+  mine.isPlaying = false
+  expect(await opened).toBeUndefined()
+  await clock.advance(60_000)
+  expect(show).not.toHaveBeenCalled()
+})
+
 test('a window that nobody has pressed for waits until nothing is played and no other is open, then takes no key', async () => {
   let accepted = 0
   const open = (name: string, within = new Scope()) =>

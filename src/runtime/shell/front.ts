@@ -156,7 +156,7 @@ export class Front {
       closeBigWindows()
       deafen(this.clock)
     }
-    for (const [each, other] of others) this.call(each, other, other.within)
+    for (const [each, other] of others) if (!other.within?.ended) this.call(each, other, other.within)
   }
 
   private followHands(): void {
