@@ -1,13 +1,16 @@
 import { afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { Bus } from '../../base/bus'
 import { sleep } from '../../base/clock'
+import { markup } from '../../base/markup'
 import { fillSlot } from '../../base/slots'
 import type { GameItem, GameItems, OpenGame } from '../../core/game-items'
 import { session } from '../../gate/session'
 import type { Reply } from '../../gate/types'
 import { wsGate } from '../../gate/ws-gate'
-import { construct } from '../../runtime/kit/elements'
+import { construct, hide } from '../../runtime/kit/elements'
+import { makeBigWindow } from '../../runtime/kit/windows'
 import { defineModules } from '../../runtime/modules/loader'
+import { front } from '../../runtime/shell/front'
 import type { Page } from '../../runtime/shell/page'
 import { Sheets } from '../../runtime/shell/sheets'
 import { MoveNotifier } from './move-notifier'
@@ -70,6 +73,7 @@ beforeAll(() => {
   document.body.append(stack.holder)
   stack.addPage(lobby)
   const moves = new MoveNotifier(stack, game => tables.bobUp(game))
+  lobby.append(moves.element)
   const tables = new Tables(stack, lobby, moves)
   games = new MyGames(lobby)
 })
@@ -155,4 +159,28 @@ test('whoever is done at one table is taken to the next that waits, also if they
   wait(tables[1], false)
   await expect.poll(() => stack.current?.dataset.swipeid).toBe('game_41')
   wait(tables[0], false)
+})
+
+test('the sign of a table that waits can be pressed over a form, which makes room for the table', async () => {
+  const form = makeBigWindow({ id: 'letter' }, markup`<textarea></textarea>`)
+  await form.show()
+  form.querySelector('textarea')!.value = 'Dear Ann, '
+  const { game } = Item.set('game_42')
+  Object.assign(game, { waitAction: true })
+  game.holder.gameObject = game
+  Bus.fire('wantsaction', game)
+  const sign = await vi.waitUntil(() => form.querySelector<HTMLElement>('.movenotifier.visible'))
+  const { x, y } = sign.getBoundingClientRect()
+  await sleep(300)
+  expect(document.elementFromPoint(x + 5, y + 15)).toBe(sign)
+  const clear = vi.spyOn(front(), 'clearTable')
+  sign.click()
+  expect(stack.current).toBe(game.holder)
+  expect(clear).toHaveBeenCalledOnce()
+  void hide(form)
+  await vi.waitUntil(() => !form.open)
+  // The page's start hands such events on.
+  Bus.fire('bigwindowclose', undefined)
+  expect(form.contains(sign)).toBe(false)
+  Object.assign(game, { waitAction: false })
 })

@@ -1,6 +1,7 @@
 import { Bus } from '../../base/bus'
 import type { OpenGame } from '../../core/game-items'
 import { setContent, setLabel } from '../../lang/phrases'
+import { getTopBigWindow } from '../../runtime/kit/closing'
 import { construct, hide, makeVisible } from '../../runtime/kit/elements'
 import { front } from '../../runtime/shell/front'
 import { isWaiting, type Page, type TableOnPage } from '../../runtime/shell/page'
@@ -30,6 +31,7 @@ export class MoveNotifier {
     setLabel(this.element, '{Jumptonextmove}', 'title')
     Bus.on('wantsaction', game => void this.tableWaits(game))
     Bus.on('afterfromserver', () => this.check())
+    Bus.on('bigwindowclose', () => this.check())
     stack.shell.holder.addEventListener('swipechange', () => this.check())
     Bus.on('loggedout', () => {
       this.published = undefined
@@ -47,10 +49,14 @@ export class MoveNotifier {
     void makeVisible(this.element, count > 0)
   }
 
-  /** The way back from a table gives up its seat, so the way to the other tables must be there too. */
+  /**
+   * The way back from a table gives up its seat, so the way to the other tables must be there too. Under a window it could
+   * not be pressed.
+   */
   private followFront(): void {
     const { element } = this
-    const place = this.stack.current?.notifierPlace
+    const window = getTopBigWindow()
+    const place = window?.matches(':modal') ? window : this.stack.current?.notifierPlace
     if (place) this.home ??= element.parentElement ?? undefined
     const parent = place ?? this.home
     if (parent && element.parentElement !== parent) parent.append(element)
@@ -77,6 +83,8 @@ export class MoveNotifier {
 
   private jump(): void {
     const game = nextWaiting(allItems(), this.stack.current)
-    if (game) this.show(game)
+    if (!game) return
+    this.show(game)
+    front().clearTable()
   }
 }

@@ -1,6 +1,6 @@
 import { Bus } from '../../base/bus'
 import { systemClock } from '../../base/clock'
-import { Scope } from '../../base/scope'
+import { type End, Scope } from '../../base/scope'
 import { isGuest, session } from '../../gate/session'
 import type { Content } from '../../lang/phrases'
 import { isTyping } from '../shell/mode'
@@ -127,8 +127,30 @@ export async function openUncalled<T>(open: () => Promise<T>): Promise<T> {
 
 export const turnTo = (window: BigWindow): unknown => uncalled.delete(window)
 
+/** Windows that make room for a while: nobody is told that they have closed, and they keep what was typed. */
+const aside = new Set<BigWindow>()
+
+/** Puts a window aside. The result brings it back, unless it was closed meanwhile. */
+export function putAside(window: BigWindow): End {
+  expectStaleEvent(window)
+  // It fades, and until then would seem to be written in.
+  window.querySelector<HTMLElement>(':focus')?.blur()
+  window.close()
+  Bus.delay('bigwindowclose')
+  aside.add(window)
+  return () => {
+    if (!aside.delete(window) || window.open) return
+    window.showModal()
+    focusInside(window)
+  }
+}
+
 /** Closes a dialog with a text as its value, or without one. */
 export function closeDialog(dialog: HTMLDialogElement, value?: unknown): void {
+  if (isBigWindow(dialog) && aside.delete(dialog)) {
+    dialog.returnValue = typeof value === 'string' ? value : ''
+    finishClosing(dialog)
+  }
   if (!dialog.open) return
   if (typeof value === 'string') dialog.close(value)
   else dialog.close()
@@ -185,6 +207,7 @@ function reopenAll(open: (window: BigWindow) => void): void {
  * the value it closed with.
  */
 function finishEarly(window: BigWindow): void {
+  if (aside.has(window)) closeDialog(window)
   if (window.open || !stack.includes(window)) return
   expectStaleEvent(window)
   finishClosing(window)

@@ -6,6 +6,7 @@ import { Scope } from '../../base/scope'
 import { makeBigWindow } from '../kit/bigwindow'
 import { closeBigWindows } from '../kit/closing'
 import { askConfirm } from '../kit/confirm'
+import { hide } from '../kit/visibility'
 import { Front } from './front'
 import type { Page, TableOnPage } from './page'
 
@@ -106,6 +107,28 @@ test('nobody is taken to a table that no longer waits, nor from where they went 
   expect(went).toEqual([])
   call('next turn')
   expect(went).toEqual(['next turn'])
+})
+
+test('a form that was begun makes room for the table that the user goes to, and comes back with its text', async () => {
+  const form = makeBigWindow({ id: 'letter' }, markup`<textarea></textarea>`)
+  const answer = form.promiseShow()
+  await vi.waitUntil(() => form.open)
+  form.querySelector('textarea')!.value = 'Dear Ann, '
+  mine.isPlaying = true
+  front.clearTable()
+  await clock.advance(60_000)
+  expect(form.open).toBe(false)
+  mine.isPlaying = false
+  await clock.advance(1000)
+  expect([form.open, form.querySelector('textarea')!.value]).toEqual([true, 'Dear Ann, '])
+  mine.isPlaying = true
+  front.clearTable()
+  form.querySelector('textarea')!.value = ''
+  void hide(form, 'gone')
+  expect(await answer).toBe('gone')
+  mine.isPlaying = false
+  await clock.advance(60_000)
+  expect(form.open).toBe(false)
 })
 
 test('a window whose occasion ends as the user is taken elsewhere does not open', async () => {

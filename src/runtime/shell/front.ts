@@ -4,7 +4,7 @@ import { place } from '../../base/place'
 import { type End, Scope } from '../../base/scope'
 import { goLocation } from '../history'
 import { closeBigWindows, holdsTyped } from '../kit/closing'
-import { isAsked, isWindowComing, openUncalled, openWindows } from '../kit/stack'
+import { isAsked, isBigWindow, isWindowComing, openUncalled, openWindows, putAside } from '../kit/stack'
 import { swallow } from '../kit/swallow'
 import { isTyping } from './mode'
 import { asksUser, isWaiting, type Page, type TableOnPage } from './page'
@@ -113,6 +113,14 @@ export class Front {
     })
   }
 
+  /** Closes the windows over the page that has come. A form that was begun makes room for a table until nothing is played. */
+  clearTable(): void {
+    const begun = this.stack.current?.gameObject ? openWindows().filter(isBigWindow).filter(holdsTyped) : []
+    const returns = begun.map(putAside).reverse()
+    closeBigWindows()
+    if (returns.length > 0) void this.open(async () => returns.forEach(bringBack => bringBack()))
+  }
+
   private call(what: unknown, call: Call, within?: Scope): void {
     this.calls.get(what)?.drop()
     const drop = (within ?? place()).add(() => this.calls.delete(what))
@@ -153,7 +161,7 @@ export class Front {
     const before = this.stack.current
     call.go()
     if (this.stack.current !== before) {
-      closeBigWindows()
+      this.clearTable()
       deafen(this.clock)
     }
     for (const [each, other] of others) if (!other.within?.ended) this.call(each, other, other.within)

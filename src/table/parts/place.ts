@@ -8,6 +8,7 @@ import { core } from '../../core/state'
 import { refreshGateProgress } from '../../runtime/connection/start'
 import { leaveSoloPage } from '../../runtime/history'
 import { closeBigWindows, hideWindowsByOrigin } from '../../runtime/kit/windows'
+import { front } from '../../runtime/shell/front'
 import type { Sheets } from '../../runtime/shell/sheets'
 import { swiper } from '../../runtime/shell/swiper'
 import type { Game } from '../game'
@@ -86,7 +87,8 @@ export class Place implements Routes, Watches {
   floatme(): void {
     if (this.game.DONE) return
     swiper().act(this.game.holder)
-    closeBigWindows()
+    if (this.game.isSolo) closeBigWindows()
+    else front().clearTable()
   }
 
   goRoom(given?: string): void {
