@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { memoryStorage } from '../base/storage'
 import { renderLinks } from './assist/links'
 import { assistPhrases, PHRASE_KEYS } from './assist/phrases'
+import { namedFor } from './assist/words'
 import { SeenKeys } from './element/duplicates'
 import type { ChatEntry } from './element/entry'
 import { readMessage } from './message'
@@ -52,6 +53,15 @@ test('only well-formed links of an answer point at controls', () => {
 test('the assistant has each of its texts in each of its languages', () => {
   const counts = Object.values(assistPhrases).map(row => row.split('|').filter(Boolean).length)
   expect(counts).toEqual(Array(27).fill(PHRASE_KEYS.length))
+})
+
+test("the assistant goes by the site's name", () => {
+  const spoken = (code: string) => namedFor('Ludrano', assistPhrases[code] ?? '')
+  expect([spoken('en'), spoken('sv')]).toEqual([
+    expect.stringContaining("I'm the Ludrano helper."),
+    expect.stringContaining('Ludranos hjälpreda'),
+  ])
+  expect(Object.keys(assistPhrases).filter(code => /Ozven/.test(spoken(code)))).toEqual([])
 })
 
 test('a line keeps its text when its number or its moment cannot be', () => {

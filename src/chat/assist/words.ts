@@ -1,3 +1,4 @@
+import { coreParams } from '../../base/params'
 import { stored, tabStored } from '../../base/storage'
 import { listOf } from '../../gate/read'
 import { phrases } from '../../lang/active'
@@ -31,8 +32,12 @@ export function rememberLang(code: string | undefined): void {
 /** A fixed text of the assistant; for a key that names none, the text of `otherwise`. */
 export function phrase(key: string, otherwise = 'failed'): string {
   const at = PHRASE_KEYS.indexOf(PHRASE_KEYS.includes(key) ? key : otherwise)
-  return assistPhrases[lang()]?.split('|')[at] ?? ''
+  return namedFor(coreParams().siteName ?? 'Ozvena', assistPhrases[lang()]?.split('|')[at] ?? '')
 }
+
+/** The texts speak of Ozvena. Another site's name takes its place, with the ending where that only follows the name. */
+export const namedFor = (site: string, text: string): string =>
+  site === 'Ozvena' ? text : text.replace(/Ozven(?:a(\p{L}*)|\p{L}+)/gu, (_, ending = '') => site + ending)
 
 const askedKey = (text: string) =>
   text
