@@ -49,7 +49,10 @@ export const outcomeText = (path: string): string | undefined => OUTCOMES.get(ou
 export function requestTold(path: string, state: string | undefined): void {
   const answer = stored.get(keyOf(path))
   if (answer && answer !== state) void tellService(path, answer)
-  else if (state && OUTCOMES.has(state)) follow(path, state)
+  else if (state && OUTCOMES.has(state)) {
+    stored.remove(keyOf(path))
+    follow(path, state)
+  }
 }
 
 /** Asks the service how a request stands: it tells that live, and the connection may have been lost then. */
@@ -86,6 +89,6 @@ function follow(path: string, outcome: string): void {
 
 async function tellService(path: string, newstate: string) {
   const reply = await API('/chat_setmessagestate', { ...placeOf(path), newstate }, 'internal')
-  if (reply && stored.get(keyOf(path)) === newstate) stored.remove(keyOf(path))
+  if (reply && !isRefusal(reply) && stored.get(keyOf(path)) === newstate) stored.remove(keyOf(path))
   return reply
 }

@@ -1,11 +1,11 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { Bus } from '../../base/bus'
-import { ManualClock } from '../../base/clock'
+import { ManualClock, sleep } from '../../base/clock'
 import { env } from '../../base/env'
 import { Scope } from '../../base/scope'
 import { enterPayment } from '../../core/commands/pay-once'
 import { fillMine } from '../../core/me/owner'
-import { requestTold } from '../../core/transfer-requests'
+import { answerRequest, requestTold } from '../../core/transfer-requests'
 import { User } from '../../core/users/user'
 import { session } from '../../gate/session'
 import { hide } from '../../runtime/kit/elements'
@@ -150,6 +150,19 @@ test('a request that was settled elsewhere closes, and is asked and paid no more
   await transferClosed()
   buttonOf(transfer, 'send').click()
   expect(held).toEqual([])
+})
+
+test('an answer to a request that the service refused is told again', async () => {
+  env.APIURL = '/api'
+  const told: string[] = []
+  vi.spyOn(globalThis, 'fetch').mockImplementation(async (_address, request) => {
+    told.push(JSON.parse(String(request?.body)).newstate)
+    return Response.json({ ok: told.length > 1 })
+  })
+  answerRequest('5/6', 'accept')
+  await sleep(50)
+  requestTold('5/6', undefined)
+  await expect.poll(() => told).toEqual(['accept', 'accept'])
 })
 
 test('a request that was paid elsewhere while this page slept is not paid again', async () => {

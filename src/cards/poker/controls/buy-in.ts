@@ -5,6 +5,7 @@ import { setContent } from '../../../lang/phrases'
 import { currency } from '../../../runtime/badges/amounts'
 import { icon } from '../../../runtime/icons'
 import { construct, hide, isVisible, makeVisible, show } from '../../../runtime/kit/elements'
+import { beforeChange } from '../../../runtime/kit/press'
 import type { Poker } from '../poker'
 import { type PokerRoutes, readRange } from '../records'
 import { AmountPicker } from './amount-picker'
@@ -14,7 +15,7 @@ const AUTO_BUY_MS = 1000
 
 /** Buying chips at a cash table. */
 export class BuyIn implements PokerRoutes {
-  readonly panel = construct('.poker-buy.display_none')
+  readonly panel = construct('.poker-buy.display_none[data-decides]')
   private readonly enough = construct('.poker-enough.display_none', this.panel)
   private readonly nomoney = construct('button.display_none[name=nomoney] {Poker_nomoney}', this.panel)
   private readonly available = construct('span.poker-available')
@@ -94,6 +95,7 @@ export class BuyIn implements PokerRoutes {
     setContent(this.available, `{Available}: ${avail} ${currency(readText(offer.currsymbol))}`)
     void makeVisible(this.enough, canBuy)
     void makeVisible(this.nomoney, avail === 0)
+    beforeChange(game.areas.playArea)
     void show(this.panel)
     if (canBuy && game.clock.now() < this.autoBuyUntil) await this.buyNow()
     return offer
