@@ -116,7 +116,9 @@ const isPressable = (control: HTMLElement) =>
 /** A control in a label means what the label does. Suits are drawn, not written. */
 function meaningOf(control: HTMLElement): string {
   const whole = control.closest('label') ?? control
-  const { code, action } = whole.dataset
+  const { code, action, meaning } = whole.dataset
+  // What shows a figure does the same whatever that is.
+  if (meaning) return meaning
   const question = whole.closest<HTMLElement>('[data-decides]')?.dataset.decides
   return [question, code, action, whole.ariaLabel, whole.textContent.trim()].join('\n')
 }
