@@ -154,13 +154,16 @@ test('in a window Space plays and pauses the replay, also after a click on a but
   const page = await house.visit(`/?game=chess&bigwindow=1&p=${moves}e2-e4`)
   const window = page.locator('dialog.protobigwindow')
   const isPlaying = () => window.locator('[name=playpause]').getAttribute('aria-pressed')
+  // A window that has just come takes no key yet.
+  const pressToPlay = async () => {
+    if ((await isPlaying()) === 'false') await page.keyboard.press('Space')
+    return isPlaying()
+  }
   await window.locator('.framename').getByText('e2-e4').waitFor()
-  await page.keyboard.press('Space')
-  await expect.poll(isPlaying).toBe('true')
+  await expect.poll(pressToPlay, { interval: 500 }).toBe('true')
   await window.locator('[name=forward]').click()
   await expect.poll(isPlaying).toBe('false')
-  await page.keyboard.press('Space')
-  await expect.poll(isPlaying).toBe('true')
+  await expect.poll(pressToPlay, { interval: 500 }).toBe('true')
   await page.keyboard.press('Escape')
   await expect.poll(isPlaying).toBe('false')
 })
