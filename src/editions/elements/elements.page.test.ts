@@ -84,6 +84,8 @@ test('a record fills its markup as text, and no link of it runs code', async () 
 })
 
 test('every list of the same rows hears their changes, also one that was away', async () => {
+  // Empty lists have no area, and a busy browser does not always tell that such an element is in view.
+  rows = [{ id: 9, name: 'Grand' }]
   const list = '<ozu-livecollection data-table="clubs" data-render="club"></ozu-livecollection>'
   root.innerHTML = list + list
   const [first, second] = root.querySelectorAll('ozu-livecollection')
@@ -98,7 +100,10 @@ test('every list of the same rows hears their changes, also one that was away', 
   root.append(first!)
   await expect.poll(() => channels.size).toBe(2)
   tell(3)
-  expect([first, second].map(each => [...each!.items.keys()])).toEqual([['3'], ['1', '2', '3']])
+  expect([first, second].map(each => [...each!.items.keys()])).toEqual([
+    ['9', '3'],
+    ['9', '1', '2', '3'],
+  ])
 })
 
 test('a list that could not be loaded says so, and a returning line brings what was missed', async () => {
