@@ -19,15 +19,34 @@ const UUID_FORM = /^[\da-f]{8}-[\da-f]{4}-[\da-f]{4}-[\da-f]{4}-[\da-f]{12}$/i
 
 export const isUUID = (text: unknown): text is string => typeof text === 'string' && UUID_FORM.test(text)
 
-/** The 32 digits of a random version-4 UUID; `crypto.randomUUID` is missing on pages without a secure scheme. */
-export function fastUUID(): string {
-  const bytes = crypto.getRandomValues(new Uint8Array(16))
-  bytes[6] = (bytes[6]! & 0x0f) | 0x40
+function digitsOf(bytes: Uint8Array, version: number): string {
+  bytes[6] = (bytes[6]! & 0x0f) | (version << 4)
   bytes[8] = (bytes[8]! & 0x3f) | 0x80
   return Array.from(bytes, byte => byte.toString(16).padStart(2, '0')).join('')
 }
 
-export const generateUUID = (): string => fastUUID().replace(/^(.{8})(.{4})(.{4})(.{4})(.{12})$/, '$1-$2-$3-$4-$5')
+const withDashes = (digits: string) => digits.replace(/^(.{8})(.{4})(.{4})(.{4})(.{12})$/, '$1-$2-$3-$4-$5')
+
+/** The 32 digits of a random version-4 UUID; `crypto.randomUUID` is missing on pages without a secure scheme. */
+export const fastUUID = (): string => digitsOf(crypto.getRandomValues(new Uint8Array(16)), 4)
+
+export const generateUUID = (): string => withDashes(fastUUID())
+
+/** Odd numbers without a pattern: each lane of the sum mixes the text in its own way. */
+const LANES = [0x9e3779b1, 0x85ebca6b, 0xc2b2ae35, 0x27d4eb2f]
+
+/** The UUID of a text, the same on every device. It tells texts apart and keeps none secret. */
+export function uuidOf(text: string): string {
+  const sums = LANES.map(lane => {
+    let sum = lane
+    for (const unit of [...text, '\n', '\n']) {
+      sum = Math.imul(sum ^ unit.codePointAt(0)!, lane)
+      sum ^= sum >>> 15
+    }
+    return sum
+  })
+  return withDashes(digitsOf(new Uint8Array(Int32Array.from(sums).buffer), 8))
+}
 
 /** The decoded value of a cookie. */
 export function readCookie(name: string, cookies: string = document.cookie): string | undefined {

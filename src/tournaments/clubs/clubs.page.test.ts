@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { Bus } from '../../base/bus'
 import { ManualClock, sleep } from '../../base/clock'
 import { env } from '../../base/env'
+import { isUUID } from '../../base/identity'
 import { Scope } from '../../base/scope'
 import { enterPayment } from '../../core/commands/pay-once'
 import { fillMine } from '../../core/me/owner'
@@ -165,15 +166,33 @@ test('an answer to a request that the service refused is told again', async () =
   await expect.poll(() => told).toEqual(['accept', 'accept'])
 })
 
-test('a request that was paid elsewhere while this page slept is not paid again', async () => {
+test.each([
+  ['accept', '5/5'],
+  ['reject', '5/9'],
+])('a request that was settled elsewhere while this page slept is not paid here: %s', async (state, messagepath) => {
   const lines: object[] = []
   const held = holdTransfers(lines)
-  const request = { clubmoney: club().id, initiator: '5', receiver: '5', amount: '30', messagepath: '5/5' }
+  const request = { clubmoney: club().id, initiator: '5', receiver: '5', amount: '30', messagepath }
   const transfer = await acceptRequest(request)
-  lines.push({ no: 5, state: 'accept' })
+  lines.push({ no: Number(messagepath.slice(2)), state })
   buttonOf(transfer, 'send').click()
   await transferClosed()
   expect(held).toEqual([])
+})
+
+test('a request that is paid on two devices at once is one transfer', async () => {
+  const held = holdTransfers()
+  for (const path of ['5/7', '5/7', '5/8']) {
+    localStorage.clear()
+    const request = { clubmoney: club().id, initiator: '5', receiver: '5', amount: '30', messagepath: path }
+    const [transfer, before] = [await acceptRequest(request), held.length]
+    buttonOf(transfer, 'send').click()
+    await vi.waitUntil(() => held.length > before)
+    void hide(transfer)
+    await transferClosed()
+  }
+  const [first, second, other] = held.map(({ idemp }) => idemp)
+  expect([isUUID(first), second === first, other === first]).toEqual([true, true, false])
 })
 
 test("a debt is paid off by the member's receiving as much", async () => {

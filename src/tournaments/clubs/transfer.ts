@@ -1,6 +1,6 @@
 /** Moving club money from member to member. */
 import { type Clock, sleep, systemClock } from '../../base/clock'
-import { generateUUID } from '../../base/identity'
+import { generateUUID, uuidOf } from '../../base/identity'
 import { markup } from '../../base/markup'
 import { Scope } from '../../base/scope'
 import { phraseWith } from '../../base/text'
@@ -10,6 +10,7 @@ import { refusalOf } from '../../core/commands/refusal'
 import { outcomeOf, refreshRequest } from '../../core/transfer-requests'
 import { User } from '../../core/users/user'
 import { numberOf, readText } from '../../gate/read'
+import { session } from '../../gate/session'
 import { readAmount } from '../../lang/amount'
 import { setContent } from '../../lang/phrases'
 import { selectUser } from '../../people/select-window'
@@ -101,12 +102,13 @@ class TransferDialog {
   private readonly amount: HTMLInputElement
   private readonly comment: HTMLInputElement
   /** Makes a repeated request harmless. It names one transfer, so a cancelled one gets a successor. */
-  private idemp = generateUUID()
+  private idemp = ''
   /** "unsure": no answer came, so only the same amount may be sent again. */
   private state: 'editing' | 'sending' | 'unsure' | 'done' = 'editing'
   /** Transfers that the user has given up before their answer. */
   private readonly dropped = new Set<string>()
   private transactionId: unknown
+  private isCalledBack = false
   private stopCancelTime = () => {}
 
   constructor(
@@ -129,7 +131,11 @@ class TransferDialog {
       done: () => hide(this.window),
     })
     options.request?.open.add(() => this.state !== 'sending' && this.state !== 'done' && void hide(this.window))
-    if (!this.resume()) this.enter('editing')
+    if (this.resume()) return
+    // Whoever is asked for money may pay on two devices at once, or again where the first answer was lost.
+    const { path } = options.request ?? {}
+    this.idemp = path ? uuidOf(`transfer ${session.uid} ${path}`) : generateUUID()
+    this.enter('editing')
   }
 
   /**
@@ -238,11 +244,13 @@ class TransferDialog {
 
   /**
    * Whether the request is still to be paid, and the window still open. It may have been settled elsewhere while this
-   * page slept. One that the user has refused by calling the money back can be paid after all.
+   * page slept. One that the user has refused by calling the money back can be paid after all, but only here: elsewhere
+   * that transfer would be taken for a repetition.
    */
   private async isStillAsked(path: string): Promise<boolean> {
     if (path) await Promise.race([refreshRequest(path), sleep(CHECK_TIME, this.clock)])
-    return this.window.open && !['accept', 'cancel'].includes(outcomeOf(path) ?? '')
+    const outcome = outcomeOf(path)
+    return this.window.open && (!outcome || (this.isCalledBack && outcome === 'reject'))
   }
 
   /** The user may be about to send another amount. */
@@ -287,6 +295,7 @@ class TransferDialog {
     done.disabled = false
     if (outcome.is !== 'done') return
     this.idemp = generateUUID()
+    this.isCalledBack = true
     this.options.onMoved?.(false)
     this.enter('editing')
     this.amount.focus()
