@@ -1,7 +1,6 @@
 import { Bus } from '../../base/bus'
 import { asWritten, type Markup, markup } from '../../base/markup'
 import { place } from '../../base/place'
-import { followTerms } from '../../core/entering'
 import { core } from '../../core/state'
 import { User } from '../../core/users/user'
 import { commandLine } from '../../gate/protocol/command-line'
@@ -14,7 +13,7 @@ import { html } from '../../runtime/kit/elements'
 import { goLater } from '../../runtime/shell/front'
 import { cssInject } from '../../runtime/styles'
 import type { Invitation } from './invitation'
-import { type InvitationRecord, type Peer, placeOf, tourOf } from './record'
+import { type InvitationRecord, type Peer, placeOf } from './record'
 
 export const expertMark = (level: string | undefined): Markup | undefined =>
   Object.entries(expertBadge).find(([name]) => name === level)?.[1]
@@ -55,7 +54,7 @@ export function makeCard(invitation: Invitation): HTMLElement | undefined {
 async function answer(invitation: Invitation, button: HTMLButtonElement): Promise<void> {
   const { action } = button.dataset
   // Its window names the fee, which a card has no room for.
-  if (action === 'accept' && (await costs(invitation.full))) return invitation.popup()
+  if (action === 'accept' && (await invitation.terms)?.price) return invitation.popup()
   const from = place()
   const target = placeOf(invitation.full)
   button.disabled = true
@@ -64,13 +63,6 @@ async function answer(invitation: Invitation, button: HTMLButtonElement): Promis
   if (!reply.ok) return
   if (action === 'cancel') invitation.remove()
   else if (target && core.location !== target) goLater(from, target)
-}
-
-async function costs(full: InvitationRecord): Promise<boolean> {
-  const tour = full.payforpartner ? undefined : tourOf(full)
-  const terms = tour ? await followTerms(tour) : undefined
-  terms?.release()
-  return terms?.price !== undefined
 }
 
 export function makeSnippet(invitation: Invitation): HTMLElement {

@@ -1,11 +1,14 @@
 import { Bus } from '../../base/bus'
+import { place } from '../../base/place'
+import { Scope } from '../../base/scope'
 import { isMute } from '../../core/core'
+import { followTerms, type TourTerms } from '../../core/entering'
 import { session } from '../../gate/session'
 import { hide } from '../../runtime/kit/elements'
 import { front } from '../../runtime/shell/front'
 import { makeCard, makeSnippet } from './cards'
-import { isPopupShown, popup } from './popup'
-import { type InvitationRecord, readInvitation } from './record'
+import { preparePopup } from './popup'
+import { type InvitationRecord, readInvitation, tourOf } from './record'
 
 declare module '../../base/bus' {
   interface BusEvents {
@@ -32,6 +35,9 @@ export class Invitation {
   /** The card in the panel of the user's games. */
   holder: HTMLElement | undefined
   snippet: HTMLElement | undefined
+  /** Until it is answered or taken back. */
+  private readonly pending = new Scope()
+  private known: Promise<TourTerms | undefined> | undefined
 
   static find(id: string): Invitation | undefined {
     return registry.get(id)
@@ -93,9 +99,16 @@ export class Invitation {
     registry.set(this.id, this)
   }
 
-  /** Neither answered nor taken back. */
-  get isPending(): boolean {
-    return registry.get(this.id) === this
+  /** The tournament that accepting enters at the user's cost. */
+  get terms(): Promise<TourTerms | undefined> {
+    return (this.known ??= this.followTerms())
+  }
+
+  private async followTerms(): Promise<TourTerms | undefined> {
+    const tour = this.ismine || this.full.payforpartner ? undefined : tourOf(this.full)
+    const terms = tour ? await followTerms(tour) : undefined
+    if (terms) this.pending.add(terms.release)
+    return terms
   }
 
   get ismine(): boolean {
@@ -110,15 +123,35 @@ export class Invitation {
     return (this.snippet ??= makeSnippet(this))
   }
 
+  /** Nobody has seen it, and the user wants to be told. */
+  get isNews(): boolean {
+    const { fresh, accepted, full, sender } = this
+    return fresh && !accepted && full.isfriend && !full.viewed && !isMute(sender)
+  }
+
+  /** The user has asked for its window. */
   async popup(): Promise<void> {
+    const from = place()
     this.fresh = false
-    await popup(this)
-    // Others may have come meanwhile.
-    Invitation.checkPopup()
+    const show = await preparePopup(this)
+    await front().open(show, { from, within: this.pending })
+  }
+
+  /** Its window comes by itself, when the user is free. */
+  async announce(): Promise<void> {
+    const show = await preparePopup(this)
+    const showNews = async () => {
+      // It may have been opened by hand meanwhile, or its sender blocked.
+      if (!this.isNews) return
+      this.fresh = false
+      await show()
+    }
+    await front().open(showNews, { within: this.pending })
   }
 
   remove(): void {
     registry.delete(this.id)
+    this.pending.end()
     this.holder?.remove()
     this.snippet?.remove()
     const window = document.querySelector<HTMLElement>('#invitationpopup[open]')
@@ -128,25 +161,21 @@ export class Invitation {
   }
 }
 
-/** One of them waits until the user is free for its window. */
-let isAnnounced = false
+/** One of them waits until the user is free for its window, or for its answer. */
+let isAnnouncing = false
 
-function announce(): void {
+async function announce(): Promise<void> {
   // The panel may have come later than the invitation.
   for (const invitation of Invitation.all) if (!invitation.ismine) invitation.holder ??= makeCard(invitation)
   Bus.fire('invitationschanged')
-  if (isAnnounced || isPopupShown() || !nextNews()) return
-  isAnnounced = true
-  void front().open(async () => {
-    isAnnounced = false
-    await nextNews()?.popup()
-  })
+  const news = Invitation.all.find(({ isNews }) => isNews)
+  if (isAnnouncing || !news) return
+  isAnnouncing = true
+  await news.announce()
+  isAnnouncing = false
+  // Others may have come meanwhile.
+  Invitation.checkPopup()
 }
-
-const nextNews = () =>
-  Invitation.all.find(
-    ({ fresh, accepted, full, sender }) => fresh && !accepted && full.isfriend && !full.viewed && !isMute(sender),
-  )
 
 /** Replaces all invitations by a full list. */
 export function setInvitations(records: readonly unknown[]): void {

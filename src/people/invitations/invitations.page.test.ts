@@ -1,5 +1,6 @@
 import { afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { Bus } from '../../base/bus'
+import { sleep } from '../../base/clock'
 import { env } from '../../base/env'
 import { leavePlace } from '../../base/place'
 import { Scope } from '../../base/scope'
@@ -9,9 +10,9 @@ import { session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
 import { startActions } from '../../runtime/actions/start'
 import { hide } from '../../runtime/kit/elements'
-import { closeBigWindows } from '../../runtime/kit/windows'
+import { closeBigWindows, makeBigWindow } from '../../runtime/kit/windows'
 import { openPeople } from '../people.fixture'
-import { showInvitation } from './link-window'
+import { prepareInvitation } from './link-window'
 import { lookForPartner } from './partner'
 import { Myinvitation } from './partner-panel'
 import { messengerLink, pathForm } from './share'
@@ -87,10 +88,23 @@ test('an invitation to a tournament names the entry, and what was not to be chos
   await lastSent('invite id=tourpair.58.18.17 viewed=1 action=accept fee=0')
 })
 
+test('what has begun while the price was on its way is not covered by the invitation', async () => {
+  Invitation.set({ id: 'tourpair.59.18.17', isfriend: 1, data: { id: 'tour_59' } })
+  await new Promise(resolve => Bus.delay(resolve as () => void))
+  const letter = makeBigWindow({ id: 'letter' }, 'Dear Ann')
+  await letter.show()
+  wsGate.feed('SET event_59.full {"title":"Cup","fee":5000}\n')
+  await sleep(500)
+  expect([...document.querySelectorAll('dialog[open]')]).toEqual([letter])
+  closeBigWindows()
+  expect((await find('#invitationpopup[open] .entryfee')).textContent).toMatch(/5.?000/)
+})
+
 test('whoever closes the window of a link has answered; whoever goes elsewhere is asked again', async () => {
   const known = vi.spyOn(User, 'whenloaded').mockResolvedValue([])
   const open = async () => {
-    const answer = showInvitation({ code: 'A1', origin: 'user_20', sender: '18' })
+    const show = await prepareInvitation({ code: 'A1', origin: 'user_20', sender: '18' })
+    const answer = show()
     return { answer, window: await find('#linkinvitation[open]') }
   }
   const closed = await open()

@@ -17,11 +17,11 @@ import { goLater } from '../../runtime/shell/front'
 import { cssInject } from '../../runtime/styles'
 import type { LinkInvitation } from './codes'
 
-/**
- * Shows who invites where and what it costs, and carries an acceptance out. Whoever closes the window has answered "no";
- * "left" is for those who were led elsewhere while it stood open.
- */
-export async function showInvitation(invitation: LinkInvitation): Promise<'accepted' | 'failed' | 'no' | 'left'> {
+/** "left" is for those who were led elsewhere while the window stood open; whoever closes it has answered "no". */
+type LinkAnswer = 'accepted' | 'failed' | 'no' | 'left'
+
+/** Loads who invites where and what it costs. The result opens the window at once, and carries an acceptance out. */
+export async function prepareInvitation(invitation: LinkInvitation): Promise<() => Promise<LinkAnswer>> {
   const { sender, origin } = invitation
   const tourid = /^tour_(.+)/.exec(origin)?.[1]
   const [tour] = await Promise.all([
@@ -29,6 +29,11 @@ export async function showInvitation(invitation: LinkInvitation): Promise<'accep
     cssInject('invitations'),
     User.whenloaded([sender, origin]),
   ])
+  return () => showInvitation(invitation, tour)
+}
+
+async function showInvitation(invitation: LinkInvitation, tour: TourTerms | undefined): Promise<LinkAnswer> {
+  const { sender, origin } = invitation
   const window = makeBigWindow(
     { repeatid: 'linkinvitation', title: '{Invitation}', compact: true },
     markup`${senderPart(User.get(sender), tour ? '{invitestoplay}' : '{invitestojoin}')}

@@ -55,8 +55,8 @@ async function makeInvitationLinks(codes: LinkCodes): Promise<void> {
   if (!reply?.ok) return
   codes.take(reply.invitations, session.uid)
   for (let invitation = codes.next(); invitation; invitation = codes.next()) {
-    const { showInvitation } = await importTry(loadWindow, 'invitation window')
-    const answer = await front().open(() => showInvitation(invitation))
+    const { prepareInvitation } = await importTry(loadWindow, 'invitation window')
+    const answer = await front().open(await prepareInvitation(invitation))
     if (answer === 'accepted' || answer === 'no') codes.answered(invitation)
     if (answer === 'accepted' || answer === 'failed') return
   }

@@ -2,7 +2,7 @@ import { env } from '../../base/env'
 import { asWritten, type Markup, markup } from '../../base/markup'
 import { capitalize } from '../../base/text'
 import { checkMS } from '../../base/time'
-import { enterTournament, followTerms } from '../../core/entering'
+import { enterTournament, type TourTerms } from '../../core/entering'
 import { priceMarkup } from '../../core/prices'
 import { commandLine } from '../../gate/protocol/command-line'
 import { wsGate } from '../../gate/ws-gate'
@@ -19,22 +19,15 @@ import { type InvitationRecord, placeOf, tourOf } from './record'
 
 const acceptText = (fee: number | string | undefined) => (fee ? `{Acceptandearn} ${inCrells(fee)}` : '{Accept}')
 
-let shown = 0
-
-/** The window is open, or waits for its looks. */
-export const isPopupShown = (): boolean => shown > 0
+/** Loads what the window of an invitation shows. The result opens it at once. */
+export async function preparePopup(invitation: Invitation): Promise<() => Promise<void>> {
+  const [tour] = await Promise.all([invitation.terms, cssInject('invitations')])
+  return () => popup(invitation, tour)
+}
 
 /** The window of one invitation: to answer it, or to take one's own back. */
-export async function popup(invitation: Invitation): Promise<void> {
+async function popup(invitation: Invitation, tour: TourTerms | undefined): Promise<void> {
   const { id, full, ismine } = invitation
-  shown++
-  const tourid = ismine || full.payforpartner ? undefined : tourOf(full)
-  const [tour] = await Promise.all([tourid ? followTerms(tourid) : undefined, cssInject('invitations')])
-  if (!invitation.isPending) {
-    shown--
-    tour?.release()
-    return
-  }
   const title = full.data.name ? asWritten(full.data.name) : '{Message}'
   const window = makeBigWindow(
     { repeatid: 'invitationpopup', title, compact: true },
@@ -51,16 +44,15 @@ export async function popup(invitation: Invitation): Promise<void> {
   const choice = window.querySelector('select')
   if (choice) choice.onchange = () => setContent(window.querySelector('button.default')!, acceptText(choice.value))
   const action = await window.promiseShow()
-  shown--
-  tour?.release()
+  if (tour) tour.changed = () => {}
   if (action === 'gone') return
   if (action === 'open') return goLocation(placeOf(full) ?? '')
   const fee = choice?.value || 0
   const answer = action === 'accept' ? { action, fee } : action === 'revoke' ? { action } : {}
   if (action === 'accept') invitation.accepted = true
   const line = commandLine('invite', { id, viewed: 1, ...answer })
-  const reply = await (tourid && tour?.price && action === 'accept'
-    ? enterTournament(tourid, () => wsGate.sendCommand(line, { shows: 'reply' }))
+  const reply = await (tour?.price && action === 'accept'
+    ? enterTournament(tourOf(full)!, () => wsGate.sendCommand(line, { shows: 'reply' }))
     : wsGate.sendCommand(line))
   if (!reply.ok) invitation.accepted = false
   else if (action === 'revoke') invitation.remove()
