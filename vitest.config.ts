@@ -22,6 +22,7 @@ export default defineConfig({
         test: {
           name: 'page',
           ...patience,
+          setupFiles: ['scripts/patience.ts'],
           env: { DEAL_SEEDS: process.env.DEAL_SEEDS ?? '' },
           include: ['src/**/*.page.test.ts'],
           browser: {
