@@ -52,9 +52,10 @@ export async function messagesFrom(
   return found
 }
 
-export function tellRead({ chatid, lastreadno, messages }: ChatHead): void {
-  if (hasApi()) void API('/chat_read', { chatid, lastreadno, messages }, 'internal')
-  else void chatapi.read(keyOf(chatid)!, lastreadno)
+/** Whether the service has heard it. */
+export async function tellRead({ chatid, lastreadno, messages }: ChatHead): Promise<boolean> {
+  if (!hasApi()) return (await chatapi.read(keyOf(chatid)!, lastreadno)).ok
+  return (await API('/chat_read', { chatid, lastreadno, messages }, 'internal')) !== undefined
 }
 
 export function tellMute({ chatid }: ChatHead, on: boolean): void {

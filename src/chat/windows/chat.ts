@@ -118,7 +118,7 @@ export class Chat {
   readonly history = new History(this)
   readonly intake = new Intake(this)
   readonly typing: Typing
-  private readonly report = new ReadReport(this)
+  readonly report = new ReadReport(this)
   private readonly bar: HeadBar
   private readonly watcher = new IntersectionObserver(
     changes => changes.at(-1)?.isIntersecting && this.holder.onShow?.(),

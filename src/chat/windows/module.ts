@@ -13,7 +13,7 @@ import { watchRefusals } from '../view/outbox'
 import { allSenders } from '../view/parts'
 import { headsSince } from './archive'
 import { Chat } from './chat'
-import { heads, ownChatId, updateAllUnread } from './heads'
+import { heads, ownChatId, unreadChatIds, updateAllUnread } from './heads'
 import { PAGE } from './numbers'
 import { windows } from './registry'
 import { chatStore, tabChats } from './store'
@@ -62,13 +62,17 @@ async function loadMychats(): Promise<void> {
   await apiRefresh()
 }
 
+/** What counts as unread may have been read elsewhere since, which makes a chat no newer. */
+const oldestUnread = () => Math.min(newest, ...unreadChatIds().map(id => heads.get(id)?.lastmessagetime ?? newest))
+
 /** After a lost connection whatever is new should have come live, and is fetched at once. */
 async function apiRefresh(): Promise<void> {
   const wasAway = isRefreshed
   const me = owner
   if (!me || isGuest()) return
   const known = new Map([...heads.values()].map(head => [head.chatid, head.messages]))
-  const told = await headsSince(newest)
+  for (const { report } of windows.values()) report.tellAgain()
+  const told = await headsSince(oldestUnread())
   if (!told || owner !== me) return
   isRefreshed = true
   for (const head of told) {

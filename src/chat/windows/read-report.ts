@@ -10,6 +10,8 @@ const PAUSE_MS = 500
 export class ReadReport {
   private told = 0
   private isPaused = false
+  /** The service did not answer the last one. */
+  isLost = false
 
   constructor(private readonly chat: Chat) {}
 
@@ -26,6 +28,14 @@ export class ReadReport {
     const name = chatid.replace(/['\\]/g, '')
     const report = `chat { type: 'read', chatid: '${name}', messages: ${lastreadno}, unread: ${messages - lastreadno} }`
     void wsGate.sendCommand(commandLine('sendme', { data: encoded(report) }), { shows: 'nothing' })
-    if (isPrivateOrTeam) tellRead(head)
+    if (isPrivateOrTeam) void tellRead(head).then(isHeard => (this.isLost = !isHeard))
+  }
+
+  /** The line is back. */
+  tellAgain(): void {
+    if (!this.isLost) return
+    this.isLost = false
+    this.told = 0
+    this.tell()
   }
 }

@@ -11,10 +11,15 @@ import { Chat, message, startChats } from './module'
 import { chatStore } from './store'
 import type { ChatTable } from './table'
 
+let lineIsBack = () => {}
+
 beforeAll(() => {
   openPeople('217:Anna', '218:Boris', '219:Cecilia')
   login({ uid: '217' })
+  const on = vi.spyOn(wsGate, 'on')
   startChats()
+  const signedIn = on.mock.calls.find(([name]) => name === 'auth')![1] as (event: object) => void
+  lineIsBack = () => signedIn({ ok: true, uid: '217' })
 })
 beforeEach(() => {
   vi.spyOn(wsGate, 'call').mockResolvedValue({ ok: true })
@@ -98,6 +103,32 @@ test('a line that is only announced is news, and so are those that were lost bef
   message({ chatid: '218-217', no: 3 })
   await expect.poll(() => news).toEqual(['line 2', 'line 3'])
   stop()
+})
+
+test('what was read while the line was down is read everywhere once it is back', async () => {
+  // The service's own count: who has read how much of which chat.
+  const kept = [
+    { chatid: '218', messages: 3, lastreadno: 0, lastmessagetime: Date.now() / 1000 - 600 },
+    { chatid: '219', messages: 2, lastreadno: 0, lastmessagetime: Date.now() / 1000 - 60 },
+  ]
+  let isDown = false
+  vi.spyOn(env, 'APIURL', 'get').mockReturnValue('/api')
+  vi.spyOn(globalThis, 'fetch').mockImplementation(async (path, request) => {
+    if (isDown) throw new TypeError('no line')
+    const { chatid, lastreadno, fromtime = 0 } = JSON.parse(String(request?.body))
+    if (String(path).includes('chat_read')) Object.assign(kept.find(head => head.chatid === chatid)!, { lastreadno })
+    return Response.json({ ok: true, chats: kept.filter(({ lastmessagetime }) => lastmessagetime >= fromtime) })
+  })
+  Bus.fire('loggedin')
+  const unread = () => ['218', '219'].map(id => Chat.getBychatid(id)?.unread)
+  await expect.poll(unread).toEqual([3, 2])
+  isDown = true
+  kept[0]!.lastreadno = 3
+  Chat.getBychatid('219')!.readed()
+  await expect.poll(() => vi.mocked(fetch).mock.lastCall?.[0]).toContain('chat_read')
+  isDown = false
+  lineIsBack()
+  await expect.poll(() => [unread(), kept[1]!.lastreadno]).toEqual([[0, 0], 2])
 })
 
 test('a chat has all that was unread, reads no line that it lacks or that nobody sees, and leads up to its first', async () => {
