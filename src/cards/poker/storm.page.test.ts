@@ -31,7 +31,7 @@ const shuffled = <T>(items: readonly T[], random: () => number) =>
     .sort((a, b) => a.lot - b.lot)
     .map(({ item }) => item)
 
-const DECISION = /^(?:call|bet|pre)/
+const DECISION = /^(?:call|bet|pre.*1$)/
 
 /** A line on which everything takes its time, in order, and all that is under way is lost with it. */
 class Service {
@@ -41,6 +41,8 @@ class Service {
   told = ''
   /** The commands that reached the line, each with what was told by then. */
   readonly written: { command: string; question: string }[] = []
+  /** The question for which the seat has a decision ready. */
+  ready = ''
   private sent = new Map<string, unknown>()
   private readonly answers = new Map<string, string>()
   private arrival = 0
@@ -94,7 +96,9 @@ class Service {
   }
 
   private take(command: string): boolean {
-    return command.startsWith('pre.') || this.referee.act(0, command)
+    if (!command.startsWith('pre.')) return this.referee.act(0, command)
+    this.ready = command.endsWith('1') ? this.referee.question : ''
+    return true
   }
 
   private tellAll(socket: FakeSocket): void {
@@ -219,6 +223,9 @@ test.each([1, 2, 3])(
       }
       await rest()
       expect(shown()).toEqual(truth())
+      const { ready } = service
+      const isMeant = pressed.some(({ command, question }) => command.test('pre') && question === ready)
+      expect(ready !== service.referee.question || isMeant, `ready for ${ready}`).toBe(true)
     }
     for (const { command, question } of service.written) {
       expect(

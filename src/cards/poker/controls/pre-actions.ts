@@ -16,7 +16,7 @@ const BOXES = [
 export class PreActions implements PokerRoutes {
   readonly panel = construct('.poker-pre.display_none')
   private readonly boxes = BOXES.map(({ action, letters, colour, text }) => {
-    const box = checkBox(`pre_${action}`, text, isOn => void this.send(`pre.${action}.${Number(isOn)}`))
+    const box = checkBox(`pre_${action}`, text, isOn => void this.send(action, isOn))
     box.label.setAttribute('pokercolor', colour)
     this.panel.append(box.label)
     return { ...box, letters: [...letters] }
@@ -42,9 +42,15 @@ export class PreActions implements PokerRoutes {
     void makeVisible(this.panel, this.offer && this.poker.seats.iamindeal)
   }
 
-  /** "Call" at a bet of 20 says nothing of a raise to 900. */
-  private async send(move: string): Promise<void> {
+  /**
+   * "Call" at a bet of 20 says nothing of a raise to 900. When that was on its way already, the service has taken the
+   * tick for an answer to it.
+   */
+  private async send(action: string, isOn: boolean): Promise<void> {
     const { commands, moments } = this.poker.game
-    if (isRefusal(await commands.send('move', move, { within: moments.turn }))) this.route_prebuttons(this.offer)
+    const { turn } = moments
+    const reply = await commands.send('move', `pre.${action}.${Number(isOn)}`, { within: turn })
+    if (isRefusal(reply)) this.route_prebuttons(this.offer)
+    else if (isOn && turn.ended) void commands.send('move', `pre.${action}.0`, { within: moments.deal })
   }
 }

@@ -18,7 +18,7 @@ const ENTRY_PATIENCE_MS = 3000
 
 /** The first row of the control bar: taking a seat, sitting out, inviting, coming back. */
 export class SeatActions implements PokerRoutes {
-  readonly row = construct('.poker-row')
+  readonly row = construct('.poker-row[data-decides]')
   private readonly own = construct('.poker-own', this.row)
   private readonly playerColumn = construct('.poker-playercolumn.display_none[data-name=playercolumn]')
   private readonly sitOut = checkBox('sitoutnexthand', '{Notingame}', isOn => void this.sendSitOut(isOn))
