@@ -11,13 +11,17 @@ import { type Price, priceMarkup } from './prices'
 /** By this an entry stands in the register of payments; `tour` is the tournament's number. */
 export const entryTo = (tour: string): string => `entry ${tour}`
 
-/** What a tournament's record says that an entry costs; undefined when it is free. "100+10" stays as the service wrote it. */
-export function readEntryPrice(full: unknown): Price | undefined {
-  const { buyin, fee } = recordOf(full)
+/**
+ * What a tournament's record says that an entry costs; undefined when it is free. "100+10" stays as the service wrote it.
+ * To come back may cost something where the first entry did not.
+ */
+export function readEntryPrice(full: unknown, isReentry = false): Price | undefined {
+  const { buyin, fee, reentry } = recordOf(full)
   const { value, clubmoney } = recordOf(buyin)
   const price = numberOf(value) ?? readText(value)
   if (price) return { value: price, clubmoney: flagOf(clubmoney) ? readText(clubmoney) : '' }
-  return numberOf(fee) ? { value: numberOf(fee)!, clubmoney: '' } : undefined
+  const crells = numberOf(fee) || (isReentry && numberOf(recordOf(reentry).price))
+  return crells ? { value: crells, clubmoney: '' } : undefined
 }
 
 /** Whether the user still wants to enter: asks when it costs something else by now than the pressed button named. */

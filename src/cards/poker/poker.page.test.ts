@@ -138,8 +138,9 @@ it('offers a re-entry to a player who is out, until the service has taken it', a
   const { t, find, press } = await makePoker({ records: { ...SEATED, game: { ...GAME, tour: { id: 77 } } } })
   const myEntry = vi.spyOn(wsGate, 'getMy').mockReturnValue({ state: 'out' })
   onTestFinished(() => myEntry.mockRestore())
-  wsGate.setLocal('event_77', { canreg: '1' })
+  wsGate.setLocal('event_77', { canreg: '1', full: { reentry: { price: 200 } } })
   await t.settle()
+  expect(find('[name=register]').textContent).toContain('200')
   t.reply = { ok: false }
   await press('[name=register]')
   expect(t.sent).toContain('type=register event=77 on=1')

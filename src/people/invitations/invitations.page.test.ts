@@ -10,6 +10,7 @@ import { session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
 import { startActions } from '../../runtime/actions/start'
 import { hide } from '../../runtime/kit/elements'
+import { watchPresses } from '../../runtime/kit/press'
 import { closeBigWindows, makeBigWindow } from '../../runtime/kit/windows'
 import { openPeople } from '../people.fixture'
 import { prepareInvitation } from './link-window'
@@ -24,6 +25,7 @@ let reply: object = { ok: true }
 
 beforeAll(() => {
   startActions()
+  watchPresses(new Scope())
   openPeople('17:Me', '18:Ann', '19:Boris', '20:Vera')
   session.uid = '17'
   Object.assign(env, { AUTH: '17:l', APIURL: '/api' })
@@ -98,6 +100,33 @@ test('what has begun while the price was on its way is not covered by the invita
   expect([...document.querySelectorAll('dialog[open]')]).toEqual([letter])
   closeBigWindows()
   expect((await find('#invitationpopup[open] .entryfee')).textContent).toMatch(/5.?000/)
+})
+
+test.each([
+  ['61', () => Invitation.set({ id: 'tourpair.61.18.17', isfriend: 1, data: { id: 'tour_61' } }), 'action=accept'],
+  ['60', () => prepareInvitation({ code: 'A1', origin: 'tour_60', sender: '18' }).then(show => show()), 'register'],
+])('a press on a price that changes under it enters no tournament: %s', async (tour, invite, command) => {
+  const cost = (fee: number) => wsGate.feed(`SET event_${tour}.full ${JSON.stringify({ title: 'Cup', fee })}\n`)
+  const known = vi.spyOn(User, 'whenloaded').mockResolvedValue([])
+  void invite()
+  await vi.waitUntil(() => {
+    cost(50)
+    return document.querySelector('.invitewindow[open]')?.textContent.includes('50')
+  })
+  const button = await find('.invitewindow[open] .default')
+  const { x, y } = button.getBoundingClientRect()
+  const click = () =>
+    button.dispatchEvent(new PointerEvent('click', { bubbles: true, detail: 1, clientX: x + 5, clientY: y + 5 }))
+  await vi.waitUntil(() => !document.querySelector('[data-unread]'))
+  cost(5000)
+  await expect.poll(() => find('.invitewindow[open]').then(({ textContent }) => textContent)).toMatch(/5.?000/)
+  click()
+  await sleep(50)
+  expect(sent.filter(line => line.includes(command))).toEqual([])
+  await vi.waitUntil(() => !document.querySelector('[data-unread]'))
+  click()
+  await vi.waitFor(() => expect(sent.filter(line => line.includes(command))).toHaveLength(1))
+  known.mockRestore()
 })
 
 test('whoever closes the window of a link has answered; whoever goes elsewhere is asked again', async () => {

@@ -12,6 +12,7 @@ import { isGuest, session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
 import { setContent } from '../../lang/phrases'
 import { fillPlayerHTML } from '../../runtime/badges/player'
+import { beforeChange } from '../../runtime/kit/press'
 import { makeBigWindow } from '../../runtime/kit/windows'
 import { goLater } from '../../runtime/shell/front'
 import { cssInject } from '../../runtime/styles'
@@ -38,11 +39,12 @@ async function showInvitation(invitation: LinkInvitation, tour: TourTerms | unde
     { repeatid: 'linkinvitation', title: '{Invitation}', compact: true },
     markup`${senderPart(User.get(sender), tour ? '{invitestoplay}' : '{invitestojoin}')}
       <div class="inviteplace hideempty"></div>
-      <div class="buttons"><button type="button" data-closeselect="no">{Nothanx}</button>
+      <div class="buttons" data-decides><button type="button" data-closeselect="no">{Nothanx}</button>
         <button type="button" class="default" data-closeselect="accept"></button></div>`,
   )
   window.classList.add('invitewindow')
   const draw = () => {
+    beforeChange(window)
     setContent(window.querySelector('.inviteplace')!, tour ? tourBadge(tour) : badge(User.get(origin)))
     setContent(window.querySelector('.default')!, tour ? withPrice('{Register}', tour.price) : '{Join}')
   }

@@ -10,6 +10,7 @@ import { setContent } from '../../lang/phrases'
 import { formatDate } from '../../lang/region'
 import { crells, inCrells } from '../../runtime/badges/amounts'
 import { goLocation } from '../../runtime/history'
+import { beforeChange } from '../../runtime/kit/press'
 import { timerHHMM } from '../../runtime/kit/times'
 import { makeBigWindow } from '../../runtime/kit/windows'
 import { cssInject } from '../../runtime/styles'
@@ -37,7 +38,10 @@ async function popup(invitation: Invitation, tour: TourTerms | undefined): Promi
   Object.assign(window.dataset, { origin: id, noinfo: '1' })
   const draw = () => {
     const fee = window.querySelector('.entryfee')
-    if (fee) setContent(fee, tour?.price ? markup`{Participationfee}: ${priceMarkup(tour.price)}` : '')
+    if (!fee) return
+    beforeChange(window)
+    setContent(fee, tour?.price ? markup`{Participationfee}: ${priceMarkup(tour.price)}` : '')
+    window.querySelector<HTMLElement>('[data-decides]')!.dataset.decides = fee.textContent
   }
   if (tour) tour.changed = draw
   draw()
@@ -80,7 +84,7 @@ function received(full: InvitationRecord): Markup {
         : '{Invitation}'
   return markup`${peerCard(full.sender, { size: 96 })}<p class="letsplay">${heading}</p>${details(full)}${terms(full)}<p class="entryfee hideempty"></p>${
     choosesFee && paycrells && feeChoice(paycrells)
-  }<div class="buttons"><button type="button" class="default" data-closeselect="accept">${acceptText(paycrells)}</button></div>`
+  }<div class="buttons" data-decides><button type="button" class="default" data-closeselect="accept">${acceptText(paycrells)}</button></div>`
 }
 
 function details({ game, data }: InvitationRecord): Markup {

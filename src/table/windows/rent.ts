@@ -12,6 +12,7 @@ import { setContent } from '../../lang/phrases'
 import { crells } from '../../runtime/badges/amounts'
 import { fillPlayerHTML } from '../../runtime/badges/player'
 import { hide, makeVisible, show, whenHidden } from '../../runtime/kit/elements'
+import { beforeChange } from '../../runtime/kit/press'
 import { type BigWindow, makeBigWindow } from '../../runtime/kit/windows'
 import { cssInject } from '../../runtime/styles'
 import type { Game } from '../game'
@@ -115,12 +116,14 @@ export class Challenge implements Routes<typeof RECORDS> {
       name: readText(fio) || undefined,
       undername: title && markup`<b>${title.toUpperCase()}</b> {?rank_${title}}`,
     })
+    const prices = [rent, draw, defeat].map(readText)
+    beforeChange(window)
     window.body(markup`<div class="challenge column">${badge}
       <p>${phraseWith('Gross_invitesinfo', readText(first) || readText(fio) || (person?.getShowName ?? ''))}</p><hr>
       <b>{Price}:</b>
       <div class="prices"><span>{Gross_grosswon}</span>${price(rent)}<span>{Draw}</span>${price(draw)}<span>{Gross_challengerwon}</span>${price(defeat)}</div><hr>
       <p class="soft small">🟢 ${phraseWith('Gross_rulemivemoves', readText(minmoves))}</p>
-      <div class="buttons" data-decides><span class="queue"></span>
+      <div class="buttons" data-decides="${prices.join(' ')}"><span class="queue"></span>
         <button type="button" class="default display_none" data-name="wantplay">{Iwanttochallenge}</button>
         <button type="button" class="display_none" data-name="cancelplay">{Cancel}</button></div></div>`)
     window.querySelector<HTMLElement>('.buttons')!.onclick = event => void this.press(event)

@@ -76,7 +76,7 @@ export const isReentry = ({ entry, full }: TourState): boolean => entry?.state =
 /** What registering costs now. */
 export function entryPrice(state: TourState): TourState['full']['price'] {
   const { price, reentry } = state.full
-  return price ?? (isReentry(state) && reentry?.price ? { value: reentry.price, clubmoney: '' } : undefined)
+  return isReentry(state) ? reentry?.price : price
 }
 
 export function canLeave(state: TourState): boolean {

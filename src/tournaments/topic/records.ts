@@ -37,7 +37,7 @@ export interface TourRecord {
   allowsStrangers: boolean
   noreg: boolean
   needsCode: boolean
-  reentry: { price: number } | undefined
+  reentry: { price: Price | undefined } | undefined
   canRestore: boolean
   /** In crells, or in the money of the club `clubmoney`. */
   price: Price | undefined
@@ -84,7 +84,7 @@ export function readTour(value: unknown): TourRecord {
     allowsStrangers: flagOf(access.teams),
     noreg: flagOf(given.noreg),
     needsCode: flagOf(given.needinvitationcode),
-    reentry: flagOf(given.reentry) ? { price: numberOf(recordOf(given.reentry).price) ?? 0 } : undefined,
+    reentry: flagOf(given.reentry) ? { price: readEntryPrice(given, true) } : undefined,
     canRestore: flagOf(given.canrestore),
     price: readEntryPrice(given),
     founder: idOf(given.founder),

@@ -1,13 +1,15 @@
 import { Bus } from '../../../base/bus'
 import { log } from '../../../base/log'
 import { slot } from '../../../base/slots'
-import { enterTournament } from '../../../core/entering'
+import { enterTournament, readEntryPrice } from '../../../core/entering'
+import { withPrice } from '../../../core/prices'
 import { commandLine } from '../../../gate/protocol/command-line'
 import { numberOf, recordOf } from '../../../gate/read'
 import { isRefusal } from '../../../gate/reply'
 import { wsGate } from '../../../gate/ws-gate'
 import { setContent } from '../../../lang/phrases'
 import { construct, makeVisible } from '../../../runtime/kit/elements'
+import { beforeChange } from '../../../runtime/kit/press'
 import type { Poker } from '../poker'
 import type { PokerRoutes } from '../records'
 import { checkBox } from './check-box'
@@ -49,8 +51,10 @@ export class SeatActions implements PokerRoutes {
     const tour = info.gameInfo.tour?.id
     if (tour && tour !== this.followedTour) {
       scope.add(
-        wsGate.subscribe(`event_${tour}`, (_, record) => void (record === 'canreg' && this.checkReentryButton()))
-          .release,
+        wsGate.subscribe(
+          `event_${tour}`,
+          (_, record) => void (['canreg', 'full'].includes(record ?? '') && this.checkReentryButton()),
+        ).release,
       )
     }
     this.followedTour = tour
@@ -91,8 +95,10 @@ export class SeatActions implements PokerRoutes {
     const entry = this.followedTour && wsGate.getMy(topic)
     const isOut = recordOf(entry).state === 'out'
     const isOpen = this.followedTour && numberOf(wsGate.get(`${topic}.canreg`))
+    const price = readEntryPrice(wsGate.get(`${topic}.full`), isOut)
+    beforeChange(this.poker.game.areas.playArea)
     void makeVisible(this.register, isOpen && (!entry || isOut))
-    if (isOpen) setContent(this.register, isOut ? '{Poker_reentry}' : '{Register}')
+    if (isOpen) setContent(this.register, withPrice(isOut ? '{Poker_reentry}' : '{Register}', price))
   }
 
   private get canSit(): boolean {
