@@ -19,6 +19,7 @@ import { shopPath } from '../shop/shopping'
 import { standInGateway } from '../shop/stand-in-gateway'
 import { uploadByLink } from '../shop/upload'
 import { teamMember } from './account/window'
+import { baseTeamOptions, checkMaxLimit } from './admin/editors'
 import { creditEnd } from './admin/window'
 import { fieldOf } from './amount-field'
 import { chargeClubAccount } from './charge'
@@ -262,6 +263,31 @@ test('a banner can be closed only at the end of its countdown', async () => {
   expect(close.hidden).toBe(true)
   await clock.advance(1)
   expect(close.hidden).toBe(false)
+})
+
+test("an editor stores what its user has changed, and not another manager's change undone", async () => {
+  env.APIURL = '/api'
+  const sent: object[] = []
+  vi.spyOn(globalThis, 'fetch').mockImplementation(async (address, request) => {
+    const { name, picture, maxlimit } = JSON.parse(String(request?.body))
+    if (/set/.test(String(address))) sent.push({ name, picture, maxlimit })
+    return Response.json({ ok: true, maxlimit: 5 })
+  })
+  vi.spyOn(User.prototype, 'refresh').mockImplementation(async () => club().fetchResult({ name: 'Night Owls' }))
+  const store = async (opened: Promise<void>, change: (window: Element) => void = () => {}) => {
+    await opened
+    const window = await vi.waitUntil(() => document.querySelector('dialog[open]'))
+    change(window)
+    buttonOf(window, 'store').click()
+    await vi.waitUntil(() => !document.querySelector('dialog[open]'))
+  }
+  await store(checkMaxLimit(club()))
+  await store(baseTeamOptions(club()))
+  expect(sent).toEqual([])
+  await store(baseTeamOptions(club()), window => {
+    partOf(window, '.clublogo img').dataset.value = 'a'.repeat(32)
+  })
+  expect(sent).toEqual([{ name: 'Night Owls', picture: 'a'.repeat(32) }])
 })
 
 test('every change in a club has the hints filled anew', async () => {

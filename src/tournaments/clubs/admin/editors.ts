@@ -1,4 +1,5 @@
 /** The small editors of a club: name and picture, currency, debt limit. */
+import { sleep } from '../../../base/clock'
 import { asWritten, markup } from '../../../base/markup'
 import type { User } from '../../../core/users/user'
 import { numberOf } from '../../../gate/read'
@@ -26,16 +27,29 @@ import {
 
 const SYMBOLS = ['$', '€', '₴', '₺', '₩', '₽']
 
+/** Storing does not wait longer to hear what others have changed. */
+const PATIENCE = 3000
+
+/** What an editor stores; nothing where the user has changed nothing, as somebody else may have done. */
+type Fields = object | undefined
+
 /** Shows an editor. It stays, with what was typed, until the service has taken its fields. */
-function edit(window: BigWindow, club: User, path: string, fields: () => object, stored: () => unknown): Promise<void> {
+function edit(
+  window: BigWindow,
+  club: User,
+  path: string,
+  fields: () => Fields | Promise<Fields>,
+  stored: () => unknown,
+): Promise<void> {
   onActions(window, {
     async store(button) {
       if (![...window.querySelectorAll('input')].every(input => input.reportValidity())) return
       const release = () => (button.disabled = false)
       button.disabled = true
-      const outcome = await askOnce(path, { team_id: club.numericid, ...fields() }, { overdue: release })
+      const changed = await fields()
+      const outcome = changed && (await askOnce(path, { team_id: club.numericid, ...changed }, { overdue: release }))
       release()
-      if (outcome.is === 'done') await Promise.all([hide(window), stored()])
+      if (!outcome || outcome.is === 'done') await Promise.all([hide(window), stored()])
     },
   })
   return window.show()
@@ -54,10 +68,17 @@ export async function baseTeamOptions(given: unknown): Promise<void> {
       <input name="name" required pattern=".*\\S.*" autocomplete="off" aria-label="{Clubname}" value="${asWritten(club.name ?? '')}">
       ${actionButton('store', '{Store}', 'default')}`,
   )
-  const fields = () => ({
-    picture: partOf(window, '.clublogo img').dataset.value,
-    name: fieldOf(window, 'name').value.trim(),
-  })
+  const [image, name] = [partOf(window, '.clublogo img'), fieldOf(window, 'name')]
+  const { value: picture } = image.dataset
+  const fields = async () => {
+    const [isNewPicture, isNewName] = [image.dataset.value !== picture, name.value !== name.defaultValue]
+    if (!isNewPicture && !isNewName) return undefined
+    await Promise.race([club.refresh(), sleep(PATIENCE)])
+    return {
+      picture: isNewPicture ? image.dataset.value : (club.picture ?? picture),
+      name: isNewName ? name.value.trim() : club.name,
+    }
+  }
   await edit(window, club, '/teamadmin_setbaseoptions', fields, () => club.fetch())
 }
 
@@ -108,9 +129,9 @@ export async function checkMaxLimit(given: unknown): Promise<void> {
   }
   window.oninput = check
   check()
-  const fields = () => ({ maxlimit: checkAmount(field) })
+  const fields = () => (checkAmount(field) === loaded ? undefined : { maxlimit: checkAmount(field) })
   await edit(window, club, '/teamadmin_setmaxlimit', fields, async () => {
-    club.options = { ...club.options, 'accounts.maxlimit': fields().maxlimit }
+    club.options = { ...club.options, 'accounts.maxlimit': checkAmount(field) }
     const hints = await loadModule('mods/hints')
     hints?.Hint.done(`club_maximumminus_cap${club.isFreetrial ? '_trial' : ''}`)
     await refreshHints()
