@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { Bus } from '../base/bus'
 import { ManualClock } from '../base/clock'
+import { Scope } from '../base/scope'
 import { tabStored } from '../base/storage'
 import { core } from '../core/state'
 import { session } from '../gate/session'
@@ -8,6 +9,7 @@ import type { RecordHandler, Subscription } from '../gate/types'
 import { wsGate } from '../gate/ws-gate'
 import { startActions } from '../runtime/actions/start'
 import { construct, isVisible } from '../runtime/kit/elements'
+import { watchPresses } from '../runtime/kit/press'
 import { defineModules, type ModuleTable } from '../runtime/modules/loader'
 import { playersOfLink } from './parts/replay'
 import { makeTable, type TestTable } from './table.fixture'
@@ -181,6 +183,21 @@ test('undo by seat; giving up is told only when the service takes it', async () 
     await table.settle()
     expect(game.get('gaveup') !== undefined).toBe(ok)
   }
+})
+
+test('a press that was meant for a button which a record has taken off does not count for the one in its place', async () => {
+  const scope = new Scope()
+  onTestFinished(() => scope.end())
+  watchPresses(scope)
+  const table = await makeTable({ uid: '11', records: { ...PLAYING, undo: 1 } })
+  const { undo, say } = table.game.areas.buttons
+  const { left, top } = undo.getBoundingClientRect()
+  const press = () =>
+    say.dispatchEvent(new PointerEvent('click', { bubbles: true, detail: 1, clientX: left + 5, clientY: top + 5 }))
+  wsGate.setLocal(table.game.vgame.item, { undo: '', needsay: 'TYP,,' })
+  press()
+  expect(commandsOf(table)).toEqual([])
+  await expect.poll(() => press() && commandsOf(table)).toEqual(['say'])
 })
 
 test('the question about an undo ends with the game', async () => {

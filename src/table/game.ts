@@ -36,7 +36,6 @@ import { Phase } from './parts/phase'
 import { Place } from './parts/place'
 import { Postgame } from './parts/postgame'
 import { Pregame } from './parts/pregame'
-import { Presses } from './parts/presses'
 import { Replay } from './parts/replay'
 import { Roles } from './parts/roles'
 import { Say } from './parts/say'
@@ -122,7 +121,6 @@ export class Game implements OpenGame {
 
   /** In the order in which they hear a record. */
   readonly parts: readonly object[] = [
-    new Presses(this),
     this.moments,
     this.info,
     this.seats,

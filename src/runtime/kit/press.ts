@@ -46,9 +46,9 @@ let pressed: (Spot & { at: number }) | undefined
  * marked until they could be read, for programs that press faster than people.
  */
 export function beforeChange(page: HTMLElement): void {
+  if (pictures.at(-1)?.shownAt === Number.POSITIVE_INFINITY) return
   const now = performance.now()
   pictures = pictures.filter(({ shownAt }) => shownAt > now - LONGEST_PRESS_MS)
-  if (pictures.at(-1)?.shownAt === Number.POSITIVE_INFINITY) return
   const spots = [...page.querySelectorAll<HTMLElement>(PRESSABLE)].filter(isPressable).map(spotOf)
   const picture: Picture = { spots, takenAt: now, shownAt: Number.POSITIVE_INFINITY }
   pictures.push(picture)
