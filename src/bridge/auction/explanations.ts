@@ -52,7 +52,15 @@ export class Explanations implements Routes<typeof NOTE_RECORDS> {
   }
 
   route_bidexplain(list: NoteList, _name: string, change: Change): void {
-    if (this.notes.take(list, change)) this.checkBiddingExplain()
+    const former = this.notes.list
+    if (!this.notes.take(list, change)) return
+    // A bid that was taken back leaves no note to the one in its place.
+    const listed = new Map(list)
+    for (const [bidno] of former) {
+      const entry = this.view.calls.allBids[bidno]
+      if (entry && !listed.has(bidno)) this.store(entry, undefined)
+    }
+    this.checkBiddingExplain()
   }
 
   route_onebidexplain(note: { bidno: number; text: string } | undefined): void {

@@ -43,7 +43,7 @@ test('explanations: the partner is kept in the dark, a first click alerts, a sec
   const [partners, theirs, mine] = [await cell(0), await cell(1), await cell(2)]
   const onTray = await find(table, '.tray_bid[data-bidno="0"]')
   expect([partners.title, onTray.dataset.expl, theirs.title]).toEqual(['', undefined, '<b>weak'])
-  await table.feed({ bidexplain: [0, 'strong'] }, 2)
+  await table.feed({ bidexplain: [0, 'strong', 1, 'weak'] }, 2)
   expect([partners.title, onTray.dataset.expl]).toEqual(['strong', 'strong'])
 
   // An alert that was refused is none.
@@ -66,6 +66,11 @@ test('explanations: the partner is kept in the dark, a first click alerts, a sec
     ])
   // It was refused, so the text is there again.
   expect(await find(table, '#bidexplain[open] [value=five]')).toHaveProperty('value', 'five')
+
+  // What was said of a bid that was taken back does not explain the one in its place.
+  await table.feed({ auction: '0c1,h1,', auction_b: 'n1c1h' })
+  await table.feed({ bidexplain: [0, 'strong'] }, 2)
+  expect((await cell(1)).title).toBe('')
 })
 
 test('a claim previews its score, and a word of the deal before does not stand', async () => {
