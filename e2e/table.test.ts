@@ -22,7 +22,9 @@ test('a player of two tables is led to the other when this one needs them no mor
   // A press just after another table has come forward was meant for the former one, and does nothing.
   const goBack = async () => {
     const title = await front(page).locator('.tablename').innerText()
-    if (title === 'Next') await front(page).locator('.movenotifier', { hasText: '1' }).click()
+    // It is gone when the former press has counted after all.
+    const call = front(page).locator('.movenotifier', { hasText: '1' })
+    if (title === 'Next') await call.click({ timeout: 1000 }).catch(() => {})
     return title
   }
   await expect.poll(goBack, { interval: 200 }).toBe('First')
