@@ -2,6 +2,7 @@ import { Bus } from '../../base/bus'
 import { log } from '../../base/log'
 import { addModule } from '../../base/registry'
 import { fillSlot } from '../../base/slots'
+import { core } from '../../core/state'
 import { answerRequest, withdrawRequest } from '../../core/transfer-requests'
 import { numberOf, recordOf, textOf } from '../../gate/read'
 import { isGuest, session } from '../../gate/session'
@@ -13,7 +14,7 @@ import { watchRefusals } from '../view/outbox'
 import { allSenders } from '../view/parts'
 import { headsSince } from './archive'
 import { Chat } from './chat'
-import { heads, ownChatId, unreadChatIds, updateAllUnread } from './heads'
+import { headOf, heads, isTeamId, ownChatId, unreadChatIds, updateAllUnread } from './heads'
 import { PAGE } from './numbers'
 import { windows } from './registry'
 import { chatStore, tabChats } from './store'
@@ -72,9 +73,11 @@ async function apiRefresh(): Promise<void> {
   if (!me || isGuest()) return
   const known = new Map([...heads.values()].map(head => [head.chatid, head.messages]))
   for (const { report } of windows.values()) report.tellAgain()
-  const told = await headsSince(oldestUnread())
+  const since = oldestUnread()
+  const told = await headsSince(since)
   if (!told || owner !== me) return
   isRefreshed = true
+  if (since === 0) dropLeftClubs(known, told)
   for (const head of told) {
     const { chatid, messages } = recordOf(head)
     const id = ownChatId(textOf(chatid)) ?? ''
@@ -92,6 +95,29 @@ async function apiRefresh(): Promise<void> {
     else if (chat.isVisible || chat.isSystem) void chat.history.fetch('refresh')
   }
   updateAllUnread()
+}
+
+/** Of all the user's chats a club that they have left is not told, and its lines can be read no more. */
+function dropLeftClubs(known: ReadonlyMap<string, number>, told: readonly unknown[]): void {
+  const kept = new Set([...told.map(head => ownChatId(textOf(recordOf(head).chatid))), ...myClubs()])
+  for (const [id, count] of known) {
+    if (!isTeamId(id) || kept.has(id)) continue
+    const head = headOf(id)
+    head.lastreadno = Math.max(head.lastreadno, count)
+    windows.get(id)?.checkUnread()
+  }
+}
+
+const myClubs = () => [...core.myTeamsMap.keys()].map(club => `team_${club}`)
+
+let clubs: readonly string[] = []
+
+function clubsChanged(): void {
+  const former = clubs
+  clubs = myClubs()
+  if (former.every(club => clubs.includes(club))) return
+  newest = 0
+  void apiRefresh()
 }
 
 /** Nothing of the user's chats stays for whoever comes next. A table that stays open keeps its window, emptied. */
@@ -133,6 +159,7 @@ export function startChats(): void {
   Bus.on('mutes', () => {
     for (const chat of windows.values()) chat.checkUnread()
   })
+  Bus.on('checkmyteams', clubsChanged)
   document.addEventListener('visibilitychange', () => {
     for (const chat of windows.values()) if (chat.hasUnread) chat.checkUnread()
   })

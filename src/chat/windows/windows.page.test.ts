@@ -1,6 +1,7 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
+import { fillMine } from '../../core/me/owner'
 import { login } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
 import { openPeople } from '../../people/people.fixture'
@@ -129,6 +130,23 @@ test('what was read while the line was down is read everywhere once it is back',
   isDown = false
   lineIsBack()
   await expect.poll(() => [unread(), kept[1]!.lastreadno]).toEqual([[0, 0], 2])
+})
+
+test('a club that the user has left has nothing to read any more', async () => {
+  const club = { chatid: 'team_5', messages: 4, unread: 3, lastmessagetime: Date.now() / 1000 }
+  let chats = [club]
+  vi.spyOn(env, 'APIURL', 'get').mockReturnValue('/api')
+  vi.spyOn(globalThis, 'fetch').mockImplementation(async () => Response.json({ ok: true, chats }))
+  const takeClubs = (...clubs: string[]) => {
+    fillMine('myTeamsMap', new Map(clubs.map(id => [id, 'c'])))
+    Bus.fire('checkmyteams')
+  }
+  takeClubs('5')
+  Bus.fire('loggedin')
+  await expect.poll(() => Chat.getBychatid('team_5')?.unread).toBe(3)
+  chats = []
+  takeClubs()
+  await expect.poll(() => Chat.getBychatid('team_5')?.unread).toBe(0)
 })
 
 test('a chat has all that was unread, reads no line that it lacks or that nobody sees, and leads up to its first', async () => {
