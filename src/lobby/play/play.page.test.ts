@@ -1,5 +1,6 @@
 import { afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { Bus } from '../../base/bus'
+import { sleep } from '../../base/clock'
 import { env } from '../../base/env'
 import { fillSlot } from '../../base/slots'
 import type { User } from '../../core/users/user'
@@ -7,6 +8,7 @@ import { selectgame } from '../../forms/tools'
 import { session } from '../../gate/session'
 import type { Reply } from '../../gate/types'
 import { wsGate } from '../../gate/ws-gate'
+import { closeBigWindows } from '../../runtime/kit/windows'
 import { CounterElement } from '../counter'
 import type { EntryRecord } from './catalogue'
 import { playHall } from './play'
@@ -71,8 +73,10 @@ test('a queue shows a click at once, takes it back unanswered, and follows the s
   expect(subscribe.mock.calls.map(([topic]) => topic).filter(topic => topic.startsWith('reger_'))).toEqual(['reger_5'])
 
   wsGate.setLocal('_me', { regeta: { reger: '5', eta: 5, why: 'fast' } })
+  await sleep(500)
+  expect([...document.querySelectorAll('dialog[open]')].map(({ id }) => id)).toEqual(['selectplay'])
+  closeBigWindows()
   await shown('.waitcard')
-  expect($('.reger')).toBeNull()
   const cancel = $('.waitcard button')
   wsGate.setLocal('_me', { regeta: { reger: '5', eta: 4, why: 'fast' } })
   cancel.click()
@@ -87,6 +91,7 @@ test('whoever waits in a queue that nobody has described learns its name, and wh
     Bus.fire('regerschanged', undefined)
   }
   waitIn('99')
+  closeBigWindows()
   wsGate.setLocal('_me', { regeta: { reger: '99', eta: 5, why: 'pool' } })
   await shown('.waitcard')
   wsGate.setLocal('reger_99', { info: { game: 'chess', title: 'Evening pool' } })

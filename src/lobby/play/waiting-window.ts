@@ -1,11 +1,14 @@
+import { systemClock } from '../../base/clock'
 import { markup } from '../../base/markup'
+import { Scope } from '../../base/scope'
 import { commandLine } from '../../gate/protocol/command-line'
 import { numberOf, recordOf, textOf } from '../../gate/read'
 import { wsGate } from '../../gate/ws-gate'
 import { serviceContent } from '../../lang/clean'
 import { setContent } from '../../lang/phrases'
 import { construct, hide } from '../../runtime/kit/elements'
-import { type BigWindow, closeBigWindows, makeBigWindow } from '../../runtime/kit/windows'
+import { type BigWindow, makeBigWindow } from '../../runtime/kit/windows'
+import { front } from '../../runtime/shell/front'
 import { cssInject } from '../../runtime/styles'
 
 const FIRM_REASONS = ['pool', 'fast', 'pp']
@@ -15,10 +18,12 @@ const DELAYS = new Map([
 ])
 const SOON_SECONDS = 10
 
-/** The queues in which the user waits, each with the service's estimate. It comes up when a seat is near. */
+/** The queues in which the user waits, each with the service's estimate. It comes to whoever is free when a seat is near. */
 export class WaitingWindow {
   private readonly cards = new Map<string, HTMLElement>()
   private window: BigWindow | undefined
+  /** Queues with a seat that is near, each for as long as that is so. */
+  private readonly near = new Map<string, Scope>()
 
   constructor(private readonly titleOf: (queue: string) => string | undefined) {}
 
@@ -38,9 +43,12 @@ export class WaitingWindow {
         isSoon ? '{nowait}' : !isFirm && DELAYS.get(why)
       }</span></span>`,
     )
+    this.near.get(id)?.end()
     if (!isSoon || eta < 1 || window.open) return
-    closeBigWindows()
-    void window.show()
+    const within = new Scope()
+    this.near.set(id, within)
+    within.after(systemClock, eta * 1000, () => within.end())
+    void front().open(() => window.show(), { within })
   }
 
   nameChanged(id: string): void {
@@ -62,6 +70,7 @@ export class WaitingWindow {
   }
 
   removeWaitingReg(id: string): void {
+    this.near.get(id)?.end()
     this.cards.get(id)?.remove()
     if (this.cards.delete(id) && this.cards.size === 0 && this.window) void hide(this.window)
   }
