@@ -325,7 +325,7 @@ describe('a refused token', () => {
     }
     refuses()
     await clock.advance(100_000)
-    expect(news()).toEqual(['LOGOUT'])
+    expect(news()).toEqual(['LOGOUT', 'toast {Signinended}'])
     expect(who()).toEqual(NOBODY)
   })
 
@@ -360,7 +360,17 @@ describe('a refused token', () => {
     expect(who()).toMatchObject({ uid: '17', auth: '17:l17' })
     if (!(await chain.restore())) chain.forget('api')
     expect(who()).toEqual(NOBODY)
-    expect(news()).toEqual([renewal, renewal, 'LOGOUT'])
+    expect(news()).toEqual([renewal, renewal, 'LOGOUT', 'toast {Signinended}'])
+  })
+
+  test('does not keep somebody who signs out while the API is away', async () => {
+    const { chain, answer, news, accepts } = await refused(ANNA)
+    accepts('17', 't17')
+    answer(undefined)
+    await chain.restore()
+    chain.forget('/signout')
+    expect(who()).toEqual(NOBODY)
+    expect(news()).toEqual([renewal, 'LOGOUT'])
   })
 
   test('gives way to the other token, and a person then has to sign in', async () => {

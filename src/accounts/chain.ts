@@ -170,10 +170,12 @@ export class SignInChain {
     await this.enterAsGuest()
   }
 
-  /** The service takes a person for signed out. A guest is known by the device and stays. */
+  /** A person has signed out, or the service takes them for signed out. A guest is known by the device and stays. */
   forget(reason: string): void {
+    if (isGuest()) return
+    if (reason === '/signout') this.clear(reason)
     // While the API is out of reach nobody knows whether the sign-in still holds.
-    if (!isGuest() && !this.stopWaiting) this.clear(reason)
+    else if (!this.stopWaiting) this.end(reason)
   }
 
   /** Renews the tokens of the current account without asking the person. Whoever needs them shares the request. */
@@ -241,7 +243,7 @@ export class SignInChain {
     // Another tab has renewed the tokens meanwhile.
     else if (fields.long_token && fields.long_token !== long_token) return this.renew({ ...fields, long_token })
     else if (error !== NO_ANSWER) {
-      this.clear('Signin error')
+      this.end('Signin error')
       // Ids of guests are negative: "-1001:<long token>".
       const isGuestsOwn = String(fields.id ?? fields.cookauthorization ?? '').startsWith('-')
       if (isGuestsOwn) await this.enterAsGuest()
@@ -320,7 +322,7 @@ export class SignInChain {
   /** The long token gives a new one for the gate: at once, or when the last time is long enough ago. */
   private renewLater(): void {
     const wait = this.limits.next()
-    if (wait === undefined) this.clear('Dont try long_token', 'cookie')
+    if (wait === undefined) this.end('Dont try long_token', 'cookie')
     else if (wait === 0) void this.restore()
     else this.wait(wait, () => void this.restore())
   }
@@ -351,6 +353,13 @@ export class SignInChain {
       this.world.tab.set('GUESTUIN', uid)
     }
     tellChange()
+  }
+
+  /** The service has ended the sign-in. Whoever plays would see their buttons go without a word. */
+  private end(reason: string, keeps?: 'cookie'): void {
+    const wasPerson = !isGuest()
+    this.clear(reason, keeps)
+    if (wasPerson) this.world.tell('{Signinended}')
   }
 
   /** Nobody is signed in any more. `keeps`: what of the stored sign-in stays, the cookie or all. */

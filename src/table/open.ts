@@ -42,6 +42,8 @@ function kindOfPlay(game: string): string {
 }
 
 let knownPlays: readonly string[] = []
+/** Who plays there. */
+let player: string | undefined
 let isFirst = true
 
 /** Opens the tables that the user plays at, and drops those that the service no longer lists. */
@@ -56,6 +58,7 @@ function followPlays(value: unknown): void {
   const isMoved = Object.keys(plays).some(item => !knownPlays.includes(item))
   for (const item of knownPlays) if (!Object.hasOwn(plays, item)) drop(item, isMoved)
   knownPlays = Object.keys(plays)
+  player = session.uid
   if (knownPlays.length === 0) {
     log('wakeLock release')
     void wakeLock.release()
@@ -92,7 +95,7 @@ function drop(item: string, isMoved: boolean): void {
     return
   }
   log(`vgame: ${item} gone from my plays — dropping`)
-  const isExpected = isMoved || !session.uid || game?.leaving.isWanted
+  const isExpected = isMoved || session.uid !== player || game?.leaving.isWanted
   vgame.release()
   if (game && !isExpected) toast(`{Seatlost}: ${game.title.text || '{Table}'}`)
 }

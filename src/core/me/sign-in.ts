@@ -1,4 +1,5 @@
 import { Bus } from '../../base/bus'
+import { sleep } from '../../base/clock'
 import { deployment } from '../../base/deployment'
 import { env } from '../../base/env'
 import { log } from '../../base/log'
@@ -30,6 +31,9 @@ declare module '../../base/bus' {
     signout: undefined
   }
 }
+
+/** So long a sign-out waits to be heard by the service. */
+const PATIENCE_MS = 2000
 
 let waiting: ((value: unknown) => void) | undefined
 
@@ -66,11 +70,11 @@ export function authCompleted(value: unknown): void {
 
 /** Signs out and starts the page anew, so that nothing of the former user is left. */
 export async function signout(): Promise<void> {
-  if (hasHostedSignIn()) await slot('clearAuthorization')?.('/signout')
-  else {
-    await API('/signout', {}, 'internal')
-    await slot('clearAuthorization')?.('/signout')
-  }
+  const told = hasHostedSignIn() ? undefined : API('/signout', {}, 'internal')
+  // At once: on a dead line the answer takes a minute, and whoever has pressed goes away.
+  await slot('clearAuthorization')?.('/signout')
+  // The reload would cut the request off.
+  await Promise.race([told, sleep(PATIENCE_MS)])
   // The gate keeps a token for the tab, with which the new page would sign in again.
   wsGate.logout()
   // A reload would cut it off, and the next person could read them.
