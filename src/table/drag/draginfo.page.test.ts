@@ -77,6 +77,23 @@ test.each<[string, Record<string, string>, MoveParams, string, string[]]>([
   expect(heard).toEqual(expected)
 })
 
+test.each<[string, Record<string, string>, MoveParams, string, string]>([
+  ['a goal', { a: 'x', b: 'y' }, {}, 'x', 'a>x'],
+  ['an element', { a: 'x', b: 'y' }, { fastmove: true }, 'a', 'a>x'],
+  ['the second of two places', { a: 'xy', b: 'xy' }, {}, 'ay', 'a>y'],
+])('the other half of a double press on %s plays nothing of the next move, and later presses do', async (...row) => {
+  const [_name, moves, params, taps, played] = row
+  const { all, heard, input, tap } = offer(moves, params)
+  for (const id of taps) tap(id)
+  const last = taps.at(-1)!
+  input.initMove()
+  input.makeDraggable(all.b!, [all.z!])
+  input.makeDraggable(last === 'a' ? all.a! : all.c!, [last === 'a' ? all.z! : all[last]!])
+  input.startMove({ fastmove: true })
+  tap(last)
+  expect(heard).toEqual([played])
+})
+
 test('a press that rolls a little, or ends on its own cell, is a tap', () => {
   const { all, heard, mouse, tap } = offer({ a: 'xy', b: 'xy' })
   mouse('mousedown', 'a')

@@ -13,7 +13,7 @@ import {
   targetOf,
   unmark,
 } from './marks'
-import { listenToPointer } from './pointer'
+import { listenToPointer, notePlayed } from './pointer'
 
 export type { Draggable, Target, TargetElement, TargetEntry } from './marks'
 
@@ -294,8 +294,10 @@ export class Draginfo {
     this.onlyGoals.clear()
   }
 
-  private readonly goalClick = ({ currentTarget }: Event) => {
-    const found = this.onlyGoals.get(currentTarget as TargetElement)
-    if (found && this.trymove(found.element, found.goal)) this.clear()
+  private readonly goalClick = (event: MouseEvent) => {
+    const found = this.onlyGoals.get(event.currentTarget as TargetElement)
+    if (!found || !this.trymove(found.element, found.goal)) return
+    notePlayed(event)
+    this.clear()
   }
 }

@@ -19,6 +19,9 @@ declare module '../../runtime/settings' {
 
 type Press = MouseEvent | TouchEvent
 
+/** So soon after a press that has played something, one at the same place is its other half. */
+const DOUBLE_MS = 300
+const DOUBLE_PX = 24
 /** After a touch the platform repeats it as presses of a mouse. */
 const ECHO_MS = 800
 /** What lies over the table is not the table, whatever is picked beneath. */
@@ -30,6 +33,8 @@ let users = 0
 let lastTouchTime = -Infinity
 /** From a press of ours to its release. */
 let press: Scope | undefined
+/** The former press, if it has played something. */
+let played: (Point & { at: number }) | undefined
 /** The finger that pressed last: another that brushes the screen meanwhile lets nothing go. */
 let finger: number | undefined
 
@@ -43,6 +48,7 @@ export function listenToPointer(): End {
     listeners.listen(document, 'mousedown', notTouchEcho(touchstart), CAPTURE)
     listeners.listen(document, 'mouseup', notTouchEcho(touchend), CAPTURE)
     listeners.add(() => press?.end())
+    listeners.add(() => (played = undefined))
   }
   return () => {
     if (--users === 0) listeners?.end()
@@ -69,6 +75,7 @@ function touchstart(event: Press): void {
   const point = pointOf(event)
   if (isForPage(event) || !point || !(event.target instanceof Element)) return
   press?.end()
+  if (!isOtherHalf(event, point)) played = undefined
   finger = 'touches' in event ? event.touches[0]?.identifier : undefined
   const pressed = event.target as Draggable
   if (pressed.mytouch || 'mytouch' in pressed.dataset) return
@@ -76,16 +83,17 @@ function touchstart(event: Press): void {
   const element = !pressed.mydraggable && movable?.mydraggable ? movable : pressed
   const input = inputOf(element)
   const { grip } = dragState
-  if (grip) {
+  if (played && !element.closest(NOT_TABLE)) consume(event)
+  else if (grip) {
     const cover = element.closest(NOT_TABLE)
     if (cover && !cover.contains(grip.element)) return
     grip.measure()
-    if (grip.fin(point)) consume(event)
+    if (grip.fin(point)) finish(event)
     // A press elsewhere in the page lets the element go and still does what it was meant to.
     else if (input?.active) pressOn(element, input, event, false)
   } else if (!input) missed(element, point)
   else if (!input.active) log('Draginfo is not active (?)')
-  else if (input.pressGoal(element)) consume(event)
+  else if (input.pressGoal(element)) finish(event)
   else if (!element.closest('.skipdragmove')) pressOn(element, input, event, true)
 }
 
@@ -96,7 +104,10 @@ function pressOn(element: Draggable, input: Draginfo, event: Press, mayShake: bo
     if (input.type === 'card' && getAttr('confirmcardmove') && input.drags.size > 1 && !input.selected.has(element)) {
       input.deselectAll()
       input.toggleSelect(element)
-    } else if (input.trymove(element, entry)) input.clear()
+    } else if (input.trymove(element, entry)) {
+      notePlayed(event)
+      input.clear()
+    }
   } else if (input.checkSelect(element)) return
   else if (input.drags.has(element)) {
     new Grip(element, input, pointOf(event))
@@ -106,6 +117,20 @@ function pressOn(element: Draggable, input: Draginfo, event: Press, mayShake: bo
     input.checkBounce()
   }
 }
+
+function finish(event: Press): void {
+  consume(event)
+  notePlayed(event)
+}
+
+/** The press, or its click, has played something. */
+export function notePlayed(event: Press): void {
+  played = { ...pointOf(event)!, at: event.timeStamp }
+}
+
+/** When the answer comes at once, the next move is offered between the halves of a double press. */
+const isOtherHalf = ({ timeStamp }: Press, { x, y }: Point) =>
+  !!played && timeStamp - played.at < DOUBLE_MS && Math.hypot(x - played.x, y - played.y) < DOUBLE_PX
 
 /** A press that belongs to no move input. */
 function missed(element: Element, { x, y }: Point): void {
