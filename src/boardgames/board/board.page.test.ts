@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { historyStr } from '../../base/log'
 import { fillSlot } from '../../base/slots'
+import type { Reply } from '../../gate/types'
 import { makeTable, type TestTableOptions } from '../../table/table.fixture'
 import Board from './board'
 import './view-element'
@@ -166,10 +167,52 @@ test.each([
   [{ denycells: [5] }, ['7']],
   [{ moves: '*' }, ['5', '7']],
 ])('clicks place stones where %j allows', async (on, sent) => {
-  const { tap, data } = await open({ game: { type: 'go', board: 'g9' }, position: position('s6', 81), move: { on } })
-  tap(5, 6, 7)
+  const { table, tap, data } = await open({
+    game: { type: 'go', board: 'g9' },
+    position: position('s6', 81),
+    move: { on },
+  })
+  for (const cell of [5, 6, 7]) {
+    tap(cell)
+    await table.settle()
+  }
   expect(data()).toEqual(sent)
 })
+
+test.each([
+  [
+    'a figure',
+    { game: CHESS, position: position('P8 K4'), move: { on: { moves: '8[16]' } } },
+    [8, 16],
+    '8-16',
+    'P16 K4',
+  ],
+  [
+    'a stone',
+    { game: { type: 'go', board: 's8' }, position: position('K4'), move: { on: { moves: '*' } } },
+    [8],
+    '8',
+    'K4',
+  ],
+])(
+  '%s is played once, and stays while the line brings what stood before; refused, it is taken back',
+  async (_, records, taps, sent, shown) => {
+    const { table, tap, data, surface, board } = await open(records)
+    const answer = Promise.withResolvers<Reply>()
+    table.reply = answer.promise
+    if (taps.length > 1) await vi.waitUntil(() => surface.mainboard.querySelector('[draggable_old]'), 20_000)
+    const isOpen = () => board.panel.hasAttribute('on')
+    tap(...taps)
+    const { position: before, move } = records
+    await table.feed({ position: before, move })
+    await table.feed({ move, position: before })
+    tap(9)
+    expect([data(), surface.boardPosition, isOpen()]).toEqual([[sent], position(shown), false])
+    answer.resolve({ ok: false })
+    await table.settle()
+    expect([surface.boardPosition, isOpen()]).toEqual([before, true])
+  },
+)
 
 test('the founder goes through the figures by clicks, and cannot use light cells in draughts', async () => {
   const game = { ...DRAUGHTS, founder: '17' }

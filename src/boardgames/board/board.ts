@@ -116,7 +116,7 @@ export default class Board implements KindHooks, Routes<typeof BOARD_RECORDS> {
       log(`board: position of WRONG LENGTH ${position.length}`)
       return
     }
-    if (!this.editor.isEcho && !this.input.isChoosingIn(position)) surface.setPosition(position)
+    if (!this.editor.isEcho && !this.input.isMoveShownOver(position)) surface.setPosition(position)
     this.marks.setMarkers()
   }
 

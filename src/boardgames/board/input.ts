@@ -28,6 +28,8 @@ export class Input implements Routes<typeof BOARD_RECORDS>, DragHooks {
   private openFor: string | undefined
   /** The position before a move that is shown but not confirmed. */
   private before: string | undefined
+  /** The position for which a move was sent that has no answer yet. */
+  private sentFor: string | undefined
   private readonly promote: Promote
 
   constructor(private readonly board: InputView) {
@@ -41,8 +43,9 @@ export class Input implements Routes<typeof BOARD_RECORDS>, DragHooks {
   }
 
   route_move(offer: Offer | undefined): void {
-    // After a reconnection all is told again; the figure in the user's hand stays there.
-    if (this.isOpen && offer?.text === this.moveRecord?.text && (this.isCurrent || this.promote.isOpen)) return
+    // After a reconnection all is told again; the figure in the user's hand stays there, and a move on its way is made.
+    const isKept = this.isOnItsWay || (this.isOpen && (this.isCurrent || this.promote.isOpen))
+    if (isKept && offer?.text === this.moveRecord?.text) return
     // A pawn that still waits for its choice has not moved.
     if (this.isOpen) this.takeBack()
     this.moveRecord = offer
@@ -57,7 +60,7 @@ export class Input implements Routes<typeof BOARD_RECORDS>, DragHooks {
 
   /** Other figures may stand on the cells now. */
   route_position(position: string): void {
-    if (this.isChoosingIn(position)) return
+    if (this.isMoveShownOver(position)) return
     if (this.isOpen && !this.isCurrent) this.open()
     this.before = undefined
   }
@@ -119,9 +122,9 @@ export class Input implements Routes<typeof BOARD_RECORDS>, DragHooks {
     else void game.input.getDragInfo('fig').then(drag => drag && this.isOpen && this.open())
   }
 
-  /** A pawn that waits for its choice stays where the user has put it while the position before is told again. */
-  isChoosingIn(position: string): boolean {
-    return this.promote.isOpen && position === this.before
+  /** What the user has moved stays there while the position before is told again: the choice or the answer is to come. */
+  isMoveShownOver(position: string): boolean {
+    return position === this.before && (this.promote.isOpen || this.isOnItsWay)
   }
 
   /** The position without a move that is still on its way. */
@@ -131,6 +134,11 @@ export class Input implements Routes<typeof BOARD_RECORDS>, DragHooks {
 
   private get isOpen(): boolean {
     return this.openFor !== undefined
+  }
+
+  /** A move was sent, and nothing that was told since shows it. */
+  private get isOnItsWay(): boolean {
+    return this.sentFor === this.confirmed
   }
 
   /** The open input is for the figures as they stand. */
@@ -164,7 +172,7 @@ export class Input implements Routes<typeof BOARD_RECORDS>, DragHooks {
 
   private cellClick(number: number | undefined): void {
     if (number !== undefined && this.board.surface.cells[number]?.matches('.free:not(.hasfig)')) {
-      void this.sendBoardMove(String(number))
+      this.finish(String(number))
     }
   }
 
@@ -175,11 +183,18 @@ export class Input implements Routes<typeof BOARD_RECORDS>, DragHooks {
 
   private async sendBoardMove(data: string): Promise<void> {
     const { game, moves } = this.board
-    const offer = this.moveRecord
+    const { moveRecord: offer, confirmed: position } = this
     moves.lastSentMove = { data, at: game.clock.now() }
-    if (!isRefusal(await game.commands.send('move', data)) || game.DONE) return
-    this.takeBack()
-    if (offer === this.moveRecord) this.open()
+    // A pass leaves no trace in the position.
+    this.sentFor = /^\d/.test(data) ? position : undefined
+    const reply = await game.commands.send('move', data)
+    const isStanding = this.isOnItsWay && offer === this.moveRecord
+    if (this.sentFor === position) this.sentFor = undefined
+    if (game.DONE) return
+    if (isRefusal(reply)) {
+      this.takeBack()
+      if (offer === this.moveRecord) this.open()
+    } else if (isStanding && offer?.click) this.open()
   }
 
   private takeBack(): void {
