@@ -45,6 +45,11 @@ test('a link is analysed and played without a word to the service, and a reload 
   await page.reload()
   await expect.poll(() => trick(page)).toEqual(['0move:st'])
   await expect.poll(() => cardsIn(page, OFFERED)).toEqual(['1:s5', '1:s6', '1:s7'])
+  // Whoever looks into the editor and changes nothing finds the play as it was.
+  await choose(page, 'edit')
+  await expect.poll(() => trick(page)).toEqual([])
+  await page.locator('[data-action=edit]').click()
+  await expect.poll(() => trick(page)).toEqual(['0move:st'])
   await choose(page, 'export')
   expect(await page.locator('.pbndata').inputValue()).toContain('H2 HA H6 H8')
   expect(sent.filter(line => /SUB.*_solo|type=move|item=_solo/.test(line))).toEqual([])
@@ -96,7 +101,7 @@ test('a deal is built card by card and kept; a text without a deal leaves it as 
   await page.locator('[data-cardholderid="0"]').click()
   await expect.poll(() => hand(page, 0)).toEqual(['0:h2', '0:sa'])
   await clickCard(page, 'h2', '[data-owner="0"]')
-  await page.locator('[data-cardholderid="2"]').click()
+  await page.getByText('South', { exact: true }).click()
   await page.locator('[data-action=edit]').click()
   await expect.poll(() => kept(page, 'solo', 'analysis')).toContain('["a...","...",".2..","..."]')
 

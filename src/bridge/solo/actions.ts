@@ -129,21 +129,28 @@ export class Actions {
   }
 
   private async setAuction(): Promise<void> {
-    const { deal, play, editor, game } = this.solo
-    if (!deal.auction.isEmpty && !(await askConfirm('{Clearauction_question}', game?.moments.deal))) return
-    editor.end()
-    play.setAuction()
+    const { auction } = this.solo.deal
+    if (await this.givesUp(auction.isEmpty ? '{Changecontract_question}' : '{Clearauction_question}')) {
+      this.solo.play.setAuction()
+    }
   }
 
   /** `code`: a cell of the table of tricks, "2N3". */
   private async setContract(code: string): Promise<void> {
-    const { deal, play, editor, game } = this.solo
-    if (game) cardsKind(game)?.dd.ddSolution.togglePopover(false)
-    const isUnderWay = deal.trick.cardsplayed > 0 || !deal.auction.isEmpty
-    if (isUnderWay && !(await askConfirm('{Changecontract_question}', game?.moments.deal))) return
+    const { solo } = this
+    if (solo.game) cardsKind(solo.game)?.dd.ddSolution.togglePopover(false)
+    if (!(await this.givesUp('{Changecontract_question}'))) return
+    solo.deal.contract.parse(code)
+    solo.play.startContract()
+  }
+
+  /** Asks whoever has bid or played on this deal. */
+  private async givesUp(question: string): Promise<boolean> {
+    const { editor, game } = this.solo
+    // It brings the play back that the editor has put aside.
     editor.end()
-    deal.contract.parse(code)
-    play.startContract()
+    const { trick, auction } = this.solo.deal
+    return (trick.cardsplayed === 0 && auction.isEmpty) || (await askConfirm(question, game?.moments.deal))
   }
 
   /** Each press shows the next live layout with all hands open, and the last one ends the look. */

@@ -15,6 +15,8 @@ import { type Area, type CardShift, swapMarked } from './swap'
 /** Builds a deal on the table: marked cards move between the hands and the spare cards in the middle. */
 export class Editor {
   isEditing = false
+  /** The play that waits for the end of the editing, as long as no card has changed its hand. */
+  takenBack: string | undefined
   private spare: Cardholder | undefined
   private hint: HTMLElement | undefined
   private isChoosing = false
@@ -26,6 +28,7 @@ export class Editor {
     if (this.isEditing) return
     if (!deal.hasKnownCards) return void this.newBoard()
     this.isEditing = true
+    this.takenBack = deal.trick.history_str || undefined
     play.reinit()
     frames.set({ arrows: '', bidbox: '' })
     this.draw()
@@ -35,7 +38,10 @@ export class Editor {
     if (!this.isEditing) return
     this.isEditing = false
     this.draw()
-    this.solo.startPhase()
+    const { takenBack } = this
+    this.takenBack = undefined
+    if (takenBack) this.solo.turnTo(this.solo.boardIndex)
+    else this.solo.startPhase()
   }
 
   /** Asks for a deal: pasted, from a file, or empty to be edited. */
@@ -125,6 +131,7 @@ export class Editor {
   private shift(shifts: readonly CardShift[]): void {
     const { deal, robots } = this.solo
     if (shifts.length === 0) return
+    this.takenBack = undefined
     const layout = deal.layouts.current
     for (const { card, from, to } of shifts) {
       if (from !== 'spare') layout.hands[from]?.remove(card)

@@ -119,8 +119,9 @@ export class Progress {
     this.writeSoon()
   }
 
-  keepState(deal: Deal, place?: string): void {
-    const { layouts, auction, contract, trick } = deal
+  /** `played`: the cards, where they are not on the table at the moment. */
+  keepState(deal: Deal, place?: string, played = deal.trick.history_str): void {
+    const { layouts, auction, contract } = deal
     const state = {
       boardIndex: this.record.currentBoard,
       PBN: layouts.own.startPBN,
@@ -128,7 +129,7 @@ export class Progress {
       a: auction.noted_str,
       // A contract on all tricks is told from one without a declarer by its level.
       c: contract.isvalid ? `${contract.declarer}${contract.levelname === 'all' ? 'all' : ''}${contract.contract}` : '',
-      _p: trick.history_str,
+      _p: played,
     }
     // A puzzle begins anew.
     if (deal.isviewer) this.record.left = [...without(state, this.record.left), state].slice(-MOST_LEFT)

@@ -145,7 +145,7 @@ export class Solo implements SoloDriver {
   }
 
   /** Shows a board as the user left it. */
-  private turnTo(index: number): void {
+  turnTo(index: number): void {
     const deal = this.dealt(index)
     const left = this.progress.leftAt(deal, index)
     if (left) restorePosition(deal, left)
@@ -282,6 +282,8 @@ export class Solo implements SoloDriver {
   remove(): void {
     if (this.scope.ended) return
     this.scope.end()
+    // The table may be opened again at once.
+    this.progress.flush()
     this.robots.cancel()
     this.puzzle.reset()
     Solo.map.delete(this.id)
@@ -310,12 +312,10 @@ export class Solo implements SoloDriver {
     const { own } = this.deal.layouts
     const board = {
       ...kept,
-      hands: own.knownHands > 0 ? own.startPBN.split(' ') : [],
+      // Whatever else told the hands.
+      ...Object.fromEntries([...'nesw', 'h0', 'h1', 'h2', 'h3'].map(name => [name, ''])),
       PBN: undefined,
-      n: '',
-      e: '',
-      s: '',
-      w: '',
+      hands: own.knownHands > 0 ? own.startPBN.split(' ') : [],
     }
     this.boards = this.boards.with(this.boardIndex, board)
     this.progress.forget()
@@ -329,12 +329,13 @@ export class Solo implements SoloDriver {
   positionChanged(): void {
     const { game, getUndo } = this
     if (!game) return
-    // During the play the plates carry the contract and the tricks.
-    const isNameless = this.play.phase !== 'playing' && (this.ispuzzle || !this.deal.players.some(Boolean))
+    // During the play the plates carry the contract and the tricks; in the editor they take cards.
+    const isUsed = this.play.phase === 'playing' || this.editor.isEditing
+    const isNameless = !isUsed && (this.ispuzzle || !this.deal.players.some(Boolean))
     game.seats.setNoNames(isNameless)
     this.icons.refresh(game)
     this.frames.set({ undo: getUndo === true ? '*' : getUndo ? { button: getUndo } : '' })
-    if (this.deal.hasKnownCards) this.progress.keepState(this.deal, this.event?.place)
+    if (this.deal.hasKnownCards) this.progress.keepState(this.deal, this.event?.place, this.editor.takenBack)
   }
 
   // ---- Puzzles

@@ -83,7 +83,7 @@ export function handsOf(board: Fields): string[] {
   if (typeof board.PBN === 'string') return board.PBN.trim().split(/\s+/).slice(0, 4)
   const hands = [0, 1, 2, 3].map(
     seat =>
-      textOf(board[`h${seat}`] ?? listOf(board.hands)[seat] ?? board[letterOf(seat)]) ??
+      textOf(listOf(board.hands)[seat] ?? board[`h${seat}`] ?? board[letterOf(seat)]) ??
       fieldText(recordOf(playerOf(board, seat)), 'cards'),
   )
   return hands.slice(0, hands.findLastIndex(Boolean) + 1)
