@@ -184,3 +184,20 @@ test('the sign of a table that waits can be pressed over a form, which makes roo
   expect(form.contains(sign)).toBe(false)
   Object.assign(game, { waitAction: false })
 })
+
+test('a turn that comes while a window covers its table is told there, and a press uncovers it', async () => {
+  const { game } = Item.set('game_43')
+  game.holder.gameObject = game
+  stack.act(game.holder)
+  const results = makeBigWindow({ id: 'results' }, 'Deal 1')
+  await results.show()
+  Object.assign(game, { waitAction: true })
+  Bus.fire('wantsaction', game)
+  const sign = await vi.waitUntil(() => results.querySelector<HTMLElement>('.movenotifier.visible'))
+  expect(sign.textContent).toMatch(/your ?move/i)
+  sign.click()
+  await vi.waitUntil(() => !results.open)
+  Bus.fire('bigwindowclose', undefined)
+  expect(sign.matches('.visible')).toBe(false)
+  Object.assign(game, { waitAction: false })
+})

@@ -3,6 +3,7 @@ import type { OpenGame } from '../../core/game-items'
 import { setContent, setLabel } from '../../lang/phrases'
 import { getTopBigWindow } from '../../runtime/kit/closing'
 import { construct, hide, makeVisible } from '../../runtime/kit/elements'
+import { isAsked } from '../../runtime/kit/stack'
 import { front } from '../../runtime/shell/front'
 import { isWaiting, type Page, type TableOnPage } from '../../runtime/shell/page'
 import type { Sheets } from '../../runtime/shell/sheets'
@@ -15,12 +16,14 @@ declare module '../../base/bus' {
   }
 }
 
-/** Tells how many tables wait for the user elsewhere; a click leads to the next one. */
+/** Tells how many tables wait for the user elsewhere, or that the one under a window does; a click leads there. */
 export class MoveNotifier {
   readonly element = construct('button.fade.movenotifier.flexline.center {Jumptonextmove}', () => this.jump())
   /** Its place in the lobby, once it has been away. */
   private home: Element | undefined
-  private published: number | undefined
+  private published: number | string | undefined
+  /** The table in front, whose turn has come under a window that the user reads. */
+  private covered: OpenGame | undefined
   /** The page in front, while its table waits for the user. */
   private awaitedAt: Page | undefined
 
@@ -42,11 +45,13 @@ export class MoveNotifier {
   check(): void {
     this.followFront()
     this.followTurn()
-    const count = countWaiting(allItems(), this.stack.current)
-    if (count === this.published) return
-    this.published = count
-    setContent(this.element, count)
-    void makeVisible(this.element, count > 0)
+    if (!this.covered?.waitAction || this.covered.holder !== this.stack.current || !modalWindow())
+      this.covered = undefined
+    const told = this.covered ? '{Yourmove}' : countWaiting(allItems(), this.stack.current)
+    if (told === this.published) return
+    this.published = told
+    setContent(this.element, told)
+    void makeVisible(this.element, told !== 0)
   }
 
   /**
@@ -55,8 +60,7 @@ export class MoveNotifier {
    */
   private followFront(): void {
     const { element } = this
-    const window = getTopBigWindow()
-    const place = window?.matches(':modal') ? window : this.stack.current?.notifierPlace
+    const place = modalWindow() ?? this.stack.current?.notifierPlace
     if (place) this.home ??= element.parentElement ?? undefined
     const parent = place ?? this.home
     if (parent && element.parentElement !== parent) parent.append(element)
@@ -77,14 +81,22 @@ export class MoveNotifier {
 
   private async tableWaits(game: TableOnPage): Promise<void> {
     this.call(game)
+    const { holder } = game as OpenGame
+    // A question about the table is short, and must not move under the finger.
+    if (holder === this.stack.current && modalWindow() && !isAsked()) this.covered = game as OpenGame
     await loadItems()
     this.check()
   }
 
   private jump(): void {
-    const game = nextWaiting(allItems(), this.stack.current)
+    const game = this.covered ?? nextWaiting(allItems(), this.stack.current)
     if (!game) return
     this.show(game)
     front().clearTable()
   }
+}
+
+function modalWindow(): HTMLElement | undefined {
+  const window = getTopBigWindow()
+  return window?.matches(':modal') ? window : undefined
 }
