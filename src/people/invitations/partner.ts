@@ -1,13 +1,15 @@
 import { asWritten, type Markup, markup } from '../../base/markup'
 import { phraseWith } from '../../base/text'
 import { payByCommand } from '../../core/commands/pay-once'
+import { readEntryPrice } from '../../core/entering'
+import { withPrice } from '../../core/prices'
 import { User } from '../../core/users/user'
 import { commandLine, type Fields, single } from '../../gate/protocol/command-line'
 import { mapOf, numberOf, recordOf, textOf } from '../../gate/read'
 import { session } from '../../gate/session'
 import type { Reply, SendOptions } from '../../gate/types'
 import { wsGate } from '../../gate/ws-gate'
-import { setContent } from '../../lang/phrases'
+import { type Content, setContent } from '../../lang/phrases'
 import { crells, inCrells } from '../../runtime/badges/amounts'
 import { fillPlayerHTML } from '../../runtime/badges/player'
 import { makeBigWindow, toast } from '../../runtime/kit/windows'
@@ -30,8 +32,12 @@ export interface TourOptions {
 const lookers = (tourid: TourId) => mapOf(wsGate.get(`event_${tourid}.lookpartner`))
 const pays = (entry = '') => entry.split('/').includes('pays')
 const isTicked = (window: HTMLElement, name: string) => window.querySelector(`[name=${name}]:checked`) !== null
-const box = (name: string, text: string, checked = false) =>
+const box = (name: string, text: Content, checked = false) =>
   markup`<label><input type="checkbox" name="${name}"${checked && markup` checked`}>${text}</label>`
+
+/** Whoever pays for the partner reads how much. */
+const withEntry = (caption: string, tourid: TourId) =>
+  withPrice(caption, readEntryPrice(wsGate.get(`event_${tourid}.full`)))
 
 async function tourWindow(repeatid: string, tourid: TourId, content: Markup) {
   await cssInject('invitations')
@@ -108,7 +114,7 @@ export async function confirmInvite({
   void send('check', {}, { shows: 'effects' }).then(reply => {
     fee = numberOf(reply.fee) ?? 0
     setContent(facts, reply.failure ? '' : partnerFacts(reply))
-    setContent(conditions, conditionsOf(reply, person, fee))
+    setContent(conditions, conditionsOf(reply, person, fee, withEntry('{Payforparticipation}', tourid)))
     conditions.querySelector('button')?.focus()
   })
   if ((await window.promiseShow()) !== 'confirm') return
@@ -117,11 +123,11 @@ export async function confirmInvite({
   if ((await payByCommand(`partner ${tourid} ${person.id}`, make)).ok) toast('{Invitationsent}')
 }
 
-function conditionsOf(reply: Reply, person: User, fee: number): Markup {
+function conditionsOf(reply: Reply, person: User, fee: number, payEntry: Markup): Markup {
   if (reply.failure || reply.error)
     return markup`<p class="decrement" role="alert">${textOf(reply.error) ?? '{Noanswertryagain}'}</p>`
   const price = fee > 0 && crells(fee)
-  return markup`${Boolean(reply.needpay) && box('pay', '{Payforparticipation}')}${
+  return markup`${Boolean(reply.needpay) && box('pay', payEntry)}${
     price && markup`${box('iplay', '{Iplayourcontracts}')}<p>{Toinvitethisexpertyoumusthave} ${price}</p>`
   }<div class="buttons"><button type="button" class="default" data-closeselect="confirm">${price ? phraseWith('Invitefor', inCrells(fee)) : phraseWith('Inviteplayer', person.getShowName)}</button></div>`
 }
@@ -133,7 +139,7 @@ export async function lookForPartner(tourid: TourId): Promise<void> {
   const window = await tourWindow(
     'ilookforpartner',
     tourid,
-    markup`<p class="letsplay">{Lookingforpartner}</p>${box('pays', '{Payforpartner}', pays(mine))}<div class="buttons">${
+    markup`<p class="letsplay">{Lookingforpartner}</p>${box('pays', withEntry('{Payforpartner}', tourid), pays(mine))}<div class="buttons">${
       isLooking && markup`<button type="button" data-closeselect="stop">{Cancelrequest}</button>`
     }<button type="button" class="default" data-closeselect="look">${isLooking ? '{Change}' : 'Ok'}</button></div>`,
   )
