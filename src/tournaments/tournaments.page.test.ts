@@ -5,8 +5,10 @@ import { core } from '../core/state'
 import { login, logout } from '../gate/session'
 import { wsGate } from '../gate/ws-gate'
 import { hide } from '../runtime/kit/elements'
+import { defineModules } from '../runtime/modules/loader'
 import { askOnce } from './asking'
 import { Draft } from './editor/draft'
+import { upgradeLimits } from './head/director'
 import { MyBlock } from './head/my-block'
 import { Partners } from './head/partners'
 import { Registration } from './head/registration'
@@ -17,13 +19,13 @@ import { TourItem } from './lists/tile'
 
 /** Requests of the page, each waiting to be answered. */
 function holdRequests() {
-  const held: { address: string; body: unknown; answer(reply: object): void }[] = []
+  const held: { address: string; body: unknown; answer(reply: object): void; lose(): void }[] = []
   env.APIURL = '/api'
   vi.spyOn(globalThis, 'fetch').mockImplementation(
     (address, request) =>
-      new Promise(resolve => {
+      new Promise((resolve, lose) => {
         const body = request?.body && JSON.parse(String(request.body))
-        held.push({ address: String(address), body, answer: reply => resolve(Response.json(reply)) })
+        held.push({ address: String(address), body, lose, answer: reply => resolve(Response.json(reply)) })
       }),
   )
   return held
@@ -187,6 +189,22 @@ test('a fee that has just changed is asked about, and the question ends with the
   await expect.poll(() => command.mock.calls.length).toBe(2)
   tour.scope.end()
   logout()
+})
+
+test('who wants more places is led to the shop by an answer, not by its absence', async () => {
+  const held = holdRequests()
+  const shop = vi.fn()
+  defineModules({ 'mods/shopping': async () => ({ shopping: shop }) })
+  const tour = new Tournament('31', new ManualClock())
+  const ask = async (answer: () => void) => {
+    const asked = upgradeLimits(tour, document.createElement('button'))
+    answer()
+    await asked
+    return shop.mock.calls.length
+  }
+  expect(await ask(() => held.at(-1)!.lose())).toBe(0)
+  expect(await ask(() => held.at(-1)!.answer({ ok: false }))).toBe(1)
+  tour.scope.end()
 })
 
 test('a tile keeps its topic when it is moved, and lets go when it is removed', async () => {

@@ -127,10 +127,16 @@ export class DirectorTools {
 
 /** Asks the service what it takes to let more people in, and leads there. */
 export async function upgradeLimits({ id, state }: Tournament, control: Element): Promise<void> {
+  const from = place()
+  let isInShop = false
   toggleDisabled(control, true)
-  const reply = await API('/tour_startupgrade', { tourid: wireId(id), ...state.limits }, 'internal')
+  const fields = { tourid: wireId(id), ...state.limits }
+  const reply = await API('/tour_startupgrade', fields, 'internal', { diverted: () => (isInShop = true) })
   toggleDisabled(control, false)
-  if (!reply?.ok) return shopping('participants20')
+  if (from.ended || isInShop) return
+  // Without an answer nobody knows that there is something to buy.
+  if (!reply) return showRefusal(reply)
+  if (!reply.ok) return shopping('participants20')
   const { purchase, available, models } = reply
   if (purchase)
     return shopping(
