@@ -57,6 +57,25 @@ it('lets a move be confirmed when enough is placed, and takes back what is refus
   expect([moveBox.str, lines[0]!.count, done.disabled]).toEqual(['hk', 2, false])
 })
 
+it('leaves a card where it was put while older lines are told, and follows them with the next offer', async () => {
+  const t = await makeTable({ uid: '103', records: { game: GAME, players: '101:Ann,103:Me' } })
+  const area = new Chipoker(t.game).areas[1]!
+  const offer = (cards: string) => t.feed({ move: { on: { hand: 1, cards, keep: 1 } } }, 1)
+  await offer('sa,hk,dq')
+  await expect.poll(() => t.game.input.dragInfo?.active, { timeout: 10_000 }).toBe(true)
+  t.reply = new Promise(() => {})
+  t.game.input.dragInfo!.doMove(area.moveBox.find('sa')!, area.lines[0]!.holder)
+  await t.settle()
+  const lie = () => [...area.lines, area.moveBox].map(holder => holder.cards.map(({ str }) => str).join(' '))
+  await t.feed({ chiohand_1: ';c5;' }, 1)
+  await offer('sa,hk,dq')
+  expect(lie()).toEqual(['sa', 'c5', '', 'hk dq'])
+  // The clock has placed the cards.
+  await t.feed({ chiohand_1: 'hk;c5sa;' }, 1)
+  await offer('h2,h3,h4')
+  expect(lie()).toEqual(['hk', 'sa c5', '', 'h2 h3 h4'])
+})
+
 it.each([
   ['sa,sk,sq,sj,h2,h3', 1],
   ['sa,sk,sq,sj,h2,h3,h4,h5,d7,d8,d9,c2,c3,ct', 2],

@@ -26,6 +26,8 @@ export class Chipoker implements ChioRoutes {
   private linesCount: number | undefined
   private gameId = ''
   private free: readonly (Card | null)[] = []
+  /** The lines of the user's own seat, as they were told last. */
+  private told: readonly (readonly (Card | null)[])[] = []
   /** Records that came before the lines were built, in the order of their latest arrival. */
   private readonly pending = new Map<string, () => void>()
 
@@ -110,11 +112,24 @@ export class Chipoker implements ChioRoutes {
     if (seat === this.game.seats.myPlace && !/^\d+$/.test(secret ?? '')) return
     this.withLines(name, () => {
       const area = this.areas[seat]!
+      if (seat === this.game.seats.myPlace) {
+        this.told = area.lines.map((_, index) => this.pack.getCards(lines[index]))
+        this.layOwn()
+        return
+      }
       area.lines.forEach((line, index) => line.setStr(lines[index] ?? ''))
       area.checkBonuses()
       this.pin()
-      this.placing.checkMoveControls()
     })
+  }
+
+  /** What was told of the user's own lines, and over it what is on its way to the service. */
+  layOwn(): void {
+    const area = this.areas[this.game.seats.myPlace]
+    area?.lines.forEach((line, index) => line.setStr(this.placing.over(this.told[index] ?? [], line)))
+    area?.checkBonuses()
+    this.pin()
+    this.placing.checkMoveControls()
   }
 
   private pin(): void {
@@ -131,6 +146,7 @@ export class Chipoker implements ChioRoutes {
   }
 
   private clearall(): void {
+    this.told = []
     for (const area of this.areas) area.clear()
     this.pin()
   }

@@ -34,9 +34,13 @@ export class Placing implements DragHooks {
   /** The offer as the service last told it. */
   private offer: Offer | undefined
   private cameFrom: Cardholder | null | undefined
+  /** Where the user has put cards, until the service has answered; a dragged one lies nowhere. */
+  private readonly put = new Map<Card, { holder?: Cardholder | null }>()
   private stopHint: End | undefined
 
-  constructor(private readonly table: Pick<Chipoker, 'game' | 'pack' | 'areas' | 'setMove' | 'setFreeCards'>) {
+  constructor(
+    private readonly table: Pick<Chipoker, 'game' | 'pack' | 'areas' | 'setMove' | 'setFreeCards' | 'layOwn'>,
+  ) {
     setContent(this.dosort, icon('sort'))
   }
 
@@ -44,9 +48,22 @@ export class Placing implements DragHooks {
     return this.move !== undefined
   }
 
+  /** The cards of a line, with the user's own moves that have no answer yet. */
+  over(told: readonly (Card | null)[], line: Cardholder): Card[] {
+    const others = told.filter(card => card !== null).filter(card => !this.put.has(card))
+    return [...others, ...[...this.put].filter(([, { holder }]) => holder === line).map(([card]) => card)]
+  }
+
   take(offer: Offer | undefined): void {
     const { game, pack, areas } = this.table
     const area = areas[offer?.hand ?? -1]
+    const isSame = JSON.stringify(offer) === JSON.stringify(this.offer)
+    // A line that was lost tells the offer again: a card stays in the hand, and what is on its way still counts.
+    if (isSame && this.move?.cards.every(card => card.owner || this.put.has(card))) return
+    if (!isSame && this.put.size > 0) {
+      this.put.clear()
+      this.table.layOwn()
+    }
     this.offer = offer
     // The record that hides the boxes may have come first, and has spared this one.
     if (this.move?.area !== area) this.move?.area.hideBox()
@@ -85,12 +102,18 @@ export class Placing implements DragHooks {
   }
 
   onStartDragging(card: Draggable): void {
-    if (card instanceof OzuCard) card.owner?.remove(card)
+    if (card instanceof OzuCard) {
+      card.owner?.remove(card)
+      this.put.set(card, {})
+    }
     for (const button of [this.doauto, this.docancel, this.domove, this.dosort]) button.disabled = true
   }
 
   onCancelDrag(card: Draggable): void {
-    if (card instanceof OzuCard && !card.owner) this.cameFrom?.add(card)
+    if (card instanceof OzuCard) {
+      this.put.delete(card)
+      if (!card.owner) this.cameFrom?.add(card)
+    }
     this.checkMoveControls()
   }
 
@@ -101,7 +124,11 @@ export class Placing implements DragHooks {
   private async sendCard(card: Card): Promise<void> {
     const { move, cameFrom } = this
     this.cardsMoved()
-    if (!(await this.isRefused(`${card.str}:${card.owner?.id}`)) || this.move !== move) return
+    if (!(await this.isRefused(`${card.str}:${card.owner?.id}`, [card]))) return
+    if (this.move !== move) {
+      this.table.layOwn()
+      return
+    }
     const hasRoom = cameFrom?.holder.canDrop()
     ;(hasRoom ? cameFrom : move?.area.moveBox)?.add(card)
     this.cardsMoved()
@@ -114,7 +141,7 @@ export class Placing implements DragHooks {
     move.area.moveBox.add(move.cards)
     this.cardsMoved()
     this.endHint()
-    if (!(await this.isRefused('drop *')) || this.move !== move) return
+    if (!(await this.isRefused('drop *', move.cards)) || this.move !== move) return
     move.cards.forEach((card, index) => owners[index]?.add(card))
     this.cardsMoved()
   }
@@ -139,8 +166,14 @@ export class Placing implements DragHooks {
     if ((await this.isRefused('done')) && this.offer === offer) this.take(offer)
   }
 
-  private async isRefused(move: string): Promise<boolean> {
-    return isRefusal(await this.table.game.commands.send('move', move))
+  /** Sends a move that has put these cards where they lie now. */
+  private async isRefused(move: string, cards: readonly Card[] = []): Promise<boolean> {
+    const laid = cards.map(card => [card, { holder: card.owner }] as const)
+    for (const [card, place] of laid) this.put.set(card, place)
+    const reply = await this.table.game.commands.send('move', move)
+    // One that has been moved again since has another answer to wait for.
+    for (const [card, place] of laid) if (this.put.get(card) === place) this.put.delete(card)
+    return isRefusal(reply)
   }
 
   private end(): void {
