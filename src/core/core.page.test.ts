@@ -11,6 +11,7 @@ import { kobrLang } from '../lang/start'
 import { closeBigWindows, toast } from '../runtime/kit/windows'
 import { defineModules } from '../runtime/modules/loader'
 import { API } from './commands/api'
+import { refusalOf } from './commands/refusal'
 import { kobrCore } from './core'
 import { forgetEndedRegistrations } from './me/ended-registrations'
 import { followMyRecords } from './me/records'
@@ -108,6 +109,10 @@ describe('the HTTP API', () => {
     await Promise.all([API('/a'), API('/b')])
     await settled()
     expect(renewals).toEqual(['renew', 'api'])
+  })
+
+  test('whoever is refused for a lost authorization reads that it is worth another try', () => {
+    expect(['notauthorized', '#nodeal'].map(error => refusalOf({ error }))).toEqual(['{Error}: {tryagain}', '{Error}'])
   })
 })
 

@@ -9,5 +9,7 @@ export type Refusal = { error?: unknown; failure?: string } | null | undefined
 export function refusalOf(reply: Refusal): Content {
   if (!reply || isUnanswered(reply)) return reply && mayBeDone(reply) ? '{Outcomeunknown}' : '{Noanswertryagain}'
   const error = readText(reply.error)
-  return error && !error.startsWith('#') && error !== 'notauthorized' ? serviceContent(error) : '{Error}'
+  // The authorization is being renewed, and nothing was done.
+  if (error === 'notauthorized') return '{Error}: {tryagain}'
+  return error && !error.startsWith('#') ? serviceContent(error) : '{Error}'
 }
