@@ -50,6 +50,14 @@ test('a link leads to a board and a player, who is followed to the next board', 
   ])
 })
 
+test('cards that the user has changed stay so when their board is shown again', async () => {
+  const { viewer, shown, act } = await open('1')
+  expect(viewer.keepHands({ n: 'a...' })).toBe(0)
+  act('nextboard')
+  act('prevboard')
+  expect(shown.map(({ n }) => n)).toEqual([undefined, undefined, 'a...'])
+})
+
 test('equal scores share a row, and a row shows its protocol; an unknown player is his id', async () => {
   const { shown, act } = await open('1')
   act('score')

@@ -67,6 +67,13 @@ class EventViewer {
     this.solo = solo
   }
 
+  /** The user has changed the cards of the board in view. Gives its place in the record. */
+  keepHands(hands: Readonly<Record<string, string>>): number {
+    const board = this.currentBoard
+    if (board) board.given = { ...board.given, ...hands }
+    return board ? this.boards.indexOf(board) : -1
+  }
+
   /** Takes an address or its hash. */
   go(text: string): void {
     this.goto(text.slice(text.indexOf('#') + 1))

@@ -4,6 +4,7 @@ import { cardsModules } from '../../cards/modules'
 import { defineModules } from '../../runtime/modules/loader'
 import { swiper } from '../../runtime/shell/swiper'
 import { tableModules } from '../../table/modules'
+import { bridgeModules } from '../modules'
 import { soloGo } from './entry'
 
 test('a solo table that comes late stays behind for whoever has gone elsewhere, until they ask for it again', async () => {
@@ -21,4 +22,17 @@ test('a solo table that comes late stays behind for whoever has gone elsewhere, 
   soloGo(data, place())
   await expect.poll(() => game?.isActive).toBe(true)
   await expect.poll(() => game?.areas.playArea.classList.contains('solotable')).toBe(true)
+})
+
+test('a hand that was edited in a file with the results of several tables is kept with the file', async () => {
+  defineModules({ ...tableModules, ...cardsModules, ...bridgeModules })
+  const board = { n: 'k...', e: 'q...', s: 'j...', w: 't...' }
+  const solo = soloGo({ id: 'results', payload: { boards: [{ ...board, protocols: [board, board] }, board] } })
+  onTestFinished(() => solo.remove())
+  await solo.whenReady
+  const { own } = solo.deal.layouts
+  own.hands[0]?.add('sa')
+  own.keepAsDealt()
+  solo.keepEditedDeal()
+  expect((await solo.storedStart())?.payload.boards).toMatchObject([{ n: 'ak...', e: 'q...' }, { n: 'k...' }])
 })

@@ -8,6 +8,7 @@ export interface SoloEvent {
   readonly place: string
   setSolo(solo: Solo): unknown
   goto(place: string | number): unknown
+  keepHands(hands: Readonly<Record<string, string>>): number
   onclick(event: MouseEvent): unknown
   roseClick(): unknown
   checkIcons(solo: Solo): unknown

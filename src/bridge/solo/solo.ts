@@ -82,6 +82,8 @@ export class Solo implements SoloDriver {
   offersNewDeal = false
   private readonly back: string
   private opened: Promise<void> = Promise.resolve()
+  /** An event's viewer does not wait for the board that it deals. */
+  private dealing: Promise<void> = Promise.resolve()
   private gameName: Deal['game']
   private starts = 0
   /** How a puzzle that was just dealt begins once the table stands. */
@@ -111,11 +113,17 @@ export class Solo implements SoloDriver {
 
   /** The table once it stands; nothing when the start found no deal. */
   get whenReady(): Promise<Game | undefined> {
-    return this.opened.then(async () => (await this.vgame?.whenReady) ?? undefined)
+    const dealt = this.opened.then(() => this.dealing)
+    return dealt.then(async () => (await this.vgame?.whenReady) ?? undefined)
   }
 
   /** Starts the table with new data, or again with its own. Only the first start looks for stored progress. */
-  async init(data?: unknown): Promise<void> {
+  init(data?: unknown): Promise<void> {
+    this.dealing = this.begin(data)
+    return this.dealing
+  }
+
+  private async begin(data: unknown): Promise<void> {
     const start = ++this.starts
     const { myEvent: formerEvent } = this.initData.payload
     if (data !== undefined) this.initData = readStartData(data)
@@ -319,9 +327,13 @@ export class Solo implements SoloDriver {
     }
     this.boards = this.boards.with(this.boardIndex, board)
     this.progress.forget()
+    this.deal.board = board
+    if (this.event) {
+      this.sources.keepHandsOfEvent(own.startPBN.split(' '))
+      return
+    }
     const payload = this.boards.length > 1 ? { ...this.initData.payload, boards: this.boards } : board
     this.initData = { ...this.initData, payload, location: '' }
-    this.deal.board = board
     this.setLocation(this.locationOf(board))
     this.localStore()
   }

@@ -7,7 +7,7 @@ import { stored } from '../../base/storage'
 import { phraseWith } from '../../base/text'
 import { API } from '../../core/commands/api'
 import { supabaseReady } from '../../gate/hosted'
-import { numberOf, recordOf } from '../../gate/read'
+import { listOf, numberOf, recordOf } from '../../gate/read'
 import { toast } from '../../runtime/kit/toast'
 import { loadModule } from '../../runtime/modules/loader'
 import { _bigSpinner, dropWaitingSpinners } from '../../runtime/waiting'
@@ -23,6 +23,7 @@ import {
   isBlank,
   isUnreadable,
   readStartData,
+  type StartData,
   withAliases,
 } from './start-data'
 
@@ -49,6 +50,8 @@ export class Sources {
   owner = ''
   /** Why a stored post is not on the table: nobody knows it, or nobody has answered. */
   missed: 'unknown' | 'lost' | undefined
+  /** The file whose boards the event's viewer shows. */
+  private file: StartData | undefined
   /** An answer to an earlier request is dropped. */
   private requests = 0
 
@@ -94,6 +97,7 @@ export class Sources {
     if (event && viewer) {
       solo.localStore(start)
       this.initEvent(new viewer.Event(event), fieldText(start, 'place') || 1)
+      this.file = start
     } else await solo.init(start)
     return true
   }
@@ -111,10 +115,22 @@ export class Sources {
 
   initEvent(event: SoloEvent, place: string | number = 1): void {
     this.requests++
-    this.seria = this.puzzle = undefined
+    this.seria = this.puzzle = this.file = undefined
     this.solo.event = event
     event.setSolo(this.solo)
     event.goto(place)
+  }
+
+  /** The user has changed the cards of the event's board: they stay so when it is shown again. */
+  keepHandsOfEvent(texts: readonly string[]): void {
+    const { solo, file } = this
+    const hands = Object.fromEntries([...'nesw'].map((seat, place) => [seat, texts[place] ?? '']))
+    const index = solo.event?.keepHands(hands) ?? -1
+    const boards = listOf(file?.payload.boards)
+    if (!file || !boards[index]) return
+    const changed = boards.with(index, { ...recordOf(boards[index]), ...hands })
+    this.file = { ...file, payload: { ...file.payload, boards: changed } }
+    solo.localStore(this.file)
   }
 
   private async readPost(uuid: string): Promise<void> {
