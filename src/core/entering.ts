@@ -3,6 +3,7 @@ import { systemClock } from '../base/clock'
 import { markup } from '../base/markup'
 import { flagOf, numberOf, readText, recordOf } from '../gate/read'
 import type { Reply } from '../gate/types'
+import { wsGate } from '../gate/ws-gate'
 import { askConfirm } from '../runtime/kit/windows'
 import { payByCommand } from './commands/pay-once'
 import { followRecord, RECORDS_MS } from './follow-record'
@@ -22,6 +23,15 @@ export function readEntryPrice(full: unknown, isReentry = false): Price | undefi
   if (price) return { value: price, clubmoney: flagOf(clubmoney) ? readText(clubmoney) : '' }
   const crells = numberOf(fee) || (isReentry && numberOf(recordOf(reentry).price))
   return crells ? { value: crells, clubmoney: '' } : undefined
+}
+
+/** What is not told yet is not free. */
+const UNTOLD: Price = { value: '?', clubmoney: '' }
+
+/** What an entry costs as far as this page has been told. */
+export function entryPriceOf(tour: string | number, isReentry = false): Price | undefined {
+  const full = wsGate.get(`event_${tour}.full`)
+  return full ? readEntryPrice(full, isReentry) : UNTOLD
 }
 
 /** Whether the user still wants to enter: asks when it costs something else by now than the pressed button named. */
@@ -52,7 +62,7 @@ export function followTerms(tour: string): Promise<TourTerms> {
       terms.changed()
       resolve(terms)
     })
-    const terms: TourTerms = { full: {}, price: undefined, changed: () => {}, release }
+    const terms: TourTerms = { full: {}, price: UNTOLD, changed: () => {}, release }
     systemClock.after(RECORDS_MS, () => resolve(terms))
   })
 }

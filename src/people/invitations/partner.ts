@@ -1,7 +1,7 @@
 import { asWritten, type Markup, markup } from '../../base/markup'
 import { phraseWith } from '../../base/text'
 import { payByCommand } from '../../core/commands/pay-once'
-import { readEntryPrice } from '../../core/entering'
+import { entryPriceOf } from '../../core/entering'
 import { withPrice } from '../../core/prices'
 import { User } from '../../core/users/user'
 import { commandLine, type Fields, single } from '../../gate/protocol/command-line'
@@ -36,8 +36,7 @@ const box = (name: string, text: Content, checked = false) =>
   markup`<label><input type="checkbox" name="${name}"${checked && markup` checked`}>${text}</label>`
 
 /** Whoever pays for the partner reads how much. */
-const withEntry = (caption: string, tourid: TourId) =>
-  withPrice(caption, readEntryPrice(wsGate.get(`event_${tourid}.full`)))
+const withEntry = (caption: string, tourid: TourId) => withPrice(caption, entryPriceOf(tourid))
 
 async function tourWindow(repeatid: string, tourid: TourId, content: Markup) {
   await cssInject('invitations')

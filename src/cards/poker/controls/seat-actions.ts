@@ -1,7 +1,7 @@
 import { Bus } from '../../../base/bus'
 import { log } from '../../../base/log'
 import { slot } from '../../../base/slots'
-import { enterTournament, readEntryPrice } from '../../../core/entering'
+import { enterTournament, entryPriceOf } from '../../../core/entering'
 import { withPrice } from '../../../core/prices'
 import { commandLine } from '../../../gate/protocol/command-line'
 import { numberOf, recordOf } from '../../../gate/read'
@@ -95,7 +95,7 @@ export class SeatActions implements PokerRoutes {
     const entry = this.followedTour && wsGate.getMy(topic)
     const isOut = recordOf(entry).state === 'out'
     const isOpen = this.followedTour && numberOf(wsGate.get(`${topic}.canreg`))
-    const price = readEntryPrice(wsGate.get(`${topic}.full`), isOut)
+    const price = entryPriceOf(this.followedTour ?? '', isOut)
     beforeChange(this.poker.game.areas.playArea)
     void makeVisible(this.register, isOpen && (!entry || isOut))
     if (isOpen) setContent(this.register, withPrice(isOut ? '{Poker_reentry}' : '{Register}', price))
