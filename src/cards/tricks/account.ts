@@ -23,6 +23,8 @@ export interface OwnMove {
   readonly code: string
   /** The line of a battle; none in a trick. */
   readonly line?: number | undefined
+  /** The place in the line, where the offer has named one. */
+  readonly place?: number | undefined
   /** It was made before the service asked for it. */
   readonly isAhead?: boolean
 }
@@ -128,10 +130,10 @@ export class Account {
     return move
   }
 
-  /** The cards that the user has put there, and that still count. */
-  putAt({ seat, line }: { seat?: number; line?: number }): string[] {
-    return [...this.moves].flatMap(move =>
-      move.line === line && (seat === undefined || move.seat === seat) && this.holds(move) ? move.code : [],
+  /** What the user has put there, and still counts. */
+  putAt({ seat, line }: { seat?: number; line?: number }): OwnMove[] {
+    return [...this.moves].filter(
+      move => move.line === line && (seat === undefined || move.seat === seat) && this.holds(move),
     )
   }
 

@@ -62,7 +62,7 @@ export class Battle implements CardRoutes {
     }
     log(`animate: battle bmove ${record.cards} from ${record.from} to line ${record.line}`)
     const move = nextMoveSerial()
-    const own = account.putAt({ line: record.line })
+    const own = account.putAt({ line: record.line }).map(({ code }) => code)
     for (const [index, card] of cards.entries()) {
       const pos = record.on[index]
       // What the user has thrown in at the same moment makes way.
@@ -153,7 +153,11 @@ export class Battle implements CardRoutes {
     const line = this.line(index)
     const before = line?.str
     const { account, holders } = this.view
-    const codes = [...holders.codesOf(text), ...account.putAt({ line: index })]
+    const codes = holders.codesOf(text)
+    for (const { code, place = codes.length } of account.putAt({ line: index })) {
+      while (codes.length < place) codes.push(null)
+      codes[codes[place] ? codes.length : place] = code
+    }
     // A lone "0" is an empty place here, and no number is a count of closed cards.
     const added = line?.setStr(codes.some(Boolean) ? codes.map(code => code ?? '0').join('') : '')
     if (added) log(`Battle line ${index} changed ${before}=>${line?.str}. Added ${added}`)

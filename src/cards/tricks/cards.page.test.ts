@@ -252,6 +252,17 @@ test('each beating card stays under the card that it beats, and the defender pic
   expect([holders.hand(0)?.cards.length, battle.getCards()]).toEqual([5, []])
 })
 
+test('the card that beats the second attack lies under it at once, though another one is thrown in meanwhile', async () => {
+  const table = await makeCards('durak', 2, { records: { hands: 'sah8,6' } })
+  await table.feed({ hands: 'sah8,6', battle: { except: 0, lines: ['s6h7'] } })
+  await offer(table, { plno: 0, cards: 'sa:B10,h8:B11' })
+  await press(table, 'h8')
+  const { battle } = table.cards
+  expect(battle.line(1)?.str).toBe('-h8')
+  await table.feed({ bmove: { cards: 'd6', from: 1, on: [2] }, battle: { except: 0, lines: ['s6h7d6', ''] } })
+  expect(battle.line(1)?.str).toBe('-h8-')
+})
+
 test('the attacking card is on its way when "Take" is offered, without waiting for an idle page', async () => {
   const table = await makeCards('durak', 2, { records: { hands: 'sah7,6' } })
   await table.rest()

@@ -49,7 +49,12 @@ export class Trick implements CardRoutes {
     const { account, holders, premove, game } = this.view
     account.tellTrick(trick)
     const own = holders.cardMove.flatMap((_, place) => {
-      const cards = trick.some(entry => entry.place === place) ? '' : account.putAt({ seat: place }).join('')
+      const cards = trick.some(entry => entry.place === place)
+        ? ''
+        : account
+            .putAt({ seat: place })
+            .map(({ code }) => code)
+            .join('')
       return cards ? { place, cards } : []
     })
     const index = trickFormat(holders.cardMove, [...trick, ...own])

@@ -29,7 +29,9 @@ type View = Pick<
   | 'instant'
   | 'special'
   | 'dd'
+  | 'findHolder'
   | 'findMoveHolders'
+  | 'battlePos'
   | 'dragInitMove'
   | 'onDrop'
 >
@@ -106,10 +108,12 @@ export class Input {
     const isPremove = premove.isPlaying
     delete card.dataset.premove
     trick.countCard()
+    const [, digit] = /^battle(\d)$/.exec(card.owner?.id ?? '') ?? []
+    const line = digit ? Number(digit) : undefined
+    const place = line === undefined ? undefined : this.placeOf(card)
+    if (place !== undefined) card.owner?.add([card], { pos: place })
     this.stopCardMove()
-    const line = /^battle(\d)$/.exec(card.owner?.id ?? '')?.[1]
-    const put =
-      seat === undefined ? undefined : account.put({ seat, code: card.str, line: line ? Number(line) : undefined })
+    const put = seat === undefined ? undefined : account.put({ seat, code: card.str, line, place })
     void this.send(isPremove ? `premoved ${card.str}` : card.str, put)
     this.cardLeft(card, seat, !isPremove)
   }
@@ -140,6 +144,14 @@ export class Input {
     } else if (trick.sweepShownTrick() || !card) return
     else if (this.offered.size > 0) bounce([...this.offered])
     else premove.toggle(card)
+  }
+
+  /** Where in its line the offer wants a card: a beating card lies under the one that it beats. */
+  private placeOf(card: Card): number | undefined {
+    const { view } = this
+    const entries = this.onParams?.entries.filter(({ cards }) => view.holders.codesOf(cards).includes(card.str)) ?? []
+    const key = entries.flatMap(({ targets }) => targets.split('+')).find(each => view.findHolder(each) === card.owner)
+    return key ? view.battlePos : undefined
   }
 
   private isOpenFor({ raw }: MoveRecord): boolean {
