@@ -92,6 +92,11 @@ export class Dialogs implements Routes<typeof RECORDS> {
     return isVisible(dialog) ? dialog : null
   }
 
+  /** The user has buttons to answer with, where their arrow would stand. */
+  get isAsking(): boolean {
+    return this.game.extensions.isBidboxVisible || this.getVisibleDialog !== null
+  }
+
   dialogHide(): void {
     void hide(this.game.areas.dialog)
   }
@@ -148,16 +153,16 @@ export class Dialogs implements Routes<typeof RECORDS> {
 
   /** While the user is asked, what their seat said before is in the way. */
   checkMyBubbleAndBid(): void {
-    const { seats, extensions } = this.game
+    const { seats } = this.game
     const me = seats.getPlayer(seats.myPlace)
-    if (!me || !(this.getVisibleDialog || extensions.isBidboxVisible)) return
+    if (!me || !this.isAsking) return
     me.setObject('bubble', '')
     me.setBid('')
     me.hideArrow()
   }
 
   private showDialog(dialog: Dialog | undefined): void {
-    const { areas, ext, watcher } = this.game
+    const { areas, ext, watcher, turn, seats } = this.game
     this.begin(areas.dialog, dialog)
     this.currentDialog = dialog
     ext.auction_center?.checkShow?.()
@@ -167,6 +172,7 @@ export class Dialogs implements Routes<typeof RECORDS> {
     if (dialog?.code === 'makecut') this.makecut(dialog)
     // After a lost connection the empty record comes while the old bidding box still shows.
     if (dialog) this.checkMyBubbleAndBid()
+    else turn.checkArrow(seats.myPlace)
     watcher.call('question')
   }
 

@@ -66,11 +66,11 @@ export class Turn implements Routes {
   }
 
   checkArrow(seat: number): void {
-    const { seats, extensions } = this.game
-    const isBidding = seat === seats.myPlace && extensions.isBidboxVisible
+    const { seats, dialogs } = this.game
+    const isAsked = seat === seats.myPlace && dialogs.isAsking
     const player = seats.getPlayer(seat)
     player?.markTurn(this.turnOf.includes(seat))
-    player?.showArrow(this.turnOf.includes(seat) && !isBidding)
+    player?.showArrow(this.turnOf.includes(seat) && !isAsked)
   }
 
   wantsAction(kind: ActionKind): void {

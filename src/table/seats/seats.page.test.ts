@@ -157,3 +157,15 @@ test('an empty dialog leaves the user’s bid alone, although the box of before 
   await feed({ dialog: '' }, 0)
   expect(game.seats.getPlayer(0)?.bid).toBe('2')
 })
+
+test('the turn arrow makes way for a question, whichever is told first, and returns when nobody asks any more', async () => {
+  const { game, feed } = await makeTable({ uid: '1', records: { game: cards(3), players: '1,2,3', state: 'whist' } })
+  const hasArrow = () => game.seats.getPlayer(0)!.elarrow.matches('.visible')
+  await feed({ dialog: 'whistpass' }, 0)
+  await feed({ arrows: '0' })
+  expect(hasArrow()).toBe(false)
+  await feed({ dialog: '' }, 0)
+  expect(hasArrow()).toBe(true)
+  await feed({ dialog: 'whistpass' }, 0)
+  expect(hasArrow()).toBe(false)
+})
