@@ -120,7 +120,13 @@ export class CardList {
       if (card.isVisible) this.countVisible--
       this.owner.pack.unlink(card)
     }
-    this.entries = this.entries.filter(entry => entry !== card)
+    const { keepSpot } = this.owner.options
+    // The cards after it stay where they are.
+    const left = this.entries.flatMap((entry, at) => {
+      if (entry !== card) return [entry]
+      return keepSpot && this.entries.slice(at + 1).some(Boolean) ? [null] : []
+    })
+    this.entries = keepSpot && !left.some(Boolean) ? [] : left
   }
 
   clear(): void {

@@ -104,6 +104,10 @@ it('keeps empty spots, fills them with drops, and takes no more than it can show
   expect([line.str, line.holder.canDrop()]).toEqual(['sasq-', true])
   line.holder.onDrop(card('H2'))
   expect([line.str, line.holder.canDrop()]).toEqual(['sasqh2', false])
+  line.remove(card('sa'))
+  expect(line.str).toBe('-sqh2')
+  for (const code of ['h2', 'sq']) line.remove(card(code))
+  expect(line.count).toBe(0)
 })
 
 it('moves its cards onto another hand, and is at home again for the next ones', async () => {
