@@ -18,6 +18,7 @@ import {
   refusesEscape,
   showBigWindow,
   turnTo,
+  typesOn,
   type WinBody,
 } from './stack'
 import { swallowSecondClick } from './swallow'
@@ -95,9 +96,12 @@ function create(options: BigWindowOptions): BigWindow {
 
 /** The end of a chat line must not accept an invitation. */
 function holdTyped(event: KeyboardEvent): void {
-  if (event.key === 'Tab') turnTo(event.currentTarget as BigWindow)
-  const isAnswer = (event.key === 'Enter' || event.key === ' ') && !isTyping(event.target as Element)
-  if (!isAnswer || !isDeaf(event.currentTarget as BigWindow)) return
+  const window = event.currentTarget as BigWindow
+  if (event.key === 'Tab') turnTo(window)
+  if (!isDeaf(window) || isTyping(event.target as Element)) return
+  // A letter; other keys have names.
+  if (/^\S$/u.test(event.key)) typesOn(window)
+  if (event.key !== 'Enter' && event.key !== ' ') return
   event.preventDefault()
   event.stopPropagation()
 }

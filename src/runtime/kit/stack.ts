@@ -108,6 +108,9 @@ export async function promiseShow(window: BigWindow, within?: Scope): Promise<st
 export const isDeaf = (window: BigWindow): boolean =>
   uncalled.has(window) || performance.now() < (deafUntil.get(window) ?? 0)
 
+/** Whoever goes on typing has not looked at the window yet. */
+export const typesOn = (window: BigWindow): unknown => deafUntil.set(window, performance.now() + DEAF_MS)
+
 /** Windows that nobody has pressed for, until the user turns to them. */
 const uncalled = new WeakSet<BigWindow>()
 /** Opens one that does not stand yet. */

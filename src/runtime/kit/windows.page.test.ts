@@ -134,8 +134,12 @@ test('whoever is typing when a window comes does not answer it by that', async (
   const accepted = vi.fn()
   window.querySelector('button')!.onclick = accepted
   await userEvent.keyboard(' {Enter}')
+  now.mockReturnValue(5900)
+  await userEvent.keyboard('a line goes on')
+  now.mockReturnValue(6800)
+  await userEvent.keyboard('{Enter}')
   expect(accepted).not.toHaveBeenCalled()
-  now.mockReturnValue(6000)
+  now.mockReturnValue(7000)
   await userEvent.keyboard('{Enter}')
   expect(accepted).toHaveBeenCalledOnce()
   now.mockRestore()
