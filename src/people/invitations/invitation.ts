@@ -71,6 +71,8 @@ export class Invitation {
     invitation.accepted = false
     invitation.heard = performance.now()
     invitation.time = record.time
+    // On another device, too.
+    if (record.viewed) invitation.fresh = false
     Invitation.checkPopup()
     return invitation
   }

@@ -131,6 +131,12 @@ test.each([
   known.mockRestore()
 })
 
+test('an invitation that was seen on another device does not come before the user here', async () => {
+  for (const viewed of [0, 1]) Invitation.set({ id: 'tourpair.57.18.17', isfriend: 1, viewed })
+  await sleep(500)
+  expect(document.querySelector('dialog[open]')).toBeNull()
+})
+
 test('whoever closes the window of a link has answered; whoever goes elsewhere is asked again', async () => {
   const known = vi.spyOn(User, 'whenloaded').mockResolvedValue([])
   const open = async () => {
