@@ -261,7 +261,7 @@ function openOnTop(window: BigWindow, isCalled: boolean): void {
 
 function beginShowing(window: BigWindow): void {
   window.showing = new Scope()
-  if (!isGuest()) window.showing.add(closeForOthers(window, session.uid))
+  window.showing.add(whenOthersCome(() => closeDialog(window)))
   const reading = window.showing.child()
   window.style.pointerEvents = 'none'
   reading.add(() => (window.style.pointerEvents = ''))
@@ -273,10 +273,13 @@ function beginShowing(window: BigWindow): void {
 }
 
 /** A window shows what is a person's own, and acts in their name. Whoever was only signed out may come back to it. */
-const closeForOthers = (window: BigWindow, owner: string | undefined) =>
-  Bus.on('sessionchanged', () => {
-    if (session.uid && session.uid !== owner) closeDialog(window)
+export function whenOthersCome(close: () => void): End {
+  const owner = session.uid
+  if (isGuest()) return () => {}
+  return Bus.on('sessionchanged', () => {
+    if (session.uid && session.uid !== owner) close()
   })
+}
 
 /** The platform would take the first control, which is the one that closes the window. */
 function focusInside(window: BigWindow): void {

@@ -1,8 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { Bus } from '../../base/bus'
 import { ManualClock, sleep } from '../../base/clock'
 import { markup } from '../../base/markup'
 import { leavePlace } from '../../base/place'
 import { Scope } from '../../base/scope'
+import { login, logout } from '../../gate/session'
 import { makeBigWindow } from '../kit/bigwindow'
 import { closeBigWindows } from '../kit/closing'
 import { askConfirm } from '../kit/confirm'
@@ -141,6 +143,23 @@ test('a window whose occasion ends as the user is taken elsewhere does not open'
   expect(await opened).toBeUndefined()
   await clock.advance(60_000)
   expect(show).not.toHaveBeenCalled()
+})
+
+test('a window that waits for one person does not open for the next', async () => {
+  const show = vi.fn(async () => {})
+  login({ uid: '17' })
+  mine.isPlaying = true
+  const opened = front.open(show)
+  logout()
+  mine.isPlaying = false
+  await clock.advance(60_000)
+  expect(show).not.toHaveBeenCalled()
+  login({ uid: '18' })
+  Bus.fire('sessionchanged')
+  expect(await opened).toBeUndefined()
+  await clock.advance(60_000)
+  expect(show).not.toHaveBeenCalled()
+  logout()
 })
 
 test('a window that nobody has pressed for waits until nothing is played and no other is open, then takes no key', async () => {

@@ -2,9 +2,10 @@ import { type Clock, systemClock } from '../../base/clock'
 import { log } from '../../base/log'
 import { place } from '../../base/place'
 import { type End, Scope } from '../../base/scope'
+import { isGuest, session } from '../../gate/session'
 import { goLocation } from '../history'
 import { closeBigWindows, holdsTyped } from '../kit/closing'
-import { isAsked, isBigWindow, isWindowComing, openUncalled, openWindows, putAside } from '../kit/stack'
+import { isAsked, isBigWindow, isWindowComing, openUncalled, openWindows, putAside, whenOthersCome } from '../kit/stack'
 import { swallow } from '../kit/swallow'
 import { isTyping } from './mode'
 import { asksUser, isWaiting, type Page, type TableOnPage } from './page'
@@ -102,14 +103,19 @@ export class Front {
    */
   open<T>(show: () => Promise<T>, { within = new Scope(), at, from }: Occasion = {}): Promise<T | undefined> {
     if (from && !from.ended && !within.ended) return show()
+    // Nor is it for whoever sits down at this device next.
+    const owner = isGuest() ? undefined : session.uid
+    const waits = within.child()
+    waits.add(whenOthersCome(() => waits.end()))
     return new Promise(resolve => {
-      const over = within.add(() => resolve(undefined))
+      waits.add(() => resolve(undefined))
       const go = () => {
         resolve(openUncalled(show))
-        over()
+        waits.end()
       }
-      const suits = (current?: Page) => !isInGame(current) && (at?.closest('.swipe_page') ?? current) === current
-      if (!within.ended) this.call(go, { kind: 'window', go, holds: () => true, suits }, within)
+      const suits = (current?: Page) =>
+        (!owner || owner === session.uid) && !isInGame(current) && (at?.closest('.swipe_page') ?? current) === current
+      if (!waits.ended) this.call(go, { kind: 'window', go, holds: () => true, suits }, waits)
     })
   }
 
