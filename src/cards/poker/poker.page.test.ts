@@ -4,6 +4,7 @@ import { fillSlot } from '../../base/slots'
 import { stored } from '../../base/storage'
 import { wsGate } from '../../gate/ws-gate'
 import { isVisible } from '../../runtime/kit/elements'
+import { watchPresses } from '../../runtime/kit/press'
 import { makeTable, type TestTableOptions } from '../../table/table.fixture'
 import { Betting } from './controls/betting'
 import { Poker } from './poker'
@@ -71,6 +72,36 @@ it('forgets an amount that was picked for another street, though the same is off
   expect(find('[name=bet_go]').textContent).toContain('1234')
   await t.feed({ flops: ['sahkd2c7'] })
   expect(find('[name=bet_go]').textContent).toContain('333')
+})
+
+it('counts a press on the amount that was just chosen, and none that was meant for the last street', async () => {
+  const { t, find, moves } = await makePoker()
+  watchPresses(t.game.scope)
+  let now = performance.now()
+  const time = vi.spyOn(performance, 'now').mockImplementation(() => now)
+  onTestFinished(() => time.mockRestore())
+  const click = async (selector: string, detail = 1) => {
+    const button = find(selector)
+    const { x, y } = button.getBoundingClientRect()
+    button.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }))
+    button.dispatchEvent(new PointerEvent('click', { bubbles: true, detail, clientX: x + 5, clientY: y + 5 }))
+    await t.settle()
+  }
+  const street = async (cards: string) => {
+    await t.feed({ move: '' }, 2)
+    await t.clock.advance(600)
+    await t.feed({ flops: [cards], move: { fold: 1, callcheck: 'Check', raise: 333, slider: SLIDER } })
+    await new Promise(requestAnimationFrame)
+    now += 300
+  }
+  await street('sahkd2')
+  await t.feed({ cash: '700,,1500' })
+  for (const button of ['bet_fast', 'bet_go']) await click(`[name=${button}]`)
+  await street('sahkd2c7')
+  await click('[name=call]')
+  await street('sahkd2c7c8')
+  await click('[name=call]', 2)
+  expect(moves()).toEqual(['bet 1234', 'call'])
 })
 
 it('takes one decision a turn, and the next also while the last has no answer', async () => {

@@ -1,4 +1,3 @@
-import { beforeChange } from '../../runtime/kit/press'
 import type { Poker } from './poker'
 import type { PokerRoutes } from './records'
 
@@ -35,7 +34,6 @@ export class Question implements PokerRoutes {
     const asked = [centre.cards.join(), highest, chipsIn(seats.arrbets[myPlace]), game.stakes.cash[myPlace]].join(' ')
     if (asked === this.asked) return
     this.asked = asked
-    beforeChange(game.areas.playArea)
     controlPanel.dataset.decides = asked
     game.moments.end('turn')
     game.watcher.call('otherquestion')
