@@ -94,6 +94,16 @@ test('a trick stays for whoever leads next, until he plays', async () => {
   expect([moves(table), table.cards.holders.playedSeats]).toEqual([['s9'], [0]])
 })
 
+test('a trick that waited for a player goes when somebody else has taken the seat', async () => {
+  const table = await bridge()
+  await play(table, '3d9', '0da', '1dt', '2d2')
+  await table.feed({ trickdone: { plno: 2, next: 2 } })
+  await table.clock.advance(5000)
+  await table.feed({ players: '11:Ann,12:Bob,15:Sub,14:Dan' })
+  await table.clock.advance(1000)
+  expect(table.cards.holders.playedSeats).toEqual([])
+})
+
 test('the trick that a reconnection brings is not swept in place of the finished one', async () => {
   const table = await bridge({ cardmoves: '3d9,0da,1dt,2d2' })
   await table.feed({ trickdone: 1 })

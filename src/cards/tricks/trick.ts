@@ -99,15 +99,21 @@ export class Trick implements CardRoutes {
 
   route_trickdone(data: TrickEnd | undefined): void {
     if (!data) return
-    const { game, clock, account } = this.view
+    const { clock, account } = this.view
     account.trickEnded()
     this.dropTrickDone()
     const time = clock.now()
-    // Who leads next takes the trick off the table when ready.
-    const stays = game.roles.canOperate || data.player === game.seats.myPlace
-    const endTimer = stays ? undefined : this.scope.after(clock, SHOWN_FOR, () => this.sweepTrick())
-    this.trickDone = { showed: true, time, data, cards: this.onTable(), endTimer }
+    this.trickDone = { showed: true, time, data, cards: this.onTable(), endTimer: undefined }
+    this.onrightschanged()
     this.pause = { hand: data.next, real: data.player, until: data.pause > 0 ? time + data.pause : 0 }
+  }
+
+  /** Who leads next takes the trick off the table when ready, as long as they sit there. */
+  onrightschanged(): void {
+    const { game, clock } = this.view
+    const done = this.trickDone
+    if (!done?.showed || game.roles.canOperate || done.data.player === game.seats.myPlace) return
+    done.endTimer ??= this.scope.after(clock, SHOWN_FOR, () => this.sweepTrick())
   }
 
   ondealend(): void {
