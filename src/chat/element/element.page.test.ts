@@ -71,6 +71,18 @@ test('a new connection repeats the lines of a busy chat, and none is shown twice
   expect(texts()).toHaveLength(200)
 })
 
+test('what was said at a table before the reader came, or while the line was down, stands in its place, once', async () => {
+  const channel = 'game_71.chat'
+  const { texts } = open({ channel })
+  const line = (id: number) => ({ f: '18::Boris', id: `table:71#${id}`, time: 1000 + id, text: `line ${id}` })
+  const tellAll = (...ids: number[]) => wsGate.feed(`SET game_71.allchat ${JSON.stringify(ids.map(line))}\n`)
+  tellAll(1)
+  for (const id of [2, 4]) wsGate.feed(`SEND ${channel} ${JSON.stringify(line(id))}\n`)
+  tellAll(1, 2, 3, 4)
+  await frames()
+  expect(texts()).toEqual([1, 2, 3, 4].map(id => `line ${id}`))
+})
+
 test('a line that comes late stands at its time', async () => {
   const { say, texts } = open()
   for (const [id, time] of [1, 3, 2].entries()) await say({ id: `m${id}`, text: `at ${time}`, time })

@@ -54,7 +54,7 @@ export class Sources {
     // The first binding keeps what the tab has stored for it.
     if (before && before !== name && !Number(keep)) this.feed.clear()
     if (key) void this.bindKey(key, scope)
-    else if (channel) this.follow(channel, () => this.element.dataset.title, scope)
+    else if (channel) this.followPlace(channel, scope)
   }
 
   addChannel(topic: string, label: Label = topic): void {
@@ -128,16 +128,24 @@ export class Sources {
     if (!this.isPaused) open(scope)
   }
 
+  private followPlace(channel: string, scope: Scope): void {
+    const label = () => this.element.dataset.title
+    this.follow(channel, label, scope)
+    // A table says each line once. Whoever comes, or comes back after an outage, is told all of them together.
+    if (channel.endsWith('.chat')) this.follow(channel.replace(/chat$/, 'allchat'), label, scope)
+  }
+
   private follow(topic: string, label: Label, scope: Scope): void {
     const { release } = wsGate.subscribe(topic, (value, record, change) => {
       if (value === 'NOTFOUND') return log(`chat: not found topic ${topic}`)
       const isLine = typeof value === 'object' || topic.includes('.') || LINE_RECORDS.test(record ?? '')
-      if (isLine && record !== 'info') this.deliver(value, textFor(label), change)
+      if (!isLine || record === 'info') return
+      this.deliver(value, textFor(label), topic.endsWith('.allchat') ? { type: 'snapshot' } : change)
     })
     scope.add(release)
   }
 
-  private deliver(value: unknown, source: string | undefined, { type }: Change): void {
+  private deliver(value: unknown, source: string | undefined, { type }: Pick<Change, 'type'>): void {
     if (type === 'done') return
     for (const each of eachOf(value)) {
       const entry = normalizeWire(each)
