@@ -156,6 +156,12 @@ test.each([
   expect((await analyze(file)).data?.[0]?.players?.[0]).toBe(text)
 })
 
+test('a file that was saved as "Unicode" is read', async () => {
+  const text = '\uFEFF[North "Иванов"]\r\n[Deal "N:a..."]'
+  const file = new Blob([Uint16Array.from(text, letter => letter.charCodeAt(0))])
+  expect((await analyze(file)).data).toMatchObject([{ n: 'a...', north: 'Иванов' }])
+})
+
 test('a file without line breaks is read in the time of any other', { timeout: 20_000 }, () => {
   expect(parser('[A "b"]'.repeat(100_000))).toEqual({ boards: [] })
 })
