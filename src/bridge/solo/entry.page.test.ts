@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test } from 'vitest'
 import { leavePlace, place } from '../../base/place'
 import { cardsModules } from '../../cards/modules'
+import { login, logout } from '../../gate/session'
 import { defineModules } from '../../runtime/modules/loader'
 import { swiper } from '../../runtime/shell/swiper'
 import { tableModules } from '../../table/modules'
@@ -35,4 +36,22 @@ test('a hand that was edited in a file with the results of several tables is kep
   own.keepAsDealt()
   solo.keepEditedDeal()
   expect((await solo.storedStart())?.payload.boards).toMatchObject([{ n: 'ak...', e: 'q...' }, { n: 'k...' }])
+})
+
+test('on a shared device nobody goes on with the deal of the person before', async () => {
+  defineModules({ ...tableModules, ...cardsModules, ...bridgeModules })
+  const open = async (data?: object) => {
+    const solo = soloGo({ id: 'shared', ...data })
+    await solo.whenReady
+    return { solo, hands: solo.deal.layouts.own.startPBN }
+  }
+  onTestFinished(logout)
+  login({ uid: '17', provider: 'socket' })
+  await open({ payload: { n: 'a...' } })
+  login({ uid: '18', provider: 'socket' })
+  expect((await open()).hands).toBe('... ... ... ...')
+  login({ uid: '17', provider: 'socket' })
+  const { solo, hands } = await open()
+  onTestFinished(() => solo.remove())
+  expect(hands).toContain('a...')
 })

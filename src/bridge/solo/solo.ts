@@ -4,7 +4,7 @@ import { log, reportFailure } from '../../base/log'
 import type { MarkupPart } from '../../base/markup'
 import { Scope } from '../../base/scope'
 import { recordOf } from '../../gate/read'
-import { isMe } from '../../gate/session'
+import { isGuest, isMe, session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
 import { makeCool } from '../../runtime/celebrations'
 import { goLocation } from '../../runtime/history'
@@ -45,7 +45,10 @@ import { thinkers } from './thinkers'
 import { questionText, titleOf } from './titles'
 import { showPuzzleTexts } from './windows'
 
-const startStore = zidirOfTab<{ data: StartData }>('solo')
+/** `by`: who left the deal. What a guest leaves is for whoever comes next: it may be the same person, signed in. */
+const startStore = zidirOfTab<{ data: StartData; by?: string | undefined }>('solo')
+const person = () => (isGuest() ? undefined : session.uid)
+const isFor = (by: string | undefined) => by === undefined || by === person()
 
 export interface ShareOptions {
   mode?: string | undefined
@@ -81,6 +84,7 @@ export class Solo implements SoloDriver {
   /** The deal that was left here lies on the table, and the user may want another one. */
   offersNewDeal = false
   private readonly back: string
+  private by: string | undefined
   private opened: Promise<void> = Promise.resolve()
   /** An event's viewer does not wait for the board that it deals. */
   private dealing: Promise<void> = Promise.resolve()
@@ -302,16 +306,24 @@ export class Solo implements SoloDriver {
 
   // ---- What is kept
 
-  /** What was left on this table; with a game's name only a deal of that game. */
-  async storedStart(game = ''): Promise<StartData | undefined> {
-    const data = (await startStore.get(this.id))?.data
+  /** On a shared device somebody else's table is not gone on with. */
+  get isMine(): boolean {
+    return isFor(this.by)
+  }
+
+  /** What the user has left on this table; with a game's name only a deal of that game. */
+  async storedStart(game = '', isReload = false): Promise<StartData | undefined> {
+    const { data, by } = (await startStore.get(this.id)) ?? {}
+    // A page that is loaded again goes on, also when the sign-in has ended.
+    if (!isReload && !isFor(by)) return undefined
     return data && (!game || gameOf(data.payload, 'bridge') === game) ? data : undefined
   }
 
   /** Keeps what only this device has: a deal with an address of its own, or an empty table, takes nobody's place. */
   localStore(data = this.initData): void {
+    this.by = person()
     const isKept = !data.payload.myEvent && !isBlank(data) && !this.addressOf(data)
-    if (isKept) void startStore.put({ data }, this.id)
+    if (isKept) void startStore.put({ data, by: this.by }, this.id)
   }
 
   /** The edited cards become the board, for a replay and for the next visit. */

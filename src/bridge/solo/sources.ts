@@ -70,7 +70,7 @@ export class Sources {
     else {
       // Whoever brings no deal finds the one that was left here.
       const [start, kept] = isBlank(readStartData(data))
-        ? await Promise.all([solo.storedStart(fieldText(fields, 'game')), solo.progress.read()])
+        ? await Promise.all([solo.storedStart(fieldText(fields, 'game'), Boolean(fields.onload)), solo.progress.read()])
         : []
       // Only the table's own address asks for nothing but that deal.
       solo.offersNewDeal = start !== undefined && !fields.onload
