@@ -5,7 +5,7 @@ import { env } from '../base/env'
 import { memoryStorage, type StoredKeys, type TabKeys } from '../base/storage'
 import { core, type SignInReply } from '../core/state'
 import { logout, session } from '../gate/session'
-import { SignInChain } from './chain'
+import { NO_ANSWER, SignInChain } from './chain'
 import type { SignInWorld, StartPage } from './world'
 
 const ANNA = { uid: '17', id: 'anna@site.example', token: 't17', long_token: 'l17', info: { showname: 'Anna' } }
@@ -230,6 +230,14 @@ test('an answer that comes too late never takes the place of the person', async 
   late[0]!({ ...GUEST })
   await asGuest
   expect(who()).toMatchObject({ uid: '17', name: 'Anna' })
+})
+
+test('an answer that is not wanted any more leaves the guest at the table', async () => {
+  const { chain, begin, answer } = makeWorld()
+  answer({ ...GUEST }, { ...ANNA })
+  await begin()
+  expect(await chain.request({ id: 'anna', password: 'anna' }, 'signin', () => false)).toEqual({ error: NO_ANSWER })
+  expect(who()).toMatchObject({ uid: '-5', auth: '-5:lg5' })
 })
 
 describe('another tab', () => {

@@ -106,11 +106,16 @@ export class SignInChain {
 
   /**
    * Sends what a person asks for, {id, password}, and makes the account of the reply the current one. A refusal leaves
-   * whoever is signed in alone: a mistyped password must not take a guest from the table.
+   * whoever is signed in alone: a mistyped password must not take a guest from the table. So does an answer that is not
+   * wanted any more when it comes.
    */
-  async request(fields: object, action = 'signin'): Promise<SignInReply> {
+  async request(fields: object, action = 'signin', isWanted = () => true): Promise<SignInReply> {
     const reply = await this.ask(fields, action)
-    return reply.error ? reply : this.take(reply)
+    if (reply.error) return reply
+    if (isWanted()) return this.take(reply)
+    log(`Auth: ${action} is answered too late`)
+    this.world.completed()
+    return { error: NO_ANSWER }
   }
 
   /** Makes the account of a reply the current one, wherever the reply comes from. */

@@ -42,7 +42,12 @@ export class LoginWindow {
     this.form = new LoginForm({
       clock: systemClock,
       stored,
-      ask: (request, action) => signInChain.request(request, action),
+      ask: (request, action) => {
+        // Who has given up waiting and plays as a guest keeps the seat.
+        const knewSeat = isGuestPlaying()
+        const isWanted = () => !isGuestPlaying() || (knewSeat && this.window.open)
+        return signInChain.request(request, action, isWanted)
+      },
       changed: () => this.draw(),
       done: () => void hide(this.window),
       tell: text => toast(text, 'long'),
