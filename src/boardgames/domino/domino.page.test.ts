@@ -96,6 +96,21 @@ it('leaves a newer offer open when a bone of the last one is refused late', asyn
   expect(domino.play.twoDoubles.checkVisibility()).toBe(true)
 })
 
+it('leaves a bone that is on its way in the chain while the line brings what lay there before', async () => {
+  const { table, domino } = await open()
+  const answer = Promise.withResolvers<Reply>()
+  table.reply = answer.promise
+  domino.tails.target(1).holder.click()
+  await table.feed({ dominotails: '56.', state: 'play' })
+  expect(domino.tails.bones).toEqual([['56'], ['53']])
+  await table.feed({ dominotails: '561.' })
+  expect(domino.tails.bones).toEqual([['56', '61'], []])
+  answer.resolve({ ok: true })
+  await table.settle()
+  await table.feed({ dominotails: '56.' })
+  expect(domino.tails.bones).toEqual([['56'], []])
+})
+
 it('takes a refused bone back, and offers it again', async () => {
   const { table, domino, shownTargets, moves, hand } = await open()
   table.reply = { ok: false }

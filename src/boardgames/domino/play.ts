@@ -5,7 +5,7 @@ import type { MoveRecord } from '../../cards/tricks/records'
 import { numberOf } from '../../gate/read'
 import { isRefusal } from '../../gate/reply'
 import { construct, hide, makeVisible } from '../../runtime/kit/elements'
-import { dominocardstr, orient, type TailBones } from './bones'
+import { countBones, dominocardstr, orient, type TailBones } from './bones'
 import type Domino from './domino'
 import { seatElement } from './effects'
 import type { DominoMove, DominoRoutes } from './records'
@@ -19,7 +19,7 @@ export class Play implements DominoRoutes {
   readonly twoDoubles = construct('button.twodoubles.chip.on.fastbutton.claimposition.display_none {Twodoubles}')
   private offer: MoveRecord | undefined
   private lastMove: { bone: Item; at: number } | undefined
-  /** The user's bone, until the service tells of it or its deal is over. */
+  /** The user's bone, until the service answers or tells of it, or its deal is over. */
   private untold: Item | undefined
 
   constructor(private readonly table: Domino) {}
@@ -40,7 +40,16 @@ export class Play implements DominoRoutes {
   }
 
   route_dominotails(bones: TailBones): void {
-    if (this.table.tails.set(bones)) this.table.chain.renderSoon()
+    const { tails, chain } = this.table
+    if (!this.isBeforeOwn(bones) && tails.set(bones)) chain.renderSoon()
+  }
+
+  /** A line that returns brings what lay there before a bone that is still on its way. */
+  private isBeforeOwn(bones: TailBones): boolean {
+    const { untold, table } = this
+    const before = table.tails.items.map(tail => tail.flatMap(item => (item === untold ? [] : item.value)))
+    const isSame = before.every((tail, number) => tail.join() === (bones[number] ?? []).join())
+    return !!untold && isSame && countBones(bones) === countBones(before)
   }
 
   ondealend(): void {
@@ -72,8 +81,10 @@ export class Play implements DominoRoutes {
     game.seats.getPlayer(hand?.plno ?? -1)?.showArrow(false)
     this.applyMove({ seat: hand?.plno, moves: [{ tail, bone: card.str, length: 0 }] })
     const bone = (this.untold = tails.tail(tail).at(-1))
-    void this.send(`${card.str} ${tail}`, () => {
+    void this.send(`${card.str} ${tail}`, isRefused => {
       if (this.untold !== bone) return
+      this.untold = undefined
+      if (!isRefused) return
       if (tails.tail(tail).at(-1) === bone) tails.cut(tail, -1)
       hand?.add([card])
       chain.renderSoon()
@@ -110,11 +121,13 @@ export class Play implements DominoRoutes {
   }
 
   /** A refused move is taken back and offered again, and the service is asked how things stand. */
-  private async send(text: string, takeBack?: () => void): Promise<void> {
+  private async send(text: string, onAnswer?: (isRefused: boolean) => void): Promise<void> {
     const { game, scope, input } = this.table
     const { offer } = this
-    if (!isRefusal(await game.commands.send('move', text)) || scope.ended) return
-    takeBack?.()
+    const isRefused = isRefusal(await game.commands.send('move', text))
+    if (scope.ended) return
+    onAnswer?.(isRefused)
+    if (!isRefused) return
     if (offer === this.offer) {
       input.offer(offer)
       this.route_move(offer)
