@@ -17,7 +17,8 @@ type Records = Record<string, unknown>
 
 function stateOf(records: Records, mine: Partial<TourState> = {}): TourState {
   const state = Object.assign(newState('77'), { me: { uin: '17' } }, mine)
-  for (const [record, value] of Object.entries({ phase: 'reg', ...records })) applyRecord(state, record, value)
+  for (const [record, value] of Object.entries({ phase: 'reg', full: { title: 'Cup' }, ...records }))
+    applyRecord(state, record, value)
   return state
 }
 
@@ -26,6 +27,7 @@ const stranger = { me: { uin: '17', isMember: false } }
 test.each<[string, Records, Partial<TourState>, boolean]>([
   ['pairs, before the service says so', { full: { pairs: true } }, {}, true],
   ['teams, before the service says so', { full: { teams: true } }, {}, false],
+  ['before its price is told', { full: {}, canreg: '1' }, {}, false],
   ['closed by the service', { canreg: '0' }, {}, false],
   ['late', { phase: 'play', canreg: '1' }, {}, true],
   ['registered', {}, { entry: { state: 'reg' } }, false],

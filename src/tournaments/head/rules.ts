@@ -59,6 +59,8 @@ export const isStranger = ({ full, me }: TourState): boolean =>
 export function canRegNow(state: TourState): boolean {
   const { full, entry, myTeam, me } = state
   if (isRobotsPool(state)) return !isFinished(state)
+  // Nobody has told yet what it costs.
+  if (Object.keys(full.given).length === 0) return false
   const isOpen = state.canReg ?? (state.wasInRegistration && !full.isTeams)
   const lacksCode = full.needsCode && !canAdmin(state) && !me.hasCode
   const isClosed = full.noreg || (full.isTeams && !full.isMiniTeams && me.foundsNoTeam)
