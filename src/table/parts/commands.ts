@@ -51,10 +51,11 @@ export class Commands {
   ): Promise<Reply | undefined> {
     const { turn, isSolo, DONE, moments, scope } = this.table
     const name = command || 'move'
-    const takeBack = name === 'move' && !toService ? turn.moveSent() : undefined
-    if (isSolo && !toService) return void this.soloMove(name, data)
     // To leave outlives the table.
     const moment = within ?? (name === 'move' ? moments.offer() : name === 'leave' ? undefined : scope)
+    // What belongs to the table answers no turn: who buys chips or sits out is still awaited.
+    const takeBack = name === 'move' && !toService && moment !== scope ? turn.moveSent() : undefined
+    if (isSolo && !toService) return void this.soloMove(name, data)
     const reply = DONE
       ? { ok: false, errcode: 'gamenotfound' }
       : await wsGate.sendPlay(this.mkserver(name, data), {

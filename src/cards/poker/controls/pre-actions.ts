@@ -47,10 +47,10 @@ export class PreActions implements PokerRoutes {
    * tick for an answer to it.
    */
   private async send(action: string, isOn: boolean): Promise<void> {
-    const { commands, moments } = this.poker.game
+    const { commands, moments, scope } = this.poker.game
     const { turn } = moments
     const reply = await commands.send('move', `pre.${action}.${Number(isOn)}`, { within: turn })
     if (isRefusal(reply)) this.route_prebuttons(this.offer)
-    else if (isOn && turn.ended) void commands.send('move', `pre.${action}.0`, { within: moments.deal })
+    else if (isOn && turn.ended) void commands.send('move', `pre.${action}.0`, { within: scope })
   }
 }
