@@ -167,6 +167,9 @@ it('leaves the amount that is being typed alone while others bet, and a closed p
   await t.feed({ cash: '960,,20' })
   await t.feed({ cash: '960,,0' })
   expect(isVisible(find('.poker-buy'))).toBe(true)
+  // Bought in another tab.
+  await t.feed({ cash: '960,,1000' })
+  expect(isVisible(find('.poker-buy'))).toBe(false)
 })
 
 it('offers a re-entry to a player who is out, until the service has taken it', async () => {

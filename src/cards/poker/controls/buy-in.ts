@@ -45,6 +45,8 @@ export class BuyIn implements PokerRoutes {
   route_cash(): void {
     const { mycash } = this.poker.seats
     const hasChanged = mycash !== this.lastOwnCash
+    // Chips have come, perhaps bought in another tab: what was offered to the empty stack would be paid again.
+    if (this.lastOwnCash === 0 && mycash > 0) this.hideBuy()
     this.lastOwnCash = mycash
     if (hasChanged) this.isDeclined = false
     void this.checkBuy(hasChanged && isVisible(this.panel))
