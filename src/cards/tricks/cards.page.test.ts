@@ -3,7 +3,8 @@ import { page, userEvent } from 'vitest/browser'
 import { stored } from '../../base/storage'
 import type { Reply } from '../../gate/types'
 import { defineModules } from '../../runtime/modules/loader'
-import { isMoving } from '../deck/card'
+import type { Draggable } from '../../table/drag/draginfo'
+import { type Card, isMoving } from '../deck/card'
 import { type CardsTable, DEAL, makeCards } from './cards.fixture'
 
 beforeAll(() => page.viewport(1000, 700))
@@ -158,6 +159,17 @@ test('a refused card comes back and can be played again', async () => {
   table.reply = { ok: true }
   await press(table, 'sk')
   expect([moves(table), holderOf(table, 'sk')]).toEqual([['sa', 'sk'], '2move'])
+})
+
+test('a refused card comes back although it was played before it was drawn', async () => {
+  const table = await bridge()
+  await offer(table, { plno: 2, cards: 'sak' })
+  table.reply = { ok: false, error: 'busy' }
+  const card: Card & Draggable = table.cards.holders.cards.getCard('sa')!
+  card.hide()
+  table.game.input.dragInfo!.doMove(card, card.dropHolders![0]!)
+  await table.settle()
+  await expect.poll(() => [moves(table), holderOf(table, 'sa')]).toEqual([['sa'], '2'])
 })
 
 test('a card whose answer was lost lies where the records tell', async () => {

@@ -68,7 +68,7 @@ export class Moves implements CardRoutes {
     const [card] = holders.getCards(code)
     log(`own move ${seat}${code} does not count, ${isInHand ? 'back to the hand' : 'played'}`)
     if (!hand || !card) return
-    if (hand.has(card)) hand.repaint()
+    if (card.owner === hand) hand.repaint()
     else if (isInHand) hand.add(card, { move: nextMoveSerial() })
     else if (!trick.isShown) card.owner?.remove(card)
     trick.countCard(-1)
