@@ -96,7 +96,7 @@ export class SeatActions implements PokerRoutes {
     const isOut = recordOf(entry).state === 'out'
     const isOpen = this.followedTour && numberOf(wsGate.get(`${topic}.canreg`))
     const price = entryPriceOf(this.followedTour ?? '', isOut)
-    beforeChange(this.poker.game.areas.playArea)
+    if (isOpen) beforeChange(this.poker.game.areas.playArea)
     void makeVisible(this.register, isOpen && (!entry || isOut))
     if (isOpen) setContent(this.register, withPrice(isOut ? '{Poker_reentry}' : '{Register}', price))
   }
