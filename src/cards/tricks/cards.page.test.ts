@@ -47,6 +47,14 @@ test('a trick is played from open and closed hands, and swept after a second', a
   await table.clock.advance(1)
   expect(table.cards.holders.playedSeats).toEqual([])
   expect(lastMove.slice(0, 4).map(place => place.str)).toEqual(['da', 'dt', 'd2', 'd9'])
+  const hasArrow = () => table.game.seats.players[0]!.elarrow.matches('.visible')
+  expect(hasArrow()).toBe(true)
+  // The deal is over, and the hands lie open.
+  await table.feed({ arrows: '' })
+  await play(table, '0ck', '1c8', '2c7', '3c6')
+  await table.feed({ trickdone: 0, state: 'dealcompleted' })
+  await table.clock.advance(1000)
+  expect(hasArrow()).toBe(false)
 })
 
 test.each([

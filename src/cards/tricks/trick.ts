@@ -220,7 +220,9 @@ export class Trick implements CardRoutes {
     const cards = holders.cardMove.flatMap(place => place.cards)
     if (hand) hand.placeToCenter(cards, { remove: true, move: true })
     else for (const place of holders.cardMove) place.clear()
-    if (hand && next !== undefined && !isLed) game.seats.players[next]?.showArrow(hand.count > 0)
+    // After the last trick the hands may lie open again.
+    const isOver = hand?.count === 0 || game.phase.gameState === 'dealcompleted'
+    if (hand && next !== undefined && !isLed) game.seats.players[next]?.showArrow(!isOver)
     game.watcher.delay('cardsmoved')
   }
 
