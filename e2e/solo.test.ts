@@ -82,6 +82,18 @@ test('a bare number opens its puzzle, with a sign of waiting while it comes', as
   await page.close()
 })
 
+test('a link to results shows them also when they come later than the lobby', async () => {
+  const page = await house.visit('/sandbox')
+  const asked = new Promise<Route>(resolve => void page.route('**/event_get*', resolve, { times: 1 }))
+  await page.goto(`${house.address}/?q=event:autumn#b2`)
+  const answer = await asked
+  await page.waitForFunction('document.querySelector(".swipeholder")?.childElementCount')
+  await answer.continue()
+  await expect.poll(() => hand(page, 0)).toHaveLength(13)
+  expect(page.url()).toContain('event:autumn#b2')
+  await page.close()
+})
+
 test('robots defend an ending, which is lost and can be replayed', async () => {
   const page = await house.visit('/?n=aq...&e=k4...&s=32...&w=65...&contract=n&declarer=s&leader=s&me=s')
   await playCard(page)

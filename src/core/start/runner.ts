@@ -45,7 +45,7 @@ export function checkStartActions(): void {
 
 /** As a page of its own; a replay may also stand in a window over the rooms. */
 const showsTable = (action: StartAction): boolean =>
-  action.do === 'deal' || (action.do === 'replay' && !action.values.bigwindow)
+  action.do === 'deal' || action.do === 'link' || (action.do === 'replay' && !action.values.bigwindow)
 
 async function run(action: StartAction): Promise<unknown> {
   if ('place' in action && action.place) {

@@ -47,18 +47,18 @@ export async function intentReceived(given: unknown): Promise<void> {
   await intent(item ?? ultimateDecode(textOf(share.url) || textOf(share.text) || ''))
 }
 
-/** Opens a link that was pasted, shared or sent: a text, or a record with `url` or `data`. */
-export async function intent(value: unknown): Promise<void> {
+/** Opens a link that was pasted, shared or sent: a text, or a record with `url` or `data`. Gives the table that it shows. */
+export async function intent(value: unknown): Promise<unknown> {
   const { url, data } = recordOf(value)
   const link = extractUrl(textOf(value) ?? (textOf(url) || textOf(data) || ''))
   try {
-    if (link) await open(link)
+    return link && (await open(link))
   } finally {
     hideSpinner()
   }
 }
 
-async function open(link: string): Promise<void> {
+async function open(link: string): Promise<unknown> {
   // Words without an address are no path of ours.
   const isAddress = isWebAddress(link) || link.startsWith('/')
   const page = isAddress && isOwnUrl(link)
@@ -69,21 +69,19 @@ async function open(link: string): Promise<void> {
     const navigate = slot('navigate') ?? goLocation
     navigate(page.href)
   } else if (isAddress && isOwnUrl(link, true)) openExternalLink(link)
-  else await openOutside(link)
+  else return openOutside(link)
+  return undefined
 }
 
-async function openOutside(link: string): Promise<void> {
+async function openOutside(link: string): Promise<unknown> {
   _bigSpinner()
   const found = await resolveIntent(link).catch(failure => void log(`intent: not read: ${messageOf(failure)}`))
   hideSpinner()
-  if (!found) refuse(link)
-  else if (found.type === 'event')
-    await (await loadModule('mods/event'))?.goEvent({ ...found }, link, link.split('#')[1])
-  else {
-    const view = { mode: 'view', location: `?${link}`, godmode: true, source: { url: link } }
-    const solo = await loadModule('mods/solo')
-    solo?.soloForce({ ...found, ...view })
-  }
+  if (!found) return refuse(link)
+  const solo = await loadModule('mods/solo')
+  if (found.type === 'event') await (await loadModule('mods/event'))?.goEvent({ ...found }, link, link.split('#')[1])
+  else solo?.soloForce({ ...found, mode: 'view', location: `?${link}`, godmode: true, source: { url: link } })
+  return solo?.soloFind()?.whenReady
 }
 
 function refuse(link: string): void {

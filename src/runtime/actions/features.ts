@@ -11,6 +11,6 @@ declare module '../../base/storage' {
 export const tourEditor = () => (stored.get('touredit_interface') === 'new' ? 'mods/touredit_tools' : 'mods/touredit')
 
 /** Opens what a link leads to: a place of ours, a shared deal, a page outside. */
-export async function openLink(link: string | object): Promise<void> {
-  await (await loadModule('mods/intent'))?.intent(link)
+export async function openLink(link: string | object): Promise<unknown> {
+  return (await loadModule('mods/intent'))?.intent(link)
 }
