@@ -272,6 +272,23 @@ test('what a member writes to another who is away is found later', async () => {
   await anna.getByText('Messages here reach only people who are online now').waitFor()
 })
 
+test('whoever looks around in the bridge edition is taken to the table that waits, and finds own games above the pages', async () => {
+  const page = await visit('ozvena', '/play')
+  await page.locator('#myself .signin').waitFor()
+  await ask(page, `supabase.auth.signInWithPassword({ email: 'oksana@site.example', password: 'oksana' })`)
+  await page.locator('#myself .signed').waitFor()
+  await house.service({ table: { id: 5300, game: 'bridge', hurry: true, seats: ['32', '40', 'robot', 'robot'] } })
+  await expect.poll(() => pathOf(page)).toBe('/g/5300')
+  const pass = page.locator('[data-swipetop]').getByRole('button', { name: 'Pass' })
+  await pass.waitFor()
+  await ask(page, `navigate('/people')`)
+  await page.locator('.movenotifier.visible', { hasText: '1' }).waitFor()
+  await page.locator('#mygamespanel ozu-mytable').click()
+  await expect.poll(() => pathOf(page)).toBe('/g/5300')
+  await ask(page, `navigate('/clubs'), wsGate.play('type=move item=game_5300 data="bid pass"')`)
+  await expect.poll(() => pathOf(page), { timeout: 15_000 }).toBe('/g/5300')
+})
+
 test('what is over in the bridge edition leaves a way on: a table, a stay in another tab, a session', async () => {
   const page = await visit('ozvena', '/g/99998')
   await page.locator('ozu-tableitem').first().waitFor()

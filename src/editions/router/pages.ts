@@ -24,12 +24,17 @@ const PLACES = [
 ] as const
 
 /** One of the places that the line of links on top leads to. */
-function place(id: (typeof PLACES)[number][0], content: Markup): PageSpec {
+function place(id: (typeof PLACES)[number][0], content: Markup, room?: number): PageSpec {
   const links = PLACES.map(
     ([path, title]) => markup`<a href="/${path}" aria-current="${path === id ? 'page' : 'false'}">${title}</a>`,
   )
   const header = { title: coreParams().siteName ?? '' }
-  return { id: `place/${id}`, header, body: markup`<div class="routepage"><nav>${links}</nav>${content}</div>` }
+  return {
+    id: `place/${id}`,
+    header,
+    ...(room && { room }),
+    body: markup`<div class="routepage"><nav>${links}</nav>${content}</div>`,
+  }
 }
 
 const tablesOf = (room: number) =>
@@ -43,6 +48,7 @@ export function addBridgePages(): void {
   const play = place(
     'play',
     markup`<ozu-hallbuttons data-room="room_3" data-modes="robots friends"></ozu-hallbuttons>${tablesOf(3)}`,
+    3,
   )
   const study = markup`<ozu-hallbuttons data-room="room_17" data-newgame="1" data-newgame-kind="teaching"
     data-continue="none"></ozu-hallbuttons>`
@@ -53,7 +59,7 @@ export function addBridgePages(): void {
   }
   add('', play)
   add('play', play)
-  add('teaching', place('teaching', markup`${study}${tablesOf(17)}`))
+  add('teaching', place('teaching', markup`${study}${tablesOf(17)}`, 17))
   add(
     'tournaments',
     place(

@@ -7,6 +7,7 @@ import { recordOf, textOf } from '../../gate/read'
 import { cleanMarkup } from '../../lang/clean'
 import { localizePlain, setContent } from '../../lang/phrases'
 import { makeHeader } from '../../lobby/header/header'
+import { makeOwnThings } from '../../lobby/manager/own-things'
 import { replaceLocation } from '../../runtime/history'
 import { construct } from '../../runtime/kit/elements'
 import { isStoredId } from '../../runtime/pictures/addresses'
@@ -24,6 +25,8 @@ export interface PageSpec {
   bg?: string
   nobg?: boolean
   back?: string
+  /** The number of the room whose tables the page lists. */
+  room?: number
   /** The page has come to the front, and may say more in the header. */
   shown?(page: Page): void
 }
@@ -40,11 +43,15 @@ export class Sheets {
   lastPath: string | undefined
   private readonly specs = new WeakMap<Page, PageSpec>()
   private readonly background = construct('.sheetbg')
+  private readonly own = construct('.ownthings')
 
   constructor(readonly stack: Stack) {
     const { holder } = stack.shell
     holder.classList.add('routing')
-    holder.prepend(this.header, this.background)
+    holder.prepend(this.header, this.own, this.background)
+    const { moves, games, shortcuts } = makeOwnThings(stack, this.own, game => stack.act(game.holder))
+    this.header.append(moves.element)
+    this.own.append(games, shortcuts)
     this.header.hidden = true
     Bus.on('settitle', given => given && this.showTitle(textOf(recordOf(given).title ?? given)))
     holder.addEventListener('swipechange', ({ detail: { page } }) => {
@@ -95,6 +102,7 @@ export class Sheets {
   private dress(page: Page, spec: PageSpec): void {
     this.last = spec
     this.showBackground(spec)
+    Bus.fire('roomviewed', `room_${spec.room ?? 'none'}`)
     // A table has its own title and back step; the latter must not outlive its time in front.
     if (page.classGame) return
     setBack()

@@ -3,19 +3,15 @@ import { env } from '../../base/env'
 import { coreParams } from '../../base/params'
 import { fillSlot } from '../../base/slots'
 import { core } from '../../core/state'
-import { recordOf } from '../../gate/read'
-import { wsGate } from '../../gate/ws-gate'
 import { makeRightpanel, type Rightpanel } from '../../panel/rightpanel'
 import { construct } from '../../runtime/kit/elements'
-import { loadModule } from '../../runtime/modules/loader'
 import type { Page } from '../../runtime/shell/page'
 import { swiper } from '../../runtime/shell/swiper'
 import { makeHeader } from '../header/header'
 import { createRoom } from '../room/view'
 import { LocationRoad } from './location-road'
-import { MoveNotifier } from './move-notifier'
-import { MyGames } from './my-games'
 import { findGame } from './open-tables'
+import { makeOwnThings } from './own-things'
 import { makePlayButton } from './play-button'
 import { startLocate } from './start-place'
 import { Tables } from './tables'
@@ -35,13 +31,11 @@ export function createManager(): Manager {
   const header = makeHeader()
   const mainArea: Page = construct('.mainarea')
   mainArea.dataset.swipeid = 'room'
-  const moves = new MoveNotifier(stack, game => tables.bobUp(game, 'jumpNextAction'))
-  const games = new MyGames(mainArea)
-  const shortcuts = construct('.shortcuts.hideempty')
+  const { moves, games, shortcuts } = makeOwnThings(stack, mainArea, game => tables.bobUp(game, 'jumpNextAction'))
   const quickPanel = construct('.fade.fastregpanel.hideempty')
   const playButton = makePlayButton()
   core.panel_fastReg = quickPanel
-  mainArea.append(header, moves.element, games.element, shortcuts, ...(playButton ? [playButton] : []), quickPanel)
+  mainArea.append(header, moves.element, games, shortcuts, ...(playButton ? [playButton] : []), quickPanel)
 
   const tables = new Tables(stack, mainArea, moves)
   const road = new LocationRoad(stack, mainArea, tables)
@@ -51,7 +45,7 @@ export function createManager(): Manager {
   const rightpanel = coreParams().useRightPanel ? makePanel(header) : undefined
   const manager: Manager = {
     mainArea,
-    myGames: games.element,
+    myGames: games,
     findGame,
     bobUp: (game, reason) => tables.bobUp(game, reason),
     rightpanel,
@@ -62,7 +56,6 @@ export function createManager(): Manager {
     if (on) room.checkActive()
   }
   followConnection(mainArea)
-  followRecords(shortcuts)
   void start(() => startLocate(stack, mainArea, road))
   return manager
 }
@@ -82,17 +75,4 @@ async function start(locate: () => void): Promise<void> {
 function followConnection(lobby: HTMLElement): void {
   Bus.on('disconnected', () => lobby.classList.add('disconnected'))
   Bus.on('connected', () => lobby.classList.remove('disconnected'))
-}
-
-function followRecords(shortcuts: HTMLElement): void {
-  for (const record of ['invites', 'invitation']) {
-    wsGate.subscribePrivate(
-      record,
-      value => value && void loadModule('custom/invitations').then(all => all?.Invitation.checkPopup()),
-    )
-  }
-  wsGate.subscribe('_shortcut', value => {
-    const { shortCut } = recordOf(value)
-    if (shortCut instanceof Element) shortcuts.append(shortCut)
-  })
 }

@@ -96,8 +96,10 @@ export class TableTile extends HTMLElement implements AskedTable, SeatingHost {
   private build(): TableFace {
     const face = new TableFace(this.inside, this.game)
     if (env.LOCALTEST || this.parentElement?.dataset.numbervisible === '1') face.setNumber(this.number)
-    if (env.ROUTING) this.link = construct('a[aria-label={Table}]', this)
-    else {
+    if (env.ROUTING) {
+      this.link = construct('a[aria-label={Table}]', this)
+      this.checkLink()
+    } else {
       // Where a team gathers, the seats are the controls.
       this.role = this.collecting ? 'group' : 'button'
       if (!this.collecting) this.tabIndex = 0
