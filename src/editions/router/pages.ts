@@ -80,7 +80,7 @@ export function addBridgePages(): void {
     // There is no such table.
     if (!sheets.current?.classGame) stay(sheets)
   })
-  for (const pattern of ['t/:id', 'event_:id']) add(pattern, tournament)
+  add('t/:id', tournament)
   add('p/:id', ({ id }, sheets) => {
     stay(sheets)
     void showCard(String(id))

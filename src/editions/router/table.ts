@@ -32,11 +32,20 @@ export class RouteTable<Spec> {
   }
 }
 
+/** The service calls places by their items: "event_77", or "T77" for short. */
+const ITEMS: readonly (readonly [RegExp, string])[] = [
+  [/^(?:g\/)?game[_.]/, 'g/'],
+  [/^(?:event[_.]|T)(?=\d)/, 't/'],
+  [/^(?:team[_.]|C)(?=\d)/, 'c/'],
+  [/^user[_.](?=\d)/, 'p/'],
+]
+
 const SIGN_IN_RETURN = ['access_token', 'refresh_token', 'error_description']
 
 /** "/game_5?a=1#kibi=free": the name that routes match ("g/5"), the path to show, and the fragment's parameters. */
 export function readPath(given: string): { name: string; path: string; params: RouteParams } {
-  const [, place = '', hash = ''] = /^[/?]?([^#]*)#?(.*)$/s.exec(given.replace(/^\/(?:g\/)?game_/, '/g/')) ?? []
+  const [, address = '', hash = ''] = /^[/?]?([^#]*)#?(.*)$/s.exec(given) ?? []
+  const place = ITEMS.reduce((path, [item, page]) => path.replace(item, page), address)
   const name = place.split('?')[0]!
   const hashObject = Object.fromEntries(new URLSearchParams(hash))
   if (!hash || SIGN_IN_RETURN.some(key => key in hashObject)) return { name, path: place, params: {} }
