@@ -145,8 +145,6 @@ export default class Claim {
     )
     offerButton.dataset.textstyle = !range ? '' : range.doubtful.has(total) ? 'bad' : 'good'
     offerButton.toggleAttribute('data-number', range !== undefined)
-    // The user knows the number that they have chosen, but not what the service has just changed.
-    offerButton.dataset.meaning = `claim ${this.lastStr}`
     this.decreaseButton.hidden = this.increaseButton.hidden =
       !range || range.minTricks === range.maxTricks || game.info.isbridge
     this.decreaseButton.disabled = total === range?.minTricks

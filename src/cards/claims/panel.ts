@@ -90,7 +90,6 @@ export class ClaimPanel {
     this.row.style.setProperty('--across', String(count > MOST_IN_ROW ? Math.ceil(count / 2) : count))
     const result = !contract ? total : total === contract.level ? '{contractmaking}' : signed(total - contract.level)
     setContent(this.claimButton, `${total === range.maxTricks ? '{Allmine}' : '{Claim}'}: ${result}`)
-    this.claimButton.dataset.meaning = `claim of ${range.minTricks} to ${range.maxTricks}`
     this.claimButton.dataset.textstyle = range.doubtful.has(total) ? 'bad' : 'good'
     const score = contract && game.info.isbridge ? claimScore(contract, total, game.info.getVuln) : undefined
     this.preview.textContent = score === undefined ? '' : signed(score)

@@ -21,7 +21,7 @@ export class DealLog implements PokerRoutes {
     private readonly money: Money,
     onclick: () => void,
   ) {
-    this.logHolder = construct('button.poker-log.hideempty[name=deallog][title={Poker_lastdeal}]', onclick)
+    this.logHolder = construct('button.poker-log.clickable.hideempty[name=deallog][title={Poker_lastdeal}]', onclick)
   }
 
   route_deallog(text: string): void {

@@ -85,6 +85,7 @@ it('counts a press on the amount that was just chosen, and none that was meant f
     const { x, y } = button.getBoundingClientRect()
     button.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }))
     button.dispatchEvent(new PointerEvent('click', { bubbles: true, detail, clientX: x + 5, clientY: y + 5 }))
+    now += 20
     await t.settle()
   }
   const street = async (cards: string) => {

@@ -90,6 +90,44 @@ test('the same word under another question is another one', async () => {
   expect(heard).toHaveBeenCalledOnce()
 })
 
+test('what the user has changed themselves is known to them, also while the page goes on changing', async () => {
+  put('Raise 40')
+  for (const [mine, later] of [['Raise 900'], ['Raise 80', 'Raise 160']] as const) {
+    await change(document.body.textContent)
+    document.body.dispatchEvent(new Event('input', { bubbles: true }))
+    put(mine)
+    now += 20
+    await change(later ?? mine)
+    now += 20
+    press()
+  }
+  expect(heard.mock.calls).toEqual([['Raise 900']])
+})
+
+test('a window is pressed as ever while the page beneath it changes', async () => {
+  put('Check')
+  const table = document.body.firstElementChild as HTMLElement
+  const window = document.createElement('dialog')
+  document.body.append(window)
+  window.innerHTML = '<div data-decides><button>Accept</button></div>'
+  window.showModal()
+  const accept = window.querySelector('button')!
+  accept.style.cssText = 'position:fixed;left:0;top:0;width:80px;height:40px'
+  accept.onclick = () => heard('Accept')
+  beforeChange(table)
+  await frame()
+  press()
+  expect(heard).toHaveBeenCalledWith('Accept')
+  // What changes in the window at the same time as in the page is still one.
+  now += 1000
+  beforeChange(table)
+  beforeChange(window)
+  accept.textContent = 'Accept for 5000'
+  await frame()
+  press()
+  expect(heard).toHaveBeenCalledOnce()
+})
+
 test('what flashed by was not read, and what came before it was', async () => {
   put('Check')
   await change('')

@@ -4,7 +4,8 @@ import { swallow } from './swallow'
 /**
  * What stands under the pointer may change by itself, but a press counts only for what it began on, and only when that
  * could be read. It holds for the controls in elements with the mark `data-decides`, whose value is the question that
- * they answer, if there is one. What says the same as before, or appears where nothing could be pressed, counts at once.
+ * they answer, if there is one. What says the same as before, follows from a choice of the user's own or appears where
+ * nothing could be pressed counts at once.
  *
  * Whoever lets such controls appear, change or go by themselves calls `beforeChange`.
  */
@@ -24,8 +25,11 @@ interface Spot {
   readonly meaning: string
 }
 
-/** What could be pressed before a change. */
+/** What could be pressed in a page before it changed. */
 interface Picture {
+  readonly page: HTMLElement
+  /** The user was about to change it: what they choose changes what other controls say, and they know that. */
+  readonly isTheirs: boolean
   readonly spots: readonly Spot[]
   readonly takenAt: number
   /** When the user saw the change. */
@@ -46,17 +50,32 @@ let pressed: (Spot & { at: number }) | undefined
  * marked until they could be read, for programs that press faster than people.
  */
 export function beforeChange(page: HTMLElement): void {
-  if (pictures.at(-1)?.shownAt === Number.POSITIVE_INFINITY) return
+  if (pictures.some(each => each.page === page && each.shownAt === Number.POSITIVE_INFINITY)) return
   const now = performance.now()
   pictures = pictures.filter(({ shownAt }) => shownAt > now - LONGEST_PRESS_MS)
-  const spots = [...page.querySelectorAll<HTMLElement>(PRESSABLE)].filter(isPressable).map(spotOf)
-  const picture: Picture = { spots, takenAt: now, shownAt: Number.POSITIVE_INFINITY }
-  pictures.push(picture)
+  const picture = takePicture(page, false)
   page.dataset.unread = ''
   requestAnimationFrame(() => {
     picture.shownAt = performance.now()
-    setTimeout(() => picture === pictures.at(-1) && delete page.dataset.unread, READING_MS)
+    const isLast = () => picture === pictures.findLast(each => each.page === page && !each.isTheirs)
+    setTimeout(() => isLast() && delete page.dataset.unread, READING_MS)
   })
+}
+
+/** The user does something, which may change what they have not read yet. */
+function beforeChoice(): void {
+  const now = performance.now()
+  const last = new Map(pictures.map(picture => [picture.page, picture]))
+  for (const { page, isTheirs, shownAt } of last.values()) {
+    if (!isTheirs && shownAt > now - READING_MS) takePicture(page, true).shownAt = now
+  }
+}
+
+function takePicture(page: HTMLElement, isTheirs: boolean): Picture {
+  const spots = [...page.querySelectorAll<HTMLElement>(PRESSABLE)].filter(isPressable).map(spotOf)
+  const picture = { page, isTheirs, spots, takenAt: performance.now(), shownAt: Number.POSITIVE_INFINITY }
+  pictures.push(picture)
+  return picture
 }
 
 /** Follows the presses of the page. */
@@ -72,6 +91,8 @@ export function watchPresses(scope: Scope): void {
   scope.listen<KeyboardEvent>(window, 'keydown', event => isPress(event) && begin(), capture)
   for (const type of ['pointerup', 'pointercancel', 'keyup']) scope.listen(window, type, release, capture)
   scope.listen<PointerEvent>(window, 'click', judge, capture)
+  for (const type of ['pointerdown', 'click', 'keydown', 'input', 'wheel'])
+    scope.listen(window, type, beforeChoice, { capture: true, passive: true })
 }
 
 function judge(event: PointerEvent): void {
@@ -91,34 +112,54 @@ function judge(event: PointerEvent): void {
   const isTwice = (first: Spot & { at: number }) =>
     holds(first) && (event.detail > 1 || (event.pointerType === 'touch' && now - first.at < DOUBLE_TAP_MS))
   const meant = pressed && isTwice(pressed) ? pressed.meaning : spot.meaning
-  if (meant !== spot.meaning || !isMeant(meant, holds, beganAt)) swallow(event)
+  if (meant !== spot.meaning || !isMeant(control, meant, holds, beganAt)) swallow(event)
   pressed = { box: spot.box, meaning: meant, at: now }
 }
 
 /** Whether the place said the same when the press began, and for long enough before. */
-function isMeant(meaning: string, holds: (spot: Spot) => boolean, beganAt: number): boolean {
-  for (const { spots, takenAt, shownAt } of pictures) {
-    if (shownAt <= beganAt - READING_MS) continue
-    const former = spots.filter(holds)
-    if (former.length > 0) return former.some(each => each.meaning === meaning)
-    if (takenAt > beganAt) return false
+function isMeant(control: HTMLElement, meaning: string, holds: (spot: Spot) => boolean, beganAt: number): boolean {
+  const seen = pictures.filter(
+    ({ page, isTheirs, takenAt }) => page.contains(control) && !(isTheirs && takenAt >= beganAt),
+  )
+  const first = seen.findIndex(({ shownAt }) => shownAt > beganAt - READING_MS)
+  if (first < 0) return true
+  /** What the user takes the place for. */
+  let read: string[] = []
+  /** What it said when they were about to change something themselves: they know what it says then. */
+  let chosen: string | undefined
+  for (const { spots, isTheirs, takenAt } of seen.slice(first)) {
+    const there = wordsOf(spots.filter(holds))
+    if (read.length === 0 || (there.length > 0 && chosen === read.join())) read = there
+    if (read.length === 0 && takenAt > beganAt) return false
+    chosen = isTheirs ? there.join() : undefined
   }
-  return true
+  return read.length === 0 || chosen === read.join() || read.includes(meaning)
 }
 
-const spotOf = (control: HTMLElement): Spot => ({ box: control.getBoundingClientRect(), meaning: meaningOf(control) })
+/** What the controls at a place say. A card or a figure says nothing, and only without a control over it. */
+function wordsOf(spots: readonly Spot[]): string[] {
+  const words = spots.map(({ meaning }) => meaning)
+  return words.some(Boolean) ? words.filter(Boolean) : words.slice(0, 1)
+}
+
+const spotOf = (element: HTMLElement): Spot => ({
+  box: element.getBoundingClientRect(),
+  meaning: element.matches(CONTROL) ? meaningOf(element) : '',
+})
 
 const isPressable = (control: HTMLElement) =>
   !control.matches(':disabled') &&
   control.checkVisibility({ opacityProperty: true, visibilityProperty: true }) &&
   getComputedStyle(control).pointerEvents !== 'none'
 
-/** A control in a label means what the label does. Suits are drawn, not written. */
+/**
+ * A control in a label means what the label does. Suits are drawn, not written. What is merely clickable shows something,
+ * and does the same whatever that is.
+ */
 function meaningOf(control: HTMLElement): string {
   const whole = control.closest('label') ?? control
-  const { code, action, meaning } = whole.dataset
-  // What shows a figure does the same whatever that is.
-  if (meaning) return meaning
+  const { code, action } = whole.dataset
   const question = whole.closest<HTMLElement>('[data-decides]')?.dataset.decides
-  return [question, code, action, whole.ariaLabel, whole.textContent.trim()].join('\n')
+  const words = whole.matches('.clickable') ? 'shown' : whole.textContent.trim()
+  return [question, code, action, whole.ariaLabel, words].join('\n')
 }

@@ -33,7 +33,6 @@ export class Betting implements PokerRoutes {
   /** The decision that has no answer yet: the turn and the offer that it was for. */
   private sent: { turn: Scope; move: PokerMove | undefined } | undefined
   private sentAt = 0
-  private proposals = 0
 
   constructor(private readonly poker: Pick<Poker, 'game' | 'panel' | 'money' | 'layout'>) {
     this.picker = new AmountPicker('bet', poker.money, { onchange: () => this.drawAmount(), onenter: () => this.bet() })
@@ -89,8 +88,6 @@ export class Betting implements PokerRoutes {
   private propose(): void {
     const { slider, raise } = this.move ?? {}
     this.picker.offer(slider, slider?.value ?? raise ?? 0)
-    // Only the service makes it another button; an amount that the user chooses does not.
-    this.raise.dataset.meaning = `raise ${++this.proposals}`
   }
 
   private drawLabels(): void {

@@ -93,14 +93,11 @@ export class BuyIn implements PokerRoutes {
     const avail = numberOf(offer.avail) ?? 0
     const canBuy = avail > 0 && range.max > 0
     const precision = range.precision === 0.5 ? 1 : range.precision
-    const shown = this.picker.amount
+    beforeChange(game.areas.playArea)
     this.picker.renew({ ...range, precision }, this.picker.chosen ?? range.value ?? (range.min + range.max) / 2)
-    // Only the service makes it another button; an amount that the user chooses does not.
-    if (this.picker.amount !== shown) this.go.dataset.meaning = `buy ${this.picker.amount}`
     setContent(this.available, `{Available}: ${avail} ${currency(readText(offer.currsymbol))}`)
     void makeVisible(this.enough, canBuy)
     void makeVisible(this.nomoney, avail === 0)
-    beforeChange(game.areas.playArea)
     void show(this.panel)
     if (canBuy && game.clock.now() < this.autoBuyUntil) await this.buyNow()
     return offer
