@@ -8,7 +8,7 @@ import { enterPayment } from '../../core/commands/pay-once'
 import { fillMine } from '../../core/me/owner'
 import { answerRequest, requestTold } from '../../core/transfer-requests'
 import { User } from '../../core/users/user'
-import { session } from '../../gate/session'
+import { login, logout, session } from '../../gate/session'
 import { hide } from '../../runtime/kit/elements'
 import { closeBigWindows } from '../../runtime/kit/windows'
 import { defineModules } from '../../runtime/modules/loader'
@@ -204,6 +204,28 @@ test("a debt is paid off by the member's receiving as much", async () => {
   partOf(document.body, '#user_team [data-action=payoff]').click()
   const window = await vi.waitUntil(() => document.querySelector('#transfer[open]'))
   expect(fieldOf(window, 'amount').value).toBe('30')
+})
+
+test("a manager's note that was not stored is nobody else's", async () => {
+  env.APIURL = '/api'
+  const result = { account: { balance: 0, comment: '' }, actions: true, allowed_actions: { comment: true } }
+  const stored = vi.fn()
+  vi.spyOn(globalThis, 'fetch').mockImplementation(async address => {
+    if (address === '/api/teamadmin_updateuser') stored()
+    return Response.json({ ok: true, result })
+  })
+  const noteOf = async (manager: string) => {
+    login({ uid: manager })
+    await teamMember(club(), bob(), { admin: true })
+    return fieldOf(partOf(document.body, '#user_team'), 'comment')
+  }
+  const note = await noteOf('17')
+  Object.assign(note, { value: 'Owes me 50' }).dispatchEvent(new Event('input', { bubbles: true }))
+  expect((await noteOf('19')).value).toBe('')
+  closeBigWindows(true)
+  expect((await noteOf('17')).value).toBe('Owes me 50')
+  expect(stored).not.toHaveBeenCalled()
+  logout()
 })
 
 /** The card window with a press on "Pay"; the bank asks the payer over it, and every payment is declined. */

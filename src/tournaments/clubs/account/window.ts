@@ -49,7 +49,7 @@ const MANAGING = ['mute', 'unmute', 'upgrade_helper', 'downgrade_player', 'upgra
 
 /** The last opening of each window. */
 const openings = new Map<string, AccountWindow>()
-/** By club and member, what was typed into the manage panel and not taken: the next opening shows it again. */
+/** By manager, club and member, what was typed into the manage panel and not taken: the next opening shows it again. */
 const unstored = new Map<string, Map<string, string>>()
 
 /** Opens a person's account (the user's own by default) in a club, or with the site where there is no club. */
@@ -81,6 +81,8 @@ class AccountWindow {
   private reads = 0
   /** What was typed into the manage panel: it outlives every redrawing, and is stored at the end. */
   private readonly edits: Map<string, string>
+  /** Another person may be signed in when the window closes. */
+  private readonly manager = session.uid
 
   constructor(
     private readonly id: string,
@@ -92,7 +94,7 @@ class AccountWindow {
   }
 
   private get member(): string {
-    return `${this.viewing.club?.id} ${this.viewing.person.id}`
+    return `${this.manager} ${this.viewing.club?.id} ${this.viewing.person.id}`
   }
 
   /** False when there is no account to show. */
@@ -294,8 +296,9 @@ class AccountWindow {
     }
     unstored.delete(this.member)
     if (!club || Object.keys(data).length === 0) return
-    const outcome = await askOnce('/teamadmin_updateuser', { team_id: club.numericid, user_id: person.numericid, data })
-    if (outcome.is === 'done') Bus.fire('clubmemberchanged', club)
+    const fields = { team_id: club.numericid, user_id: person.numericid, data }
+    const outcome = this.manager === session.uid && (await askOnce('/teamadmin_updateuser', fields))
+    if (outcome && outcome.is === 'done') Bus.fire('clubmemberchanged', club)
     else unstored.set(this.member, this.edits)
   }
 }
