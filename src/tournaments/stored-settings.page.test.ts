@@ -51,6 +51,7 @@ function strangeSettings(game: string): Record<string, Body> {
     access: { gender: 'x', allowedteams: '12 14' },
     teams: { nplayers: 40, minonline: 'most' },
     regular: { on: false, time: '19:30' },
+    awards: { first: 'cup' },
   }
   const { main, conventions } = gameParams(game, { fsbr: true })!
   for (const { type, group, key, default: start } of [...main, ...conventions]) {
@@ -119,15 +120,25 @@ test('the settings of a club come back as they were, but for what its manager ma
 
 test.each(editors)('the %s editor leaves alone what another director has changed meanwhile', async (_, open) => {
   const before = { title: 'Cup', startunixtime: 1_999_999_800, rounds: '5' }
+  const access = { allowedplayers: '5 6', allowedteams: '12' }
   const sent = catchRequests('createtournament', {
-    '/api/startedittour': { common: { ...before, rounds: '7', startunixtime: 2_000_003_400 } },
+    '/api/startedittour': {
+      common: { ...before, rounds: '7', startunixtime: 2_000_003_400 },
+      access: { allowedteams: '12' },
+      awards: { first: 'cup' },
+    },
   })
-  open({ game: 'chess', tourid: 90, editable: ['title', 'time', 'rounds'], common: before })
+  open({ game: 'chess', tourid: 90, editable: ['title', 'time', 'rounds'], common: before, access })
   const title = await vi.waitUntil(() => document.querySelector<HTMLInputElement>('dialog[open] [name$=title]'))
   title.value = 'Spring Cup'
   await pressOk()
   const request = await vi.waitUntil(() => sent.find(({ checkonly }) => !checkonly))
-  expect(request.common).toMatchObject({ title: 'Spring Cup', startunixtime: 2_000_003_400, rounds: '7' })
+  expect(request).toMatchObject({
+    common: { title: 'Spring Cup', startunixtime: 2_000_003_400, rounds: '7' },
+    access: { allowedteams: '12' },
+    awards: { first: 'cup' },
+  })
+  expect(request.access).not.toHaveProperty('allowedplayers')
 })
 
 test("a club's settings that another manager has stored meanwhile stay", async () => {

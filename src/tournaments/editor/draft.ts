@@ -9,7 +9,7 @@ import { API } from '../../core/commands/api'
 import { tellUnanswered, UNANSWERED } from '../../core/commands/pay-once'
 import { User } from '../../core/users/user'
 import { getGamePhrase } from '../../forms/games'
-import { keepUntouched } from '../../forms/kept'
+import { isUntouched, keepUntouched } from '../../forms/kept'
 import { flagOf, listOf, numberOf, readText, recordOf } from '../../gate/read'
 import { session } from '../../gate/session'
 import { serviceContent } from '../../lang/clean'
@@ -22,7 +22,7 @@ import { wireId } from '../topic/records'
 import { gamePath } from './params'
 import { calcPrice, type PayModel, paymodelStr, readPayModel } from './pay-models'
 import { confirmPrice, modelWords, paymodelInfo } from './pay-windows'
-import { approxtimeStr, type Groups, localTime, successText } from './request'
+import { approxtimeStr, type Group, type Groups, localTime, successText } from './request'
 
 declare module '../../base/storage' {
   interface StoredKeys {
@@ -44,18 +44,35 @@ export interface DraftView {
   close(): void
 }
 
-const SETTING_GROUPS =
-  'common conventions options access teams robot registration regular entry source team1 team2'.split(' ')
+/** Every other record of the reply is a group of settings, also one that no editor knows. */
+const NO_SETTINGS = ['model', 'team', 'stored']
+/** Settings that a reply may hold at its top instead of in `common`. */
+const BARE = ['scoring', 'movement', 'boards', 'boardsperround', 'boardtime', 'timermode', 'rounds']
 /** One editor has the openings among the common settings, the other among the conventions. */
 const DEBUT_GROUPS = ['common', 'conventions'] as const
 
-/** The start in words is made anew of the start itself. */
-const definedIn = (group: unknown) =>
-  Object.fromEntries(
-    Object.entries(recordOf(group)).filter(
-      ([key, value]) => key !== 'starttime' && value !== undefined && value !== null,
-    ),
-  )
+const definedIn = (group: unknown): Group =>
+  Object.fromEntries(Object.entries(recordOf(group)).filter(([, value]) => value !== undefined && value !== null))
+
+/** The groups of settings that a reply holds. */
+function settingsIn(reply: EditStartReply): Groups {
+  const names = Object.keys(reply).filter(name => !NO_SETTINGS.includes(name) && recordOf(reply[name]) === reply[name])
+  const groups = Object.fromEntries(names.map(name => [name, definedIn(reply[name])]))
+  const dealtime = readText(reply.dealtime)
+    .replace(/^total/, '')
+    .trim()
+  const bare = definedIn(Object.fromEntries(BARE.map(key => [key, reply[key]])))
+  // The start in words is made anew of the start itself.
+  const common: Group = { ...(dealtime && { boardtime: dealtime }), ...bare, ...groups.common }
+  delete common.starttime
+  return { conventions: {}, ...groups, common }
+}
+
+/** One director's group of settings over what is stored now: what this one has not touched is as the others left it. */
+function overOthers(mine: Group, before: Group = {}, now: Group = {}): Group {
+  const isCleared = (key: string) => key in before && !(key in now) && isUntouched(key, mine, before)
+  return keepUntouched(Object.fromEntries(Object.entries(mine).filter(([key]) => !isCleared(key))), before, now)
+}
 
 /** Saving does not wait longer to hear what others have changed. */
 const REREAD_TIME = 3000
@@ -79,6 +96,8 @@ export class Draft {
   isBlocked = false
   /** The fields before anybody touched them. */
   private opened: Groups | undefined
+  /** The settings as the service gave them, by group. */
+  readonly given: Groups
   private approximateTime: number | undefined
   private unanswered: Element | undefined
   private estimates = 0
@@ -87,6 +106,7 @@ export class Draft {
     readonly reply: EditStartReply,
     private readonly view: DraftView,
   ) {
+    this.given = settingsIn(reply)
     this.game = readText(reply.gamepath) || readText(reply.game)
     this.tourid = flagOf(reply.tourid) ? readText(reply.tourid) : ''
     this.team = User.setTeam(numberOf(reply.team_id) || numberOf(recordOf(reply.team).tid)) ?? undefined
@@ -118,7 +138,7 @@ export class Draft {
   held(name: string): unknown {
     const [group = '', key = ''] = name.split('.')
     const groups = key === 'debut' ? DEBUT_GROUPS : [group]
-    const value = groups.map(each => recordOf(this.reply[each])[key]).find(each => each !== undefined && each !== null)
+    const value = groups.map(each => this.given[each]?.[key]).find(each => each !== undefined)
     return key === 'boardtime' && /^\d+m$/.test(readText(value)) ? readText(value).slice(0, -1) : value
   }
 
@@ -149,9 +169,10 @@ export class Draft {
   private settings(): Groups {
     const now = this.view.groups()
     const opened = (this.opened ??= now)
-    const given = Object.fromEntries(SETTING_GROUPS.map(group => [group, definedIn(this.reply[group])]))
-    const names = SETTING_GROUPS.filter(group => now[group] || Object.keys(given[group]!).length > 0)
-    const kept = names.map(group => [group, keepUntouched(now[group] ?? {}, opened[group] ?? {}, given[group]!)])
+    const kept = Object.entries(this.given).map(([group, given]) => [
+      group,
+      keepUntouched(now[group] ?? {}, opened[group] ?? {}, given),
+    ])
     const groups: Groups = { ...now, ...Object.fromEntries(kept) }
     const chosen = DEBUT_GROUPS.find(group => now[group]?.debut !== undefined)
     const other = DEBUT_GROUPS.find(group => group !== chosen && groups[group]?.debut !== undefined)
@@ -162,16 +183,15 @@ export class Draft {
   /** What another director has changed since the editor was opened, and this one has not, stays. */
   private async withOthersChanges(groups: Groups): Promise<Groups> {
     const asked = API('startedittour', { action: 'edit', tourid: wireId(this.tourid) }, 'internal')
-    const now = await Promise.race([asked, sleep(REREAD_TIME)])
-    if (!now || now.error) return groups
-    const before = recordOf(this.reply.stored ?? this.reply)
-    const merged = Object.entries(groups).map(([group, mine]) => [
-      group,
-      keepUntouched(mine, definedIn(before[group]), definedIn(now[group])),
-    ])
+    const reply = await Promise.race([asked, sleep(REREAD_TIME)])
+    // No tournament is without common settings.
+    if (!reply?.common || reply.error) return groups
+    const [before, now] = [settingsIn(recordOf(this.reply.stored ?? this.reply)), settingsIn(reply)]
+    const names = Object.keys({ ...groups, ...now })
+    const merged = names.map(name => [name, overOthers(groups[name] ?? {}, before[name], now[name])])
     const result = Object.fromEntries(merged) as Groups
     const { common } = result
-    if (common.starttime) common.starttime = localTime(Number(common.startunixtime) * 1000)
+    if (common.starttime && common.startunixtime) common.starttime = localTime(Number(common.startunixtime) * 1000)
     return result
   }
 

@@ -3,7 +3,7 @@ import { env } from '../../base/env'
 import { markup } from '../../base/markup'
 import { User } from '../../core/users/user'
 import { cancelEdit, type Editform, type EditSchema, edit as editForm } from '../../forms/tools'
-import { flagOf, readText, recordOf } from '../../gate/read'
+import { flagOf, readText } from '../../gate/read'
 import { construct, hide } from '../../runtime/kit/elements'
 import { switchEditor } from './choice'
 import { Draft, type DraftView, type EditStartReply, wordsOf } from './draft'
@@ -27,9 +27,6 @@ export const createvugraphmatch = (params: CreateParams): Promise<void> =>
 export function open(reply: EditStartReply, waiting?: Editform): void {
   void new ToureditNew(reply).show(waiting)
 }
-
-/** Settings that a reply may hold at its top instead of in `common`. */
-const BARE = ['scoring', 'movement', 'boards', 'boardsperround', 'boardtime', 'timermode', 'rounds']
 
 /** The declarative editor: hands a schema to the shared form, and follows what happens there. */
 class ToureditNew implements DraftView {
@@ -122,17 +119,11 @@ class ToureditNew implements DraftView {
 
   private startValues(): object {
     const { draft } = this
-    const { reply } = draft
-    const { logo: _logo, ...common } = recordOf(reply.common)
-    const dealtime = readText(reply.dealtime)
-      .replace(/^total/, '')
-      .trim()
-    const bare = Object.fromEntries(BARE.filter(key => reply[key] !== undefined).map(key => [key, reply[key]]))
-    const boardtime = readText(common.boardtime ?? reply.boardtime) || dealtime
+    const { logo: _logo, ...common } = draft.given.common
     return {
-      ...reply,
-      common: { ...bare, ...common, boardtime: boardtime.replace(/m$/, '') || undefined },
-      conventions: { ...recordOf(reply.conventions), debut: draft.held('conventions.debut') },
+      ...draft.reply,
+      common: { ...common, boardtime: draft.held('common.boardtime') },
+      conventions: { ...draft.given.conventions, debut: draft.held('conventions.debut') },
     }
   }
 
