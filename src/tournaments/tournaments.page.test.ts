@@ -1,21 +1,24 @@
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
-import { ManualClock } from '../base/clock'
+import { ManualClock, sleep } from '../base/clock'
 import { env } from '../base/env'
 import { core } from '../core/state'
 import { login, logout } from '../gate/session'
 import { wsGate } from '../gate/ws-gate'
 import { hide } from '../runtime/kit/elements'
 import { defineModules } from '../runtime/modules/loader'
+import { swiper } from '../runtime/shell/swiper'
 import { askOnce } from './asking'
 import { Draft } from './editor/draft'
-import { upgradeLimits } from './head/director'
+import { DirectorTools, upgradeLimits } from './head/director'
 import { MyBlock } from './head/my-block'
 import { Partners } from './head/partners'
 import { Registration } from './head/registration'
+import { canRegNow } from './head/rules'
 import { Tournament } from './head/tournament'
 import type { PageViews } from './head/views'
 import { ParticipantsElement } from './lists/participants'
 import { TourItem } from './lists/tile'
+import { TeambarElement } from './team/bar'
 
 /** Requests of the page, each waiting to be answered. */
 function holdRequests() {
@@ -191,6 +194,68 @@ test('a fee that has just changed is asked about, and the question ends with the
   logout()
 })
 
+test('what was asked before the start is not answered after it', async () => {
+  login({ uid: '17' })
+  const question = () => document.querySelector<HTMLElement>('#confirmwindow[open]')
+  const held = holdRequests()
+  for (const [id, ask] of [
+    ['9', (tour: Tournament) => void new Registration(tour, new Partners(tour), document.body).leave()],
+    ['10', (tour: Tournament) => new DirectorTools(tour).buttons.delete.click()],
+  ] as const) {
+    const tour = new Tournament(id, new ManualClock())
+    const command = vi.spyOn(tour, 'command').mockResolvedValue({ ok: true })
+    wsGate.setLocal(`event_${id}`, { full: { title: 'Cup', td: '17' }, phase: 'reg', canreg: 1 })
+    ask(tour)
+    await vi.waitUntil(question)
+    wsGate.setLocal(`event_${id}`, { phase: 'play' })
+    await expect.poll(question).toBe(null)
+    expect([command.mock.calls, held]).toEqual([[], []])
+    tour.scope.end()
+  }
+  logout()
+})
+
+test('an invitation into a pair waits until the game is over, and can come again', async () => {
+  login({ uid: '17' })
+  swiper().setParent(document.body)
+  const table = Object.assign(document.createElement('div'), { gameObject: { isPlaying: true } })
+  swiper().addPage(table)
+  const tour = new Tournament('12', new ManualClock())
+  const call = vi.spyOn(tour, 'lobbyCall').mockResolvedValue({ ok: true })
+  new Partners(tour)
+  const invited = () => document.querySelector<HTMLElement>('#lobbyinvite[open]')
+  const invite = () => wsGate.feed('SET user_17.lobby {"event":"12","kind":"invite","from":"18"}\n')
+  invite()
+  await sleep(300)
+  expect(invited()).toBe(null)
+  table.gameObject.isPlaying = false
+  void hide(await vi.waitUntil(invited), 'decline')
+  await expect.poll(() => call.mock.calls.length).toBe(1)
+  invite()
+  await vi.waitUntil(invited)
+  tour.scope.end()
+  table.remove()
+  logout()
+})
+
+test('a team may enter as soon as the registration opens, and again when it was dissolved', async () => {
+  login({ uid: '17' })
+  const tour = new Tournament('11', new ManualClock())
+  const command = vi.spyOn(tour, 'command').mockResolvedValue({ ok: true, canregister: false })
+  const told = (records: Record<string, unknown>, canregister: boolean) => {
+    command.mockResolvedValue({ ok: true, canregister })
+    wsGate.setLocal('event_11', records)
+    return expect.poll(() => canRegNow(tour.state))
+  }
+  const mine = { participant_5: { id: 5, uins: '17,18', state: 'reg' } }
+  await told({ full: { title: 'Cup', teams: true }, phase: 'reg', canreg: 1, ...mine }, false).toBe(false)
+  await told({ participant_5: '' }, true).toBe(true)
+  await told({ phase: 'wait' }, false).toBe(false)
+  await told({ phase: 'reg' }, true).toBe(true)
+  tour.scope.end()
+  logout()
+})
+
 test('who wants more places is led to the shop by an answer, not by its absence', async () => {
   const held = holdRequests()
   const shop = vi.fn()
@@ -205,6 +270,25 @@ test('who wants more places is led to the shop by an answer, not by its absence'
   expect(await ask(() => held.at(-1)!.lose())).toBe(0)
   expect(await ask(() => held.at(-1)!.answer({ ok: false }))).toBe(1)
   tour.scope.end()
+})
+
+test('whoever is dragged into the seating of the next round is not put into the one that begins meanwhile', async () => {
+  const [held, send] = [holdRequests(), vi.spyOn(wsGate, 'sendPlay').mockResolvedValue({ ok: true })]
+  const bar = new TeambarElement()
+  bar.dataset.participant = '13_5'
+  document.body.append(bar)
+  wsGate.setLocal('event_13_t_5', { full: { name: 'Owls' }, players: '17,18,19', seating: '3:17,18' })
+  const act = (type: string, target: string) =>
+    bar.querySelector(target)!.dispatchEvent(new DragEvent(type, { bubbles: true }))
+  await vi.waitUntil(() => bar.querySelector('[data-uin="19"]'))
+  act('dragstart', '[data-uin="19"]')
+  wsGate.setLocal('event_13_t_5', { tables: [{ id: 17 }, { id: 18 }] })
+  act('drop', '[data-place="1"]')
+  expect([held.length, send.mock.calls.length]).toEqual([0, 0])
+  act('dragstart', '[data-uin="19"]')
+  act('drop', '[data-place="1"]')
+  expect(send.mock.calls[0]?.[0]).toContain('substitute')
+  bar.remove()
 })
 
 test('a tile keeps its topic when it is moved, and lets go when it is removed', async () => {

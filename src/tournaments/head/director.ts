@@ -2,7 +2,7 @@ import { env } from '../../base/env'
 import { markup } from '../../base/markup'
 import { hasApi } from '../../base/params'
 import { place } from '../../base/place'
-import type { End } from '../../base/scope'
+import { type End, Scope } from '../../base/scope'
 import { API } from '../../core/commands/api'
 import { listOf, numberOf, readText, recordOf } from '../../gate/read'
 import { icon } from '../../runtime/icons'
@@ -41,6 +41,8 @@ export class DirectorTools {
   private pendingRobots = 0
   private robotsCount = 0
   private stopGathering: End | undefined
+  /** Until somebody has come, or the tournament has begun. */
+  private deletable = new Scope()
 
   constructor(private readonly tour: Tournament) {
     const { clone, refpage, delete: remove, edit } = this.buttons
@@ -56,6 +58,7 @@ export class DirectorTools {
   private draw(): void {
     const { buttons, robotsCount, pendingRobots, offered } = this
     const { isMuted, phase } = this.tour.state
+    if (!offered.delete) this.deletable.end()
     for (const tool of Object.keys(buttons) as DirectorTool[]) buttons[tool].hidden = !offered[tool] || !phase
     put(buttons.muteroom, icon(isMuted ? 'soundOff' : 'sound'))
     buttons.muteroom.ariaPressed = String(isMuted)
@@ -100,8 +103,9 @@ export class DirectorTools {
   }
 
   private async remove(): Promise<void> {
-    const { id, state } = this.tour
-    if (!this.offered.delete || !(await askConfirm(`🔥 {Tournament_removal}: ${id}`, this.tour.scope))) return
+    const { id, state, scope } = this.tour
+    this.deletable = scope.child()
+    if (!this.offered.delete || !(await askConfirm(`🔥 {Tournament_removal}: ${id}`, this.deletable))) return
     const from = place()
     if ((await askOnce('/tourdelete', { tourid: wireId(id) })).is === 'done')
       goLater(from, readText(state.full.given.lback))

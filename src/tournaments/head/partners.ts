@@ -9,8 +9,9 @@ import { readText, recordOf, textOf } from '../../gate/read'
 import { session } from '../../gate/session'
 import { icon } from '../../runtime/icons'
 import { construct, hide } from '../../runtime/kit/elements'
-import { askConfirm, makeBigWindow, toast } from '../../runtime/kit/windows'
+import { askConfirm, type BigWindow, makeBigWindow, toast } from '../../runtime/kit/windows'
 import { hasModule } from '../../runtime/modules/loader'
+import { front } from '../../runtime/shell/front'
 import { person, put } from '../drawing'
 import { playerAt } from '../lists/players'
 import { invitationFlows } from '../neighbours'
@@ -186,7 +187,9 @@ export class Partners {
 
   // ---- Invitations of the lobby service
 
-  private lobbyEvent({ kind, from, reason }: Readonly<Record<string, unknown>>): void {
+  private lobbyEvent({ event, kind, from, reason }: Readonly<Record<string, unknown>>): void {
+    // What the service says now is another invitation; what it lists may be one that was answered meanwhile.
+    if (event) this.answered.delete(readText(from))
     if (kind === 'invite') return void this.answerInvitations(readText(from))
     if (kind === 'withdrawn') toast(reason === 'closed' ? '{Registrationclosed}' : '{Youarenotregistered}')
     void this.tour.refreshLobby()
@@ -207,15 +210,19 @@ export class Partners {
   /** Undefined when it is still to be answered. */
   private async answerInvitation(from: string): Promise<'accept' | 'decline' | undefined> {
     const { tour } = this
-    const { title } = tour.state.full
-    const window = makeBigWindow(
+    const ask = () => this.showInvitation(from).promiseShow(tour.stage)
+    const answer = await front().open(ask, { within: tour.stage })
+    if ((answer !== 'accept' && answer !== 'decline') || !(await ensureTourSession(tour))) return undefined
+    return (await tour.lobbyCall('answer', { from, answer })) && answer
+  }
+
+  private showInvitation(from: string): BigWindow {
+    const { title } = this.tour.state.full
+    return makeBigWindow(
       { repeatid: 'lobbyinvite', title: title ? asWritten(title) : '{Tournament}' },
       markup`<div class="column inviter">${person(from, { size: 96, caption: 'full' })}<p>{invitesinapair}</p></div>
         <div class="buttons"><button type="button" data-closeselect="decline">{Decline}</button>
         <button type="button" class="primary" data-closeselect="accept">{Accept}</button></div>`,
     )
-    const answer = await window.promiseShow(tour.scope)
-    if ((answer !== 'accept' && answer !== 'decline') || !(await ensureTourSession(tour))) return undefined
-    return (await tour.lobbyCall('answer', { from, answer })) && answer
   }
 }

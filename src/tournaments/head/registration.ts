@@ -94,7 +94,7 @@ export class Registration {
       const { tour } = this
       const { entry, full, hasLobby, unit } = tour.state
       if (entry?.state === 'out' || entry?.state === 'deny') return
-      if (!(await askConfirm(`🏃 ${phraseWith('Leavetournament_question', full.title)}`, tour.scope))) return
+      if (!(await askConfirm(`🏃 ${phraseWith('Leavetournament_question', full.title)}`, tour.stage))) return
       if (hasLobby && unit) await tour.lobbyCall('unregister')
       else if (tellResult(await regSend(tour, 0), '{Youarenotregistered}')) await tour.askMyTeam()
     })

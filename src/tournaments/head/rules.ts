@@ -10,6 +10,10 @@ export const isFinished = ({ phase }: Phased): boolean => phase === 'finished' |
 export const isPause = ({ phase, isBreak }: Phased): boolean => phase === 'pause' || isBreak
 export const isRunning = (state: Phased): boolean => ['play', 'playing'].includes(state.phase) || isPause(state)
 
+/** Whether the tournament is still to come, runs or is over. */
+export const stageOf = (state: Phased): 'coming' | 'running' | 'over' =>
+  isWaiting(state) ? 'coming' : isFinished(state) ? 'over' : 'running'
+
 /** The word on the phase; empty for a suspended tournament and for one without a round. */
 export function phaseLabel(state: TourState): string {
   const { phase, round, nextRound, full } = state

@@ -19,6 +19,7 @@ import { invitationCode } from '../neighbours'
 import { robotsPool } from '../robots-pool'
 import { idsOf, type MyTourEntry, participantNumber, readMyEntry, readParticipant } from '../topic/records'
 import { isClubMember, loadMyClubs } from './my-clubs'
+import { stageOf } from './rules'
 import { applyRecord, newState, type TourState } from './state'
 
 const FALLBACK_AFTER = 3000
@@ -49,6 +50,10 @@ export class Tournament {
   private entryTopic: { id: string; release: End } | undefined
   /** The entry that came last by the user's own topics: it counts before what the mirror holds. */
   private delivered: { value: unknown } | undefined
+  /** Lasts until the tournament begins, is over, or begins anew: by then a question means something else. */
+  stage = this.scope.child()
+  /** The answer holds for one state of the registration. */
+  private readonly askOfTeam = coalesced(() => void this.askMyTeam())
 
   constructor(
     readonly id: string,
@@ -131,7 +136,13 @@ export class Tournament {
   private readonly take: RecordHandler = (value, record, change) => {
     this.held.heard(change)
     if (!record || !this.news.isNew(record, value, change)) return
+    const [stage, hadTeam] = [stageOf(this.state), this.state.myTeam !== undefined]
     applyRecord(this.state, record, value)
+    if (stageOf(this.state) !== stage) {
+      this.stage.end()
+      this.stage = this.scope.child()
+    }
+    if (record === 'phase' || record === 'canreg' || (hadTeam && !this.state.myTeam)) this.askOfTeam()
     if (record === 'DONE') void this.askByHttp()
     else if (record === 'robots') User.addRobots(this.state.robots)
     else if (record === 'lobby') void this.refreshLobby()
@@ -216,7 +227,7 @@ export class Tournament {
     const { full } = this.state
     if (full.owner) User.setTeam(full.owner.tid)
     if (full.club) void loadMyClubs().then(this.changed)
-    void this.askMyTeam()
+    this.askOfTeam()
   }
 
   async askMyTeam(): Promise<void> {

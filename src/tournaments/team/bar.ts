@@ -79,10 +79,14 @@ export class TeambarElement extends LiveComponent {
       isTold: () => held.has('full'),
       empty: (_, records) => wsGate.setLocal(name, Object.fromEntries(records.map(record => [record, '']))),
     })
+    const putBack = allowDragging(this, scope, (uin, place) => void this.move(uin, place))
     const topic = wsGate.subscribe(name, (value, record, change) => {
       held.heard(change)
       if (value === 'NOTFOUND') return close()
+      const { plan } = roster
       roster.take(record, value)
+      // Who is on the way to a place was meant for the round that was in view.
+      if (roster.plan !== plan) putBack()
       redraw()
     })
     scope.add(topic.release)
@@ -90,7 +94,6 @@ export class TeambarElement extends LiveComponent {
     scope.add(() => held.end())
     scope.add(Bus.on('loggedout', close))
     scope.listen(this, 'click', ({ target }) => this.clicked(target as Element, view))
-    allowDragging(this, scope, (uin, place) => void this.move(uin, place))
     view.draw()
     return { release: () => scope.end() }
   }

@@ -11,8 +11,8 @@ const playerAt = (target: EventTarget | null) =>
 const placeAt = (target: EventTarget | null) =>
   target instanceof Element ? target.closest<HTMLElement>('.place') : null
 
-/** Lets the players of a team's bar be dragged to its places, by mouse or by finger. */
-export function allowDragging(bar: HTMLElement, scope: Scope, dropped: (uin: string, place: number) => void): void {
+/** Lets the players of a team's bar be dragged to its places, by mouse or by finger. The result puts one back who is dragged. */
+export function allowDragging(bar: HTMLElement, scope: Scope, dropped: (uin: string, place: number) => void): End {
   let dragged: HTMLElement | null = null
   let over: HTMLElement | null = null
   let finger: { player: HTMLElement; x: number; y: number; stopWaiting: End } | undefined
@@ -81,4 +81,5 @@ export function allowDragging(bar: HTMLElement, scope: Scope, dropped: (uin: str
   })
   scope.listen<PointerEvent>(bar, 'pointerup', ({ x, y }) => finger && drop(document.elementFromPoint(x, y)))
   scope.listen(bar, 'pointercancel', () => finger && end())
+  return end
 }

@@ -39,6 +39,11 @@ export class Roster {
     return this.isPairs && this.chosen === 'seating' ? undefined : this.chosen
   }
 
+  /** What a drop changes: the running round, or the seating of the next one. */
+  get plan(): string {
+    return `${this.mode} ${this.round}`
+  }
+
   get seats(): readonly string[] {
     return this.mode ? this.places[this.mode] : []
   }
