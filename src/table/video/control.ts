@@ -245,7 +245,6 @@ export class VideoControl implements Routes<typeof RECORDS> {
   private switchOff(): void {
     this.leave()
     this.expired = []
-    this.mediaGroups = []
     this.isStandby = this.hasGivenUp = this.hasToldRefusal = false
   }
 

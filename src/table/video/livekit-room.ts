@@ -108,7 +108,25 @@ export class LivekitRoom extends RoomClient {
 
   async setDevice(kind: Kind, on: boolean): Promise<void> {
     const me = this.room.localParticipant
+    if (on && !me.getTrackPublication(SOURCES[kind])) return this.publish(kind)
     await (kind === 'audio' ? me.setMicrophoneEnabled(on) : me.setCameraEnabled(on))
+  }
+
+  /** The library would hold a device that opens after the end, and wait for the room to come back. */
+  private async publish(kind: Kind): Promise<void> {
+    const me = this.room.localParticipant
+    const [track] = await me.createTracks({ [kind]: true })
+    const stop = () => track?.stop()
+    if (!track || this.room.state === ConnectionState.Disconnected) return stop()
+    const stopWatching = this.on('disconnected', stop)
+    try {
+      await me.publishTrack(track)
+    } catch (failure) {
+      stop()
+      throw failure
+    } finally {
+      stopWatching()
+    }
   }
 
   send(topic: string, text: string, to?: string): Promise<void> {

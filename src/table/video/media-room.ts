@@ -35,6 +35,7 @@ export class MediaRoom {
   private readonly tiles: Tiles
   private readonly permissions: Permissions
   private readonly denied = { video: false, audio: false }
+  private readonly switching = { video: Promise.resolve(), audio: Promise.resolve() }
   private isQuiet = false
   /** Waits for the user to allow a device. */
   private isLockedOut = false
@@ -130,10 +131,10 @@ export class MediaRoom {
   // ---- My devices
 
   async setMyStream(kind: Kind, on: boolean): Promise<void> {
-    if (kind === 'audio' && on && this.nearbyMuted) this.nearbyMute(false, this.nearbyMuted.peer)
-    await this.setDevice(kind, on)
     // Only the user's own switch is a choice: neither the silence nor a refused device becomes one.
     saveMine({ ...loadMine(), [kind]: on })
+    if (kind === 'audio' && on && this.nearbyMuted) this.nearbyMute(false, this.nearbyMuted.peer)
+    await this.setDevice(kind, on)
     this.reportPublishing()
   }
 
@@ -145,12 +146,17 @@ export class MediaRoom {
     this.changed()
   }
 
-  private async setDevice(kind: Kind, on: boolean, cause?: 'byitself'): Promise<void> {
+  /** A device may open slowly, or only after a question of the browser: the last word holds. */
+  private setDevice(kind: Kind, on: boolean, cause?: 'byitself'): Promise<void> {
+    return (this.switching[kind] = this.switching[kind].then(() => this.switchDevice(kind, on, cause)))
+  }
+
+  private async switchDevice(kind: Kind, on: boolean, cause?: 'byitself'): Promise<void> {
     const { client, scope } = this
     if (scope.ended) return
     try {
       await client.setDevice(kind, on)
-      if (!on || scope.ended) return
+      if (!on || scope.ended || this.duplicate) return
       this.denied[kind] = false
       if (kind === 'video') this.tiles.attachTrack(client.identity, kind)
     } catch (failure) {
@@ -198,7 +204,12 @@ export class MediaRoom {
       this.isLockedOut = false
       toast('📹 {Connecting}...')
       void this.connectRoom()
-    } else if (this.isConnected && !this.client.isSending(kind) && !(kind === 'audio' && this.isQuiet)) {
+    } else if (
+      this.isConnected &&
+      loadMine()[kind] &&
+      !this.client.isSending(kind) &&
+      !(kind === 'audio' && this.isQuiet)
+    ) {
       toast(kind === 'video' ? '{Video_cameragranted}' : '{Video_microphonegranted}')
       void this.setDevice(kind, true).then(() => this.reportPublishing())
     }

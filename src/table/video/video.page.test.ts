@@ -6,6 +6,7 @@ import type { Reply } from '../../gate/types'
 import { defineModules } from '../../runtime/modules/loader'
 import { makeTable } from '../table.fixture'
 import * as join from './join'
+import { LivekitRoom } from './livekit-room'
 import { FakeRoom } from './room.fixture'
 import { DUPLICATE } from './room-client'
 import '../../styles/video.css'
@@ -122,6 +123,36 @@ test.each([
   expect(document.querySelector('.toast')?.textContent).not.toContain('Video_nodevice')
 })
 
+test('a device that the user has switched off stays off, whatever the browser allows meanwhile', async () => {
+  const { t, joined, permission, video } = await videoTable()
+  await t.feed(WITH_VIDEO)
+  const client = await joined(1)
+  const room = video.mediaRoom!
+  await room.setMyStream('audio', false)
+  // It opens once the user has answered the browser, and by then they have thought better of it.
+  const answer = Promise.withResolvers<void>()
+  const { setDevice } = FakeRoom.prototype
+  const open = vi.spyOn(FakeRoom.prototype, 'setDevice').mockImplementation(async function (this: FakeRoom, kind, on) {
+    if (on) await answer.promise
+    await setDevice.call(this, kind, on)
+  })
+  onTestFinished(() => open.mockRestore())
+  const switched = [room.setMyStream('audio', true), room.setMyStream('audio', false)]
+  permission.dispatchEvent(new Event('change'))
+  answer.resolve()
+  await Promise.all(switched)
+  await t.settle()
+  expect([client.isSending('audio'), client.isSending('video')]).toEqual([false, true])
+})
+
+test('a camera that opens only after the end of a call is closed at once', async () => {
+  const [track] = document.createElement('canvas').captureStream().getVideoTracks()
+  const media = vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockResolvedValue(new MediaStream([track!]))
+  onTestFinished(() => media.mockRestore())
+  await new LivekitRoom().setDevice('video', true)
+  expect([media.mock.calls.length, track!.readyState]).toEqual([1, 'ended'])
+})
+
 test('a viewer publishes nothing, and gets a new room on sitting down, and another on getting up', async () => {
   const { t, issue, joined } = await videoTable('6,*,8,9')
   issue(3600, false)
@@ -180,6 +211,16 @@ test('who becomes the teacher hears every group at once', async () => {
   client.asked.length = 0
   await t.feed({ game: { ...WITH_VIDEO.game, teacher: '7' } })
   expect(client.asked).toEqual(['resume audio 8'])
+})
+
+test('the screen still stands when video is switched off and on', async () => {
+  const { t, joined, video } = await videoTable()
+  await t.feed({ ...WITH_VIDEO, mediagroups: ['02', '13'] })
+  await joined(1)
+  await t.feed({ game: GAME })
+  await t.feed(WITH_VIDEO)
+  await joined(2)
+  expect(['8', '9'].map(id => video.mediaRoom!.allows(id, 'audio'))).toEqual([false, true])
 })
 
 test('a microphone that was off stays off when the silence beside a neighbour ends', async () => {
