@@ -52,8 +52,9 @@ export class Teammatch implements Routes<typeof RECORDS> {
   }
 
   route_game = () => this.fillTeams()
-  route_state = () => this.checkVisible()
-  route_players = () => this.checkVisible()
+  route_state = () => this.fillTeams()
+  route_players = () => this.fillTeams()
+  onrightschanged = () => this.fillTeams()
 
   /** Players must not learn during their game how the match stands. */
   canShow(): boolean {
@@ -67,7 +68,8 @@ export class Teammatch implements Routes<typeof RECORDS> {
   }
 
   private fillTeams(): void {
-    const { type, raw } = this.game.info.gameInfo
+    const { info, seats, phase } = this.game
+    const { type, raw } = info.gameInfo
     const teams = listOf(raw.teams).map(readFields)
     const isDuel = teams.length === 2
     const rows = teams.map(
@@ -77,7 +79,8 @@ export class Teammatch implements Routes<typeof RECORDS> {
           ${fillMagicIMG(readText(team.icon) || type, { size: 32, nozoom: true })}${isDuel && markup`<span>${at ? '↔\uFE0E' : '↕\uFE0E'}</span>`}
           <span class="teamname ellipsis">${readText(team.title)}</span></div>`,
     )
-    const { brief } = this.other
+    // Before the game its players have yet to play what the other table tells of.
+    const brief = !seats.isRealPlayer || phase.isfinished ? this.other.brief : ''
     this.isEmpty = teams.length === 0 && !brief
     setContent(
       this.holder,

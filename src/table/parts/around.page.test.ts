@@ -1,5 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { Bus } from '../../base/bus'
 import { core } from '../../core/state'
+import { session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
 import { construct } from '../../runtime/kit/construct'
 import { hide, isVisible } from '../../runtime/kit/elements'
@@ -313,4 +315,21 @@ test("the cube is not offered while it is the opponent's", async () => {
   await expect.poll(() => document.querySelector('dialog[open]')).not.toBeNull()
   await hide(document.querySelector('dialog[open]')!, 'yes')
   await expect.poll(() => commands(t)).toEqual(['cube'])
+})
+
+test('whoever has yet to play the deals of a team match reads nothing of the other table', async () => {
+  const teams = [{ title: 'Lions' }, { title: 'Owls' }]
+  const other = { team_score: '12,9', team_othertable: { tblno: 2, brief: '4♠ S =' } }
+  const t = await table({ ...other, state: 'bidding' }, { teams }, '99')
+  const strip = () => t.game.holder.querySelector<HTMLElement>('.teammatch')
+  const shown = () => (strip() && isVisible(strip()!) ? strip()!.querySelector('.othertable')?.textContent : undefined)
+  await expect.poll(shown).toContain('4♠ S =')
+  session.uid = '12'
+  Bus.fire('loggedin')
+  await t.settle()
+  expect(shown()).toBeUndefined()
+  await t.feed({ state: 'finished' })
+  expect(shown()).toContain('4♠ S =')
+  await t.feed({ state: 'notstarted' })
+  expect([isVisible(strip()!), shown()]).toEqual([true, undefined])
 })
