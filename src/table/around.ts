@@ -28,7 +28,7 @@ export interface Around {
   openDealView?(): void
   hasPoolProto?(): boolean
   /** Closes the little panel that lies over the table; false when there is none. */
-  closeLittle?(by: 'key' | 'click'): boolean
+  closeLittle?(by: 'key' | 'click' | 'step'): boolean
   /** A click on empty table asks the chat to choose its recipient again. */
   selectRecipient?(): void
   isChatEmpty?(): boolean

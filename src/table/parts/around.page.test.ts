@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { Bus } from '../../base/bus'
+import { goBack } from '../../core/places/back'
 import { core } from '../../core/state'
 import { session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
@@ -181,6 +182,12 @@ test('one little panel is open at a time, and one that was asked for opens when 
   expect(open()).toEqual([true, false, true])
   auction!.icon.click()
   expect(open()).toEqual([false, false, false])
+
+  // A phone's step back closes what lies over the table, and asks nobody whether to leave.
+  auction!.icon.click()
+  expect([goBack(), open(), commands(t)]).toEqual([true, [false, false, false], []])
+  goBack()
+  expect(commands(t)).toEqual(['check'])
 })
 
 test('a wide bar that stands before its panels opens the auction, not what only tells about the table', async () => {

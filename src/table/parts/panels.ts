@@ -216,9 +216,9 @@ export class Panels implements Routes<typeof RECORDS> {
     if (little) void hide(little.holder)
   }
 
-  private close(by: 'key' | 'click'): boolean {
+  private close(by: 'key' | 'click' | 'step'): boolean {
     const { areas, screen } = this.game
-    if (!this.open || areas.panelServed || this.isStanding(this.open) || (by === 'click' && screen.wideBarMode))
+    if (!this.open || areas.panelServed || this.isStanding(this.open) || (by !== 'key' && screen.wideBarMode))
       return false
     this.hideLittle()
     return true

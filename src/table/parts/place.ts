@@ -17,7 +17,10 @@ import type { Watches } from '../watcher'
 
 /** Where the table stands: in the page stack, in the address bar, and among the rooms. */
 export class Place implements Routes, Watches {
-  private readonly back = () => void this.game.leaving.goBack()
+  private readonly back = () => {
+    if (this.game.around.closeLittle?.('step')) this.armBack()
+    else void this.game.leaving.goBack()
+  }
   private readonly postponed = new Set<() => void>()
 
   constructor(private readonly game: Game) {}
