@@ -78,8 +78,9 @@ it('counts a press on the amount that was just chosen, and none that was meant f
   const { t, find, moves } = await makePoker()
   watchPresses(t.game.scope)
   let now = performance.now()
-  const time = vi.spyOn(performance, 'now').mockImplementation(() => now)
-  onTestFinished(() => time.mockRestore())
+  const clocks = [vi.spyOn(performance, 'now'), vi.spyOn(Event.prototype, 'timeStamp', 'get')]
+  for (const clock of clocks) clock.mockImplementation(() => now)
+  onTestFinished(() => clocks.forEach(clock => clock.mockRestore()))
   const click = async (selector: string, detail = 1) => {
     const button = find(selector)
     const { x, y } = button.getBoundingClientRect()

@@ -12,6 +12,7 @@ beforeEach(() => {
   // What a former test has pressed is long over.
   now += 60_000
   vi.spyOn(performance, 'now').mockImplementation(() => now)
+  vi.spyOn(Event.prototype, 'timeStamp', 'get').mockImplementation(() => now)
 })
 afterEach(() => {
   vi.restoreAllMocks()
@@ -68,6 +69,16 @@ test('a press counts only for what it began on', async () => {
     up()
   }
   expect(heard.mock.calls).toEqual([['Call']])
+})
+
+test('a press counts for what the user saw, also when the page was too busy to hear of it', async () => {
+  put('Call 20')
+  await change('Call 900')
+  const pressedAt = now + 100
+  now += 600
+  vi.spyOn(Event.prototype, 'timeStamp', 'get').mockImplementation(() => pressedAt)
+  press()
+  expect(heard).not.toHaveBeenCalled()
 })
 
 test("a screen reader's click is not held for the scroll before it", async () => {

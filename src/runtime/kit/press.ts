@@ -53,7 +53,7 @@ export function beforeChange(page: HTMLElement): void {
   if (pictures.some(each => each.page === page && each.shownAt === Number.POSITIVE_INFINITY)) return
   const now = performance.now()
   pictures = pictures.filter(({ shownAt }) => shownAt > now - LONGEST_PRESS_MS)
-  const picture = takePicture(page, false)
+  const picture = takePicture(page, false, now)
   page.dataset.unread = ''
   requestAnimationFrame(() => {
     picture.shownAt = performance.now()
@@ -63,32 +63,39 @@ export function beforeChange(page: HTMLElement): void {
 }
 
 /** The user does something, which may change what they have not read yet. */
-function beforeChoice(): void {
-  const now = performance.now()
+function beforeChoice(event: Event): void {
+  const at = timeOf(event)
   const last = new Map(pictures.map(picture => [picture.page, picture]))
   for (const { page, isTheirs, shownAt } of last.values()) {
-    if (!isTheirs && shownAt > now - READING_MS) takePicture(page, true).shownAt = now
+    if (!isTheirs && shownAt > at - READING_MS) takePicture(page, true, at).shownAt = at
   }
 }
 
-function takePicture(page: HTMLElement, isTheirs: boolean): Picture {
+function takePicture(page: HTMLElement, isTheirs: boolean, takenAt: number): Picture {
   const spots = [...page.querySelectorAll<HTMLElement>(PRESSABLE)].filter(isPressable).map(spotOf)
-  const picture = { page, isTheirs, spots, takenAt: performance.now(), shownAt: Number.POSITIVE_INFINITY }
+  const picture = { page, isTheirs, spots, takenAt, shownAt: Number.POSITIVE_INFINITY }
   pictures.push(picture)
   return picture
+}
+
+/** When the user did it: a busy page hears of it later, and has drawn something else by then. */
+function timeOf({ timeStamp }: Event): number {
+  const now = performance.now()
+  // Not every platform dates its events by the clock of the page.
+  return timeStamp <= now && timeStamp > now - LONGEST_PRESS_MS ? timeStamp : now
 }
 
 /** Follows the presses of the page. */
 export function watchPresses(scope: Scope): void {
   const capture = { capture: true }
-  const begin = () => {
-    pressedAt = performance.now()
+  const begin = (event: Event) => {
+    pressedAt = timeOf(event)
     releasedAt = Number.POSITIVE_INFINITY
   }
-  const release = () => (releasedAt = performance.now())
+  const release = (event: Event) => (releasedAt = timeOf(event))
   scope.listen(window, 'pointerdown', begin, capture)
   const isPress = ({ key, repeat }: KeyboardEvent) => !repeat && (key === 'Enter' || key === ' ')
-  scope.listen<KeyboardEvent>(window, 'keydown', event => isPress(event) && begin(), capture)
+  scope.listen<KeyboardEvent>(window, 'keydown', event => isPress(event) && begin(event), capture)
   for (const type of ['pointerup', 'pointercancel', 'keyup']) scope.listen(window, type, release, capture)
   scope.listen<PointerEvent>(window, 'click', judge, capture)
   for (const type of ['pointerdown', 'click', 'keydown', 'input', 'wheel'])
@@ -96,7 +103,7 @@ export function watchPresses(scope: Scope): void {
 }
 
 function judge(event: PointerEvent): void {
-  const now = performance.now()
+  const now = timeOf(event)
   // A screen reader clicks without a press.
   const beganAt = pressedAt !== undefined && now - releasedAt < CLICK_MS ? pressedAt : now
   pressedAt = undefined
