@@ -48,7 +48,8 @@ export const outcomeText = (path: string): string | undefined => OUTCOMES.get(ou
 /** The service tells how a request stands. It may not have heard the user's own answer yet. */
 export function requestTold(path: string, state: string | undefined): void {
   const answer = stored.get(keyOf(path))
-  if (answer && answer !== state) void tellService(path, answer)
+  // What was paid on another device is paid, whatever was refused here without a line.
+  if (answer && answer !== state && state !== 'accept') void tellService(path, answer)
   else if (state && OUTCOMES.has(state)) {
     stored.remove(keyOf(path))
     follow(path, state)

@@ -60,7 +60,7 @@ export class Tournament implements Routes {
     this.badge = { key: keyOf(tour), scope }
     scope.add(Bus.on('tourplacingchanged', () => this.showPlace()))
     scope.add(wsGate.subscribe(`event_${tour.id}`, []).release)
-    const badge = markup`<button class="gametourinfo chip">${tour.match ? '⚔️' : '🛡️'}<span class="tourname"></span><span
+    const badge = markup`<button class="gametourinfo clickable chip">${tour.match ? '⚔️' : '🛡️'}<span class="tourname"></span><span
       class="tourplace infobadge goodbad hideempty"></span><ozu-timer data-visibility="runningdown" data-stopwatch="1"></ozu-timer></button>`
     const element = html(badge, areas.littleIcons, () => this.tourInfoClick())!
     // The side panel hides the status bar, and the round's clock must stay in sight.

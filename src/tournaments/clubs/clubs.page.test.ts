@@ -6,7 +6,7 @@ import { isUUID } from '../../base/identity'
 import { Scope } from '../../base/scope'
 import { enterPayment } from '../../core/commands/pay-once'
 import { fillMine } from '../../core/me/owner'
-import { answerRequest, requestTold } from '../../core/transfer-requests'
+import { answerRequest, outcomeOf, requestTold } from '../../core/transfer-requests'
 import { User } from '../../core/users/user'
 import { login, logout, session } from '../../gate/session'
 import { hide } from '../../runtime/kit/elements'
@@ -165,6 +165,16 @@ test('an answer to a request that the service refused is told again', async () =
   await sleep(50)
   requestTold('5/6', undefined)
   await expect.poll(() => told).toEqual(['accept', 'accept'])
+})
+
+test('a request that was refused here without a line and paid elsewhere stays paid', async () => {
+  env.APIURL = '/api'
+  const post = vi.spyOn(globalThis, 'fetch').mockRejectedValue(new TypeError('Failed to fetch'))
+  answerRequest('5/12', 'reject')
+  await expect.poll(() => post.mock.calls.length).toBe(1)
+  requestTold('5/12', 'accept')
+  requestTold('5/12', 'accept')
+  expect([outcomeOf('5/12'), post.mock.calls.length]).toEqual(['accept', 1])
 })
 
 test.each([
