@@ -1,5 +1,7 @@
 import { markup } from '../../base/markup'
 import { sum } from '../../base/numbers'
+import { place } from '../../base/place'
+import { Scope } from '../../base/scope'
 import { capitalize, phraseWith } from '../../base/text'
 import { shortid } from '../../core/users/id'
 import { listOf, readText, recordOf } from '../../gate/read'
@@ -31,6 +33,8 @@ export class Operator implements OperatorPanel, Routes {
   private readonly selector = construct('select.selectboard[aria-label={Brboard}]', this.panel)
   private readonly button = construct('button.default', this.panel, () => void this.act())
   private secret: OperatorSecret | undefined
+  /** Lasts until the user presses another seat or goes elsewhere. */
+  private pressed = new Scope()
 
   constructor(private readonly game: Game) {}
 
@@ -84,7 +88,10 @@ export class Operator implements OperatorPanel, Routes {
 
   async clickplace(seat: number): Promise<void> {
     const { commands, seats, invitations, item } = this.game
+    this.pressed.end()
+    const pressed = (this.pressed = place().child())
     const { sitout, fastsit, sitfromteam, actions } = recordOf(await commands.send('opcmd', `placeclick ${seat}`))
+    if (pressed.ended || this.game.DONE) return
     const seating = `sitplayer ${seat}`
     if (Array.isArray(fastsit)) {
       const remove =

@@ -1,8 +1,10 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { Bus } from '../../base/bus'
+import { leavePlace } from '../../base/place'
 import { goBack } from '../../core/places/back'
 import { core } from '../../core/state'
 import { session } from '../../gate/session'
+import type { Reply } from '../../gate/types'
 import { wsGate } from '../../gate/ws-gate'
 import { construct } from '../../runtime/kit/construct'
 import { hide, isVisible } from '../../runtime/kit/elements'
@@ -339,4 +341,25 @@ test('whoever has yet to play the deals of a team match reads nothing of the oth
   expect(shown()).toContain('4♠ S =')
   await t.feed({ state: 'notstarted' })
   expect([isVisible(strip()!), shown()]).toEqual([true, undefined])
+})
+
+test('the menu of a seat opens only for whoever still waits for it', async () => {
+  const t = await table({}, { operator: '99' }, '99')
+  const offered = () => document.querySelector<HTMLElement>('[data-gameaction*=sitplayer]')?.dataset.gameaction
+  const ask = async (seat: number) => {
+    const answer = Promise.withResolvers<Reply>()
+    t.reply = answer.promise
+    t.game.sitting.sitinClick(seat)
+    await expect.poll(() => commands(t).at(-1)).toContain(`placeclick ${seat}`)
+    return () => answer.resolve({ ok: true, fastsit: [{ id: '7', name: 'Eve' }] })
+  }
+  const late = await ask(0)
+  leavePlace()
+  late()
+  await t.settle()
+  expect(offered()).toBeUndefined()
+  const answers = [await ask(1), await ask(2)]
+  for (const answer of answers.reverse()) answer()
+  await t.settle()
+  expect(offered()).toBe('send opcmd sitplayer 2 7')
 })

@@ -1,4 +1,5 @@
 import { type Markup, markup } from '../../base/markup'
+import { place } from '../../base/place'
 import { fixedEncodeURIComponent } from '../../base/text'
 import { type Fields, innerFields } from '../../gate/protocol/command-line'
 import { listOf, readText, recordOf } from '../../gate/read'
@@ -72,10 +73,11 @@ function acceptDrop({ game, place, user, reserved }: Player): boolean {
 }
 
 async function openSeatMenu(player: Player, event: MouseEvent): Promise<void> {
-  const { game, place, uid, user } = player
+  const { game, place: seat, uid, user, stay } = player
   if (!user) return
+  const from = place()
   const entry = (command: string, more: Fields, content: Markup | string) => {
-    const line = game.commands.mkserver(command, innerFields({ place, user: uid, ...more }))
+    const line = game.commands.mkserver(command, innerFields({ place: seat, user: uid, ...more }))
     return markup`<span data-serveraction="${fixedEncodeURIComponent(line)}">${content}</span>`
   }
   const entries = player.canManageSit ? [entry('removeplayer', {}, '{Remove}')] : []
@@ -84,7 +86,7 @@ async function openSeatMenu(player: Player, event: MouseEvent): Promise<void> {
   for (const id of substitutes) {
     entries.push(entry('askreplace', { newuser: id }, fillPlayerHTML(id, { noinfo: true, fullname: true, size: 32 })))
   }
-  if (!game.DONE) dropDownMenu(markup`${entries}`, event, { origin: game.item })
+  if (!game.DONE && !from.ended && !stay.ended) dropDownMenu(markup`${entries}`, event, { origin: game.item })
 }
 
 function isTeamMate({ game, uid }: Player): boolean {
