@@ -363,3 +363,14 @@ test('the menu of a seat opens only for whoever still waits for it', async () =>
   await t.settle()
   expect(offered()).toBe('send opcmd sitplayer 2 7')
 })
+
+test('the operator can start the deal although the first question for it was never answered', async () => {
+  const t = await table({ state: 'notstarted' })
+  t.reply = { ok: false, failure: 'gate: call timed out' }
+  await t.feed({ game: { operator: '12' } })
+  await expect.poll(() => commands(t)).toContain('getopsecret')
+  t.reply = { ok: true, action: 'dostartdeal' }
+  await t.settle()
+  await t.clock.advance(2000)
+  await expect.poll(() => t.game.holder.querySelector('.operatorcenter button')?.checkVisibility()).toBe(true)
+})

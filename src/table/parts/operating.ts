@@ -1,6 +1,8 @@
 import { env } from '../../base/env'
+import { Retries } from '../../base/retries'
 import { core } from '../../core/state'
 import { listOf, numberOf, readText, recordOf } from '../../gate/read'
+import { isUnanswered } from '../../gate/reply'
 import { cssInject } from '../../runtime/styles'
 import type { Game } from '../game'
 import type { Operator } from '../hosting/operator'
@@ -87,10 +89,16 @@ export class Operating implements Routes {
   }
 
   private readonly askSecret = async (): Promise<void> => {
-    const { roles, isSolo, commands, watcher } = this.game
+    const { roles, isSolo, commands, watcher, clock } = this.game
     if (!roles.canOperate || isSolo) return
     const asked = ++this.asked
-    const reply = await commands.send('getopsecret')
+    const retries = new Retries(undefined, clock)
+    let reply = await commands.send('getopsecret')
+    // Without it there is no button to start with, and the whole table waits.
+    while (reply && isUnanswered(reply) && asked === this.asked && !this.game.DONE) {
+      await retries.next()
+      if (asked === this.asked) reply = await commands.send('getopsecret')
+    }
     if (asked !== this.asked) return
     watcher.call('opsecret', readSecret(reply))
     if (!this.isLesson) void this.loadOperator()
