@@ -1,5 +1,5 @@
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
-import { ManualClock, sleep } from '../base/clock'
+import { ManualClock, seededRandom, sleep } from '../base/clock'
 import { env } from '../base/env'
 import { core } from '../core/state'
 import { login, logout } from '../gate/session'
@@ -78,6 +78,45 @@ test('a round that was sat out, and the places of a tournament that began anew, 
   await clock.advance(10_000)
   const { resting, placing, isBreak, round } = tour.state
   expect({ resting, placing, isBreak, round }).toEqual({ resting: [], placing: [], isBreak: false, round: '2' })
+  tour.scope.end()
+})
+
+test('a tournament that was followed through outages and new beginnings is known as one that is opened now', async () => {
+  const [random, clock] = [seededRandom(5), new ManualClock()]
+  const passing = {
+    round: '2',
+    timer: { until: 1_999_999_000, kind: 'break' },
+    tables: '3',
+    roundready: '1',
+    restplayers: '17,18',
+    standings: '1:5:2 2:4:2',
+    placing: '17 18',
+    canrestore: '1',
+    myregistration: '1',
+    muteroom: '1',
+    prize: '50000',
+    sponsors: '5 6',
+    brief: 'Soon',
+    lobby: { open: true },
+    robots: [{ uid: '1' }],
+  }
+  const known = ({ state: { werePlaying: _were, wasInRegistration: _was, ...state } }: Tournament) => state
+  const told = () => Object.entries(passing).map(([record, value]) => [record, random() < 0.5 ? value : ''] as const)
+  const tour = new Tournament('14', clock)
+  for (let step = 0; step < 40; step++) {
+    const records = told()
+    const isOutage = random() < 0.5
+    if (isOutage) wsGate.dropLocal('event_14')
+    const phase = random() < 0.5 ? 'reg' : 'play'
+    const sent = records.filter(([, value]) => value || !isOutage)
+    wsGate.setLocal('event_14', { full: { title: 'Cup' }, phase, ...Object.fromEntries(sent) })
+    await clock.advance(10_000)
+    const fresh = new Tournament('14', clock)
+    await clock.advance(0)
+    expect(known(tour)).toEqual(known(fresh))
+    expect(tour.state.prize?.amount).toBe(records.find(([record]) => record === 'prize')![1] ? 50_000 : undefined)
+    fresh.scope.end()
+  }
   tour.scope.end()
 })
 

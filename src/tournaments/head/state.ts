@@ -161,7 +161,7 @@ const RECORDS: Readonly<Record<string, (value: unknown, state: TourState) => Par
   myregistration: () => ({ isConfirmed: true }),
   muteroom: value => ({ isMuted: flagOf(value) }),
   td: (_, { prize }) => ({ prize: prize ?? readPrize(0) }),
-  prize: (value, { prize }) => ({ prize: readPrize(value) ?? prize }),
+  prize: value => ({ prize: readPrize(value) }),
   sponsors: value => ({ sponsors: idsOf(value) }),
   lobby: value => ({ hasLobby: readLobby(value).open }),
   robots: value => ({ robots: readRobots(value), hasLookers: true }),
@@ -174,6 +174,16 @@ export function applyRecord(state: TourState, record: string, value: unknown): v
   if (number) takeParticipant(state, readParticipant(value, number))
   else if (Object.hasOwn(RECORDS, record)) Object.assign(state, RECORDS[record]!(value, state))
 }
+
+/** Records have gone: nothing is left of what they told. What the user has, and what was seen happen, stays. */
+export function tellAgain(state: TourState, records: Readonly<Record<string, unknown>>): void {
+  const { id, me, entry, entryId, unit, myTeam, canRegisterTeam, wasInRegistration, werePlaying } = state
+  const own = { me, entry, entryId, unit, myTeam, canRegisterTeam, wasInRegistration, werePlaying }
+  Object.assign(state, newState(id), own)
+  for (const [record, value] of Object.entries(records)) if (!isGone(value)) applyRecord(state, record, value)
+}
+
+export const isGone = (value: unknown): boolean => value === '' || value === null
 
 function takeParticipant(state: TourState, participant: Participant): void {
   if (participant.members.includes(state.me.uin)) state.myTeam = participant

@@ -9,7 +9,7 @@ import { User } from '../../core/users/user'
 import { commandLine, type Fields } from '../../gate/protocol/command-line'
 import { flagOf, readText, recordOf } from '../../gate/read'
 import { session } from '../../gate/session'
-import type { RecordHandler, Reply } from '../../gate/types'
+import type { RecordHandler, Reply, Subscription } from '../../gate/types'
 import { wsGate } from '../../gate/ws-gate'
 import { HeldRecords } from '../../table/held-records'
 import { News } from '../../table/news'
@@ -20,12 +20,9 @@ import { robotsPool } from '../robots-pool'
 import { idsOf, type MyTourEntry, participantNumber, readMyEntry, readParticipant } from '../topic/records'
 import { isClubMember, loadMyClubs } from './my-clubs'
 import { stageOf } from './rules'
-import { applyRecord, newState, type TourState } from './state'
+import { applyRecord, isGone, newState, type TourState, tellAgain } from './state'
 
 const FALLBACK_AFTER = 3000
-/** Records that a tournament may have for a while only. */
-const PASSING =
-  /^(?:restplayers|tables|regtables|timer|canrestore|lobby|standings|placing|lookpartner|pending|participant_.+)$/
 /** Records that are only ever read as maps. */
 const MAPS = ['p', 'entries', 'pending', 'lookpartner']
 
@@ -42,7 +39,10 @@ export class Tournament {
   /** Nobody knows the tournament. */
   isMissing = false
   private readonly topic: string
+  private readonly records: Subscription
   private readonly held: HeldRecords
+  /** A record has gone. */
+  private hasLost = false
   private readonly news: News
   private readonly drawers: (() => void)[] = []
   private readonly listeners = new Map<string, Listener[]>()
@@ -67,12 +67,10 @@ export class Tournament {
     this.held = new HeldRecords({
       clock,
       isTold: () => this.held.has('phase'),
-      empty: (_, records) => {
-        const passed = records.filter(name => PASSING.test(name))
-        wsGate.setLocal(this.topic, Object.fromEntries(passed.map(name => [name, ''])))
-      },
+      empty: (_, records) => wsGate.setLocal(this.topic, Object.fromEntries(records.map(name => [name, '']))),
     })
-    scope.add(wsGate.subscribe(this.topic, this.take).release)
+    this.records = wsGate.subscribe(this.topic, this.take)
+    scope.add(this.records.release)
     scope.add(
       wsGate.on('open', () => {
         this.held.awaitAnew()
@@ -107,6 +105,8 @@ export class Tournament {
   refresh(): void {
     const { state } = this
     const uin = session.uid ?? ''
+    if (this.hasLost) tellAgain(state, this.records.state)
+    this.hasLost = false
     state.entryId = (uin && wsGate.getMap(`user_${uin}.tours`)?.get(state.full.key || this.id)) || ''
     this.followEntry(state.entryId)
     state.me = {
@@ -138,6 +138,7 @@ export class Tournament {
     if (!record || !this.news.isNew(record, value, change)) return
     const [stage, hadTeam] = [stageOf(this.state), this.state.myTeam !== undefined]
     applyRecord(this.state, record, value)
+    this.hasLost ||= isGone(value)
     if (stageOf(this.state) !== stage) {
       this.stage.end()
       this.stage = this.scope.child()
@@ -215,7 +216,7 @@ export class Tournament {
       this.delivered = state.myTeam = state.canRegisterTeam = state.unit = undefined
       state.me = { uin: session.uid ?? '' }
     }
-    for (const [record, value] of Object.entries(recordOf(wsGate.get(this.topic)))) {
+    for (const [record, value] of Object.entries(this.records.state)) {
       if (participantNumber(record)) applyRecord(state, record, value)
     }
     this.askOfUser()
