@@ -1,15 +1,18 @@
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { ManualClock, seededRandom, sleep } from '../base/clock'
 import { env } from '../base/env'
+import { Scope } from '../base/scope'
 import { core } from '../core/state'
 import { login, logout } from '../gate/session'
 import { wsGate } from '../gate/ws-gate'
 import { hide } from '../runtime/kit/elements'
+import { watchPresses } from '../runtime/kit/press'
 import { defineModules } from '../runtime/modules/loader'
 import { swiper } from '../runtime/shell/swiper'
 import { askOnce } from './asking'
 import { Draft } from './editor/draft'
 import { DirectorTools, upgradeLimits } from './head/director'
+import { Tourhead } from './head/head'
 import { MyBlock } from './head/my-block'
 import { Partners } from './head/partners'
 import { Registration } from './head/registration'
@@ -230,6 +233,36 @@ test('a fee that has just changed is asked about, and the question ends with the
   await press(600)
   await expect.poll(() => command.mock.calls.length).toBe(2)
   tour.scope.end()
+  logout()
+})
+
+test('a press on what stood there does not enter when registration opens under it', async () => {
+  login({ uid: '17' })
+  const scope = new Scope()
+  watchPresses(scope)
+  let now = performance.now()
+  vi.spyOn(performance, 'now').mockImplementation(() => now)
+  const head = new Tourhead()
+  head.dataset.tourid = '15'
+  document.body.append(head)
+  const register = vi.spyOn(Registration.prototype, 'register').mockResolvedValue()
+  const full = { title: 'Cup', fee: 100 }
+  wsGate.setLocal('event_15', { full, phase: 'wait', canreg: 0, prize: 50_000, td: '5' })
+  const shown = (selector: string) =>
+    vi.waitUntil(() => [...head.querySelectorAll(selector)].find(each => each.checkVisibility()))
+  const { x, y } = (await shown('.prizeline')).getBoundingClientRect()
+  now += 10_000
+  wsGate.setLocal('event_15', { phase: 'reg', canreg: 1 })
+  const button = await shown('[data-action=reg]')
+  const press = () =>
+    button.dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 1, clientX: x + 40, clientY: y + 10 }))
+  press()
+  expect(register).not.toHaveBeenCalled()
+  now += 300
+  press()
+  expect(register).toHaveBeenCalledTimes(1)
+  head.remove()
+  scope.end()
   logout()
 })
 

@@ -28,8 +28,8 @@ const FEE_NEWS_MS = 3000
 
 /** The user's own part: the entry, the register buttons, the team, and why a stranger cannot play. */
 export class MyBlock {
-  readonly block = construct('.tourcard.myblock')
-  readonly panel = construct('.regpanel')
+  readonly block = construct('.tourcard.myblock[data-decides]')
+  readonly panel = construct('.regpanel[data-decides]')
   readonly teamBar = construct('.tourcard.myteam[hidden]')
   private readonly text = construct('.mytext', this.block)
   private readonly topButton = construct('button.primary[type=button][data-action=reg]', this.block)

@@ -26,7 +26,7 @@ const SPONSORS_SHOWN = 5
 
 /** The prize fund with its sponsors, and the window in which anybody adds to it. */
 export class PrizeLine {
-  readonly element = construct('.tourcard.prizeline[hidden]')
+  readonly element = construct('.tourcard.prizeline.clickable[hidden]')
   /** Founds a fund once the tournament runs. */
   readonly control = iconButton('coins', '{Prizefund}', 'prize', () => this.showPrize(true))
   private readonly amount = construct('.sum', this.element)
