@@ -360,6 +360,14 @@ test('in the phone app: native sign-in, a signed update, links, a notification a
   await page.getByText('Could not open this link').waitFor()
   await expect.poll(calls).toContainEqual(['CapacitorUpdater.next', { id: 'new' }])
   expect(await ask(page, `document.documentElement.style.getPropertyValue('--font-normal')`)).toBe('1.600rem')
+  const textSize = `(() => {
+    const text = document.body.appendChild(document.createElement('p'))
+    text.style.fontSize = 'var(--t)'
+    return parseFloat(getComputedStyle(text).fontSize)
+  })()`
+  const large = await ask(page, textSize)
+  const plain = await ask(page, `document.documentElement.style.removeProperty('--font-normal'), ${textSize}`)
+  expect(Number(large) / Number(plain)).toBeCloseTo(1.6)
   await ask(page, `phone.tell('appUrlOpen', { url: 'app://c/12?cVilniusClub' })`)
   await page.locator('#linkinvitation').getByRole('button', { name: 'No, thanks' }).click()
   await ask(page, `phone.tell('appUrlOpen', { url: 'app://chess' })`)
