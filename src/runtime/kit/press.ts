@@ -72,7 +72,9 @@ function beforeChoice(event: Event): void {
 }
 
 function takePicture(page: HTMLElement, isTheirs: boolean, takenAt: number): Picture {
-  const spots = [...page.querySelectorAll<HTMLElement>(PRESSABLE)].filter(isPressable).map(spotOf)
+  // A table in the background changes as often as the one in front.
+  const controls = page.checkVisibility() ? page.querySelectorAll<HTMLElement>(PRESSABLE) : []
+  const spots = [...controls].filter(isPressable).map(spotOf)
   const picture = { page, isTheirs, spots, takenAt, shownAt: Number.POSITIVE_INFINITY }
   pictures.push(picture)
   return picture
