@@ -108,6 +108,17 @@ test('the badge of a tournament and its clock show beside the side panel, clear 
   }
 })
 
+test('on a low screen the title bar goes after a moment, and comes to whoever works by keyboard', async () => {
+  const viewport = { width: 640, height: 400 }
+  const { page } = await openTable(house, { game: 'chess', seats: ['visitor', 'robot'] }, { viewport })
+  const opacity = () => page.locator('.tabletitle').evaluate(bar => getComputedStyle(bar).opacity)
+  await page.locator('.fig[draggable_old]').first().waitFor()
+  await expect.poll(opacity, { timeout: 10_000 }).toBe('0')
+  await page.keyboard.press('Tab')
+  await expect.poll(() => page.evaluate(() => document.activeElement?.ariaLabel)).toBe('Leave the table')
+  await expect.poll(opacity).toBe('1')
+})
+
 test('a move that is told while the kind still loads makes the table ask for its records again', async () => {
   const id = 9600
   await house.service({ table: { id, game: 'backgammon', seats: ['robot', 'visitor'], still: true } })
