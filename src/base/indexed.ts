@@ -19,11 +19,26 @@ export interface DatabasePlan {
 /** Opens the database on first use and gives its stores by name. */
 export function database(plan: DatabasePlan): <T>(store: string) => ObjectStore<T> {
   let opening: Promise<IDBDatabase | undefined> | undefined
-  const open = () => (opening ??= openDatabase(plan, () => (opening = undefined)))
+  /** The connection ends when another tab changes the database, and while a phone sleeps: the next use opens it again. */
+  async function transact(store: string, mode: IDBTransactionMode, tries = 2): Promise<IDBObjectStore | undefined> {
+    const current = (opening ??= openDatabase(plan))
+    const held = await current
+    try {
+      if (held) return held.transaction(store, mode).objectStore(store)
+    } catch (failure) {
+      if ((failure as Error).name !== 'InvalidStateError') return undefined
+    }
+    if (opening === current) opening = undefined
+    return held && tries > 1 ? transact(store, mode, tries - 1) : undefined
+  }
+  const run = async <T>(store: string, mode: IDBTransactionMode, act: (held: IDBObjectStore) => IDBRequest) => {
+    const held = await transact(store, mode)
+    return held && answerOf<T>(() => act(held))
+  }
   return <T>(store: string) => ({
-    get: key => run<T | undefined>(open(), store, 'readonly', held => held.get(key)),
-    put: async (value, key) => void (await run(open(), store, 'readwrite', held => held.put(value, key))),
-    delete: async key => void (await run(open(), store, 'readwrite', held => held.delete(key))),
+    get: key => run<T>(store, 'readonly', held => held.get(key)),
+    put: async (value, key) => void (await run(store, 'readwrite', held => held.put(value, key))),
+    delete: async key => void (await run(store, 'readwrite', held => held.delete(key))),
   })
 }
 
@@ -38,12 +53,8 @@ export function memoryStore<T>(...keyFields: (keyof T & string)[]): ObjectStore<
   }
 }
 
-/** `closed` is called when another tab wants the database for itself: it is opened again when it is needed. */
-function openDatabase(
-  { name, version, stores }: Omit<DatabasePlan, 'version'> & { version?: number },
-  closed: () => void,
-): Promise<IDBDatabase | undefined> {
-  return new Promise(resolve => {
+function openDatabase({ name, version, stores }: Omit<DatabasePlan, 'version'> & { version?: number }) {
+  return new Promise<IDBDatabase | undefined>(resolve => {
     try {
       const request = indexedDB.open(name, version)
       request.onupgradeneeded = () => {
@@ -54,16 +65,13 @@ function openDatabase(
       }
       request.onsuccess = () => {
         // Another tab with a newer version must not wait for this one.
-        request.result.onversionchange = () => {
-          request.result.close()
-          closed()
-        }
+        request.result.onversionchange = () => request.result.close()
         resolve(request.result)
       }
       request.onerror = () => {
         // A newer client has raised the version in another tab. Its stores hold ours.
         const isNewer = version !== undefined && request.error?.name === 'VersionError'
-        resolve(isNewer ? openDatabase({ name, stores }, closed) : undefined)
+        resolve(isNewer ? openDatabase({ name, stores }) : undefined)
       }
       request.onblocked = () => resolve(undefined)
     } catch {
@@ -72,17 +80,10 @@ function openDatabase(
   })
 }
 
-async function run<T>(
-  opening: Promise<IDBDatabase | undefined>,
-  store: string,
-  mode: IDBTransactionMode,
-  act: (store: IDBObjectStore) => IDBRequest,
-): Promise<T | undefined> {
-  const held = await opening
-  if (!held) return undefined
+function answerOf<T>(act: () => IDBRequest): Promise<T | undefined> {
   return new Promise(resolve => {
     try {
-      const request = act(held.transaction(store, mode).objectStore(store))
+      const request = act()
       request.onsuccess = () => resolve(request.result as T)
       request.onerror = () => resolve(undefined)
     } catch {
