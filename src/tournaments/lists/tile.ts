@@ -1,3 +1,4 @@
+import { Bus } from '../../base/bus'
 import { markup } from '../../base/markup'
 import { encodeText } from '../../base/text'
 import type { RecordHandler, Subscription } from '../../gate/types'
@@ -30,7 +31,7 @@ export class TourItem extends HTMLElement implements ListItem {
   private readonly records: Record<string, unknown> = {}
   private topic: Subscription | undefined
   private picture: string | undefined
-  private readonly redraw = coalesced(() => this.draw())
+  readonly redraw = coalesced(() => this.draw())
 
   connectedCallback(): void {
     dress(this, 'touritem')
@@ -111,3 +112,8 @@ export class TourItem extends HTMLElement implements ListItem {
 }
 
 customElements.define('ozu-touritem', TourItem)
+
+// Of a tournament that is days away a tile tells the date, and on its day the hour.
+Bus.on('newday', () => {
+  for (const tile of document.querySelectorAll<TourItem>('ozu-touritem')) tile.redraw()
+})
