@@ -42,6 +42,11 @@ test('every load name has a row in a table of modules', () => {
   expect(unanswered(/\bload(?:Module|Optional)\('([^']+)'/g, isFilled)).toEqual([])
 })
 
+test('what loads on demand is handed to the loader, which knows about weak lines and replaced builds', () => {
+  const isHanded = (before: string, file: string) => /(?:\(\) => |typeof )$/.test(before) || file.endsWith('modules.ts')
+  expect(unanswered(/^(?!\/\*)(.*?)\bimport\('/gm, isHanded)).toEqual([])
+})
+
 test('every table of modules is given to the loader', () => {
   const given = [...namesOf(/(?<!function )defineModules\(([^)]*)\)/g)].join()
   expect(unanswered(/export const (\w+): ModuleTable/g, name => given.includes(name))).toEqual([])

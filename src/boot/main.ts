@@ -37,7 +37,7 @@ import { startLanguagePicker } from '../runtime/language-picker'
 import { startLayout } from '../runtime/layout/layout'
 import { startMessages } from '../runtime/messages'
 import { startLazyElements } from '../runtime/modules/lazy-elements'
-import { loadModule, loadQuietly } from '../runtime/modules/loader'
+import { importTry, loadModule, loadQuietly } from '../runtime/modules/loader'
 import { followVersion } from '../runtime/modules/problem-bar'
 import { serveWishes } from '../runtime/page-requests'
 import { startPictures } from '../runtime/pictures/images'
@@ -160,5 +160,6 @@ function afterLoad(): void {
   startAds()
 }
 
-if (isInPhoneApp()) void import('../editions/phone/shell').then(shell => shell.startInApp(start))
+if (isInPhoneApp())
+  void importTry(() => import('../editions/phone/shell'), 'phone shell').then(shell => shell.startInApp(start))
 else start()

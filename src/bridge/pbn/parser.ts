@@ -1,8 +1,11 @@
+import { importTry } from '../../runtime/modules/loader'
 import { type PbnBoardRecord, parse_pbn } from './boards'
 import { textOfFile } from './file-text'
 import { type PlainHands, parse_text } from './plain'
 
 export { parse_pbn }
+
+const importWindow = () => import('./export-window')
 
 /** Reads deals that a user pasted or typed: PBN, or the plain text of up to four hands. */
 export function parser(text: string): { boards: PbnBoardRecord[] } | PlainHands | undefined {
@@ -24,8 +27,8 @@ export async function analyze(file: Blob): Promise<AnalyzedFile> {
   return data?.length ? { source, data, text: `{Brboards}: ${data.length}` } : { source, data }
 }
 
-/** Opens the export window of a solo table. The reader itself needs no page, so the window comes only now. */
+/** Opens the export window of a solo table. */
 export function toPBN(solo: { readonly fullPBN: string }): void {
   const text = solo.fullPBN
-  void import('./export-window').then(({ showExport }) => showExport(text))
+  void importTry(importWindow, 'export window').then(({ showExport }) => showExport(text))
 }

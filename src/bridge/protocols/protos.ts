@@ -3,6 +3,7 @@ import { markup } from '../../base/markup'
 import { mapOf, numberOf, recordOf, textOf } from '../../gate/read'
 import { isVisible } from '../../runtime/kit/elements'
 import { type BigWindow, makeBigWindow, toast } from '../../runtime/kit/windows'
+import { loadModule } from '../../runtime/modules/loader'
 import { cssInject } from '../../runtime/styles'
 import type { Game } from '../../table/game'
 import { prettyBrief, rowAddr } from '../brief'
@@ -90,7 +91,7 @@ export class DealProtos {
       if (poolId !== undefined && !history.rows.has(poolId)) await history.fetchRow(poolId)
       if (poolId === undefined ? history.rows.size === 0 : !history.rows.has(poolId)) return toast('{Nodealsyet}')
     }
-    await Promise.all([import('../elements/deal-view'), cssInject('deal')])
+    await Promise.all([loadModule('custom/dealview'), cssInject('deal')])
     if (opening !== this.opening || game.DONE) return
     const picked = history.rows.get(poolId ?? Number(given))
     await this.showDeal(picked ?? (hasDeal() ? undefined : [...history.rows.values()].at(-1)), opening)

@@ -8,7 +8,7 @@ import { SHORTEST_SEARCH } from '../../people/users/text-index'
 import type { Usersview } from '../../people/users-view'
 import { construct } from '../../runtime/kit/elements'
 import { type BigWindow, toast } from '../../runtime/kit/windows'
-import { loadModule } from '../../runtime/modules/loader'
+import { importTry, loadModule } from '../../runtime/modules/loader'
 import type { Game } from '../../table/game'
 import type { PbnBoardRecord } from '../pbn/boards'
 import { handsOfDeal, libraryRows, mktoserver, setTitleOf } from './boards'
@@ -131,10 +131,12 @@ async function importFile(
   return id
 }
 
+const importSolver = () => import('../../dds/dds')
+
 async function dealToConditions(): Promise<DealChoice | undefined> {
   const distribution = await (await loadModule('mods/simulations'))?.setupDistribution({}, { deal: true })
   if (!distribution) return undefined
-  const { generate } = await import('../../dds/dds')
+  const { generate } = await importTry(importSolver, 'dds')
   const dealt = await generate({ distribution, count: GENERATED_DEALS })
   if (!('boards' in dealt) || dealt.boards.length === 0) {
     toast('{Nodealsmatch}')

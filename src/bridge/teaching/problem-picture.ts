@@ -1,5 +1,6 @@
 import { sleep } from '../../base/clock'
 import { construct } from '../../runtime/kit/elements'
+import { importTry } from '../../runtime/modules/loader'
 import { isSeen } from '../../runtime/queries'
 import type { Game } from '../../table/game'
 
@@ -17,6 +18,8 @@ export interface Picture {
   /** Where it lies in the page. */
   readonly crop: DOMRect
 }
+
+const importPainter = () => import('html-to-image')
 
 const MARGIN = 5
 /** The preview's buttons lie over the zone's lower edge. */
@@ -127,7 +130,7 @@ export async function makeImage(table: Table): Promise<Picture | undefined> {
 }
 
 async function render(zone: HTMLElement) {
-  const { toCanvas } = await import('html-to-image')
+  const { toCanvas } = await importTry(importPainter, 'picture of a deal')
   const scale = devicePixelRatio
   const { left, top } = zone.getBoundingClientRect()
   // The felt belongs to an element around the zone.

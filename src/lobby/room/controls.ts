@@ -10,7 +10,7 @@ import { cleanMarkup } from '../../lang/clean'
 import { type Content, setContent } from '../../lang/phrases'
 import { icon } from '../../runtime/icons'
 import { construct, makeVisible } from '../../runtime/kit/elements'
-import { loadModule } from '../../runtime/modules/loader'
+import { importQuietly, loadModule } from '../../runtime/modules/loader'
 import {
   createClub,
   createTour,
@@ -49,7 +49,9 @@ export class Controls {
     view.doors.area.after(this.doorButtons)
     this.landing = new Landing(view.holder)
     if (env.LOCALTEST)
-      void import('./test-buttons').then(({ makeTestButtons }) => this.doorButtons.after(makeTestButtons(view)))
+      void importQuietly(() => import('./test-buttons'), 'test buttons').then(({ makeTestButtons }) =>
+        this.doorButtons.after(makeTestButtons(view)),
+      )
   }
 
   showFooter(on: boolean): void {

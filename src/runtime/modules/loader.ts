@@ -49,7 +49,7 @@ export async function loadHere<K extends ModuleName>(name: K): Promise<LazyModul
 /** The same for what nobody waits for: when it does not come, the page stays as it is and tells nothing. */
 export async function loadQuietly<K extends ModuleName>(name: K): Promise<LazyModules[K] | undefined> {
   const importer = modules[name]
-  return importer && (loadOnce(importer, name, 3, 1000, livePage) as Promise<LazyModules[K]>)
+  return importer && (importQuietly(importer, name) as Promise<LazyModules[K]>)
 }
 
 /** What loading needs of the page; handed in by tests. */
@@ -104,6 +104,10 @@ export async function importTry<T>(
     throw failure
   }
 }
+
+/** The same for an ornament or for what is asked for ahead: its failure reloads nothing and shows nothing. */
+export const importQuietly = <T>(importer: () => Promise<T>, label: string): Promise<T> =>
+  loadOnce(importer, label, 3, 1000, livePage)
 
 /** A retry goes to another address, which makes another instance: whoever asks later must get the same one. */
 function loadOnce<T>(

@@ -1,6 +1,7 @@
 import type { CreateTypes, Options, Shape } from 'canvas-confetti'
 import { type Clock, sleep, systemClock } from '../../base/clock'
 import { log } from '../../base/log'
+import { importQuietly } from '../../runtime/modules/loader'
 import { centreOf } from './arrow'
 import type { SeatedTable } from './thanks'
 
@@ -15,6 +16,8 @@ export interface ConfettiRequest extends Options {
   force?: boolean | undefined
   repeat?: number | undefined
 }
+
+const importConfetti = () => import('canvas-confetti')
 
 const REMEMBERED_MS = 60_000
 
@@ -94,7 +97,7 @@ function settingsOf(request: ConfettiRequest = {}): ConfettiRequest {
 }
 
 async function makeLauncher() {
-  const { default: confetti } = await import('canvas-confetti')
+  const { default: confetti } = await importQuietly(importConfetti, 'confetti')
   const canvas = document.body.appendChild(document.createElement('canvas'))
   canvas.className = 'confetti'
   canvas.style.cssText = 'position:fixed;inset:0;width:100%;height:100%;z-index:1000000;pointer-events:none'

@@ -9,6 +9,7 @@ import { isGuest } from '../../gate/session'
 import { setContent } from '../../lang/phrases'
 import { type ChatLine, rightpanel } from '../../panel/rightpanel'
 import { construct, isVisible, makeVisible } from '../../runtime/kit/elements'
+import { importTry } from '../../runtime/modules/loader'
 import { isChatVisible } from '../chat/filter'
 import type { Game } from '../game'
 import { readRaw } from '../records'
@@ -21,6 +22,8 @@ declare module '../../base/storage' {
     bottomchathidden: string
   }
 }
+
+const importChat = () => import('../chat/make')
 
 /** A chat window, or the chat element in a little panel. */
 export interface ChatView extends Little {
@@ -131,7 +134,7 @@ export class TableChat implements Routes<typeof RECORDS> {
 
   private async make(): Promise<void> {
     const { game } = this
-    const { makeChat, serviceChannel } = await import('../chat/make')
+    const { makeChat, serviceChannel } = await importTry(importChat, 'table chat')
     const view = (this.view = await makeChat(game))
     if (!view) return
     game.scope.add(() => view.remove())

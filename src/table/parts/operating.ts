@@ -3,6 +3,7 @@ import { Retries } from '../../base/retries'
 import { core } from '../../core/state'
 import { listOf, numberOf, readText, recordOf } from '../../gate/read'
 import { isUnanswered } from '../../gate/reply'
+import { importTry } from '../../runtime/modules/loader'
 import { cssInject } from '../../runtime/styles'
 import type { Game } from '../game'
 import type { Operator } from '../hosting/operator'
@@ -10,6 +11,10 @@ import type { Teammatch } from '../hosting/teammatch'
 import { loadOptional } from '../optional'
 import type { Routes } from '../routes'
 import type { Rights } from './roles'
+
+const importTeamMatch = () => import('../hosting/teammatch')
+const importDirector = () => import('../hosting/director')
+const importTeaching = () => import('../hosting/teaching')
 
 function readSecret(raw: unknown) {
   const { action, text, needplayers, boardsavailable, nextdealno } = recordOf(raw)
@@ -67,7 +72,7 @@ export class Operating implements Routes {
   route_game(): void {
     const { info, roles } = this.game
     if (info.gameInfo.teams && !roles.isOperator)
-      this.teamMatch ??= this.attach(import('../hosting/teammatch'), module => module.Teammatch)
+      this.teamMatch ??= this.attach(importTry(importTeamMatch, 'team match'), module => module.Teammatch)
     this.route_strstate()
   }
 
@@ -77,9 +82,9 @@ export class Operating implements Routes {
 
   onrightschanged({ operates }: Rights): void {
     const { roles, banner, watcher } = this.game
-    if (this.isDirector) this.director ??= this.attach(import('../hosting/director'), module => module.Director)
+    if (this.isDirector) this.director ??= this.attach(importTry(importDirector, 'director'), module => module.Director)
     if (this.isLesson && roles.isTeacher)
-      this.teaching ??= this.attach(import('../hosting/teaching'), module => module.Teaching)
+      this.teaching ??= this.attach(importTry(importTeaching, 'teaching'), module => module.Teaching)
     if (roles.canOperate) this.route_strstate()
     else if (operates) {
       this.asked++

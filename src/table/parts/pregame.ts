@@ -7,6 +7,7 @@ import { flagOf, numberOf, readText } from '../../gate/read'
 import { setContent } from '../../lang/phrases'
 import { withDemo } from '../../lobby/tables/titles'
 import { makeVisible } from '../../runtime/kit/elements'
+import { importTry } from '../../runtime/modules/loader'
 import type { Game } from '../game'
 import { markHandled } from '../handled'
 import type { Companies } from '../hosting/companies'
@@ -15,6 +16,8 @@ import { readFields } from '../records'
 import type { Routes } from '../routes'
 
 const RECORDS = { conventions: readText, settings: readFields }
+
+const importCompanies = () => import('../hosting/companies')
 
 type Settings = ReturnType<typeof readFields>
 
@@ -146,7 +149,10 @@ export class Pregame implements Routes<typeof RECORDS> {
 
   private showCompanies(on: boolean): void {
     const holder = this.part('.companies')
-    if (on) this.companies ??= import('../hosting/companies').then(({ Companies }) => new Companies(this.game, holder))
+    if (on)
+      this.companies ??= importTry(importCompanies, 'companies').then(
+        ({ Companies }) => new Companies(this.game, holder),
+      )
     void this.companies?.then(companies => companies.show(on))
   }
 }

@@ -1,6 +1,7 @@
 /** The card gateway's form, behind the little that the shop needs of it. */
 import type { Options, PaymentMethodOptions } from 'braintree-web-drop-in'
 import { deployment } from '../../base/deployment'
+import { importTry } from '../../runtime/modules/loader'
 
 export type CardFormOptions = Pick<Options, 'authorization' | 'threeDSecure' | 'applePay' | 'locale'> & {
   container: HTMLElement
@@ -23,8 +24,11 @@ export interface CardGateway {
   create(options: CardFormOptions): Promise<CardForm>
 }
 
+const importStandIn = () => import('./stand-in-gateway')
+const importDropIn = () => import('braintree-web-drop-in')
+
 /** The gateway's code is large, and comes only when somebody pays. */
 export async function loadGateway(): Promise<CardGateway> {
-  if (deployment.cardStandIn) return (await import('./stand-in-gateway')).standInGateway
-  return (await import('braintree-web-drop-in')).default
+  if (deployment.cardStandIn) return (await importTry(importStandIn, 'card form')).standInGateway
+  return (await importTry(importDropIn, 'card form')).default
 }

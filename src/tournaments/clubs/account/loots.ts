@@ -10,8 +10,11 @@ import { commandLine } from '../../../gate/protocol/command-line'
 import { flagOf, listOf, numberOf, recordOf, textOf } from '../../../gate/read'
 import { wsGate } from '../../../gate/ws-gate'
 import { crells } from '../../../runtime/badges/amounts'
+import { importQuietly } from '../../../runtime/modules/loader'
 import { fillMagicIMG } from '../../../runtime/pictures/images'
 import { put } from '../../drawing'
+
+const importDust = () => import('../../../table/effects/dust')
 
 function announce(loots: readonly Loot[], detail?: { gone: string[] }): void {
   fillMine('myloots', loots)
@@ -35,8 +38,8 @@ export async function renderMyLoots(window: Element, gone: readonly unknown[] = 
   const rows = [...holder.querySelectorAll<HTMLElement>('.loot')]
   const leaving = rows.filter(row => gone.some(id => String(id) === row.dataset.id))
   if (leaving.length > 0) {
-    const { dust } = await import('../../../table/effects/dust')
-    await Promise.all(leaving.map(row => dust(row)))
+    const effect = await importQuietly(importDust, 'dust').catch(() => undefined)
+    await Promise.all(leaving.map(row => effect?.dust(row)))
     // A refused annulment brings back the same list, which must be drawn all the same.
     put(holder, '')
   }
