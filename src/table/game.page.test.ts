@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { Bus } from '../base/bus'
 import { ManualClock } from '../base/clock'
+import { env } from '../base/env'
 import { Scope } from '../base/scope'
 import { tabStored } from '../base/storage'
 import { core } from '../core/state'
@@ -11,6 +12,7 @@ import { startActions } from '../runtime/actions/start'
 import { construct, isVisible } from '../runtime/kit/elements'
 import { watchPresses } from '../runtime/kit/press'
 import { defineModules, type ModuleTable } from '../runtime/modules/loader'
+import { Director } from './hosting/director'
 import { playersOfLink } from './parts/replay'
 import { makeTable, type TestTable } from './table.fixture'
 import { Vgame } from './vgame'
@@ -53,6 +55,29 @@ test('an item whose kind cannot be built is let go, and can be asked for again',
   defineModules({ 'mods/chipoker': async () => ({ ready }) } as unknown as ModuleTable)
   const vgame = new Vgame({ id: '5', type: 'chio', nosubscription: true })
   expect([await vgame.whenReady, Vgame.find('5')]).toEqual([undefined, undefined])
+})
+
+test("a director's result that was cancelled or corrected while it was being checked is not stored", async () => {
+  const table = await makeTable({ uid: '5', records: PLAYING })
+  const { areas } = table.game
+  new Director(table.game).start()
+  env.APIURL = '/api'
+  const checks: ((reply: Response) => void)[] = []
+  const asked = vi.spyOn(globalThis, 'fetch').mockImplementation(() => new Promise(answer => checks.push(answer)))
+  onTestFinished(() => asked.mockRestore())
+  const enter = (adj: string) => {
+    areas.adjustPanel.querySelector('input')!.value = adj
+    areas.find('.doadjust').click()
+  }
+  areas.find('.tdpanel > .adjust').click()
+  enter('4S+1')
+  areas.find('.adjustpanel > .cancel').click()
+  areas.find('.tdpanel > .adjust').click()
+  for (const adj of ['4S=', '4S=', '4S-1']) enter(adj)
+  await expect.poll(() => checks.length).toBe(3)
+  for (const answer of checks) answer(Response.json({ ok: true }))
+  const results = () => table.sent.filter(line => line.includes('type=adjust')).map(decodeURIComponent)
+  await expect.poll(results).toEqual([expect.stringContaining('"4S-1"')])
 })
 
 test('a private item opens only with the leave of the service', async () => {

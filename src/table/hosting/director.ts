@@ -24,8 +24,8 @@ export class Director implements Routes {
   /** The board at the table, and its moment. */
   private board = ''
   private play = new Scope()
-  /** What the result is typed for; the table may play the next board by then. */
-  private adjusted = { board: '', protuuid: '' }
+  /** What the result is typed for; the table may play the next board by then. `adj` is the result that is being checked. */
+  private adjusted = { board: '', protuuid: '', adj: '' }
 
   constructor(private readonly game: Game) {
     this.input = game.areas.adjustPanel.querySelector('input')!
@@ -38,7 +38,10 @@ export class Director implements Routes {
     areas.find('.tdpanel > .skipboard').onclick = () => void this.skip()
     areas.find('.tdpanel > .adjust').onclick = () => this.adjust()
     areas.find('.adjustpanel > .doadjust').onclick = () => void this.doAdjust()
-    areas.find('.adjustpanel > .cancel').onclick = () => void hide(areas.adjustPanel)
+    areas.find('.adjustpanel > .cancel').onclick = () => {
+      this.adjusted.adj = ''
+      void hide(areas.adjustPanel)
+    }
     this.check()
   }
 
@@ -73,7 +76,7 @@ export class Director implements Routes {
 
   private adjust(): void {
     const { areas, contracts, info } = this.game
-    this.adjusted = { board: this.board, protuuid: readText(info.dealInfo.raw.protuuid) }
+    this.adjusted = { board: this.board, protuuid: readText(info.dealInfo.raw.protuuid), adj: '' }
     setContent(this.caption, phraseWith('Adjustmentofboard', this.board))
     this.input.value = contracts.contract ? contractText(contracts.contract, info.isbridge ? 6 : 0) : ''
     void show(areas.adjustPanel).then(() => this.input.focus())
@@ -84,11 +87,17 @@ export class Director implements Routes {
     const { adjusted } = this
     const { board, protuuid } = adjusted
     const adj = this.input.value.replaceAll('"', '').trim()
-    if (!adj) return
+    if (!adj || adj === adjusted.adj) return
+    adjusted.adj = adj
     // The API only tells beforehand what is wrong with the result.
     const check = { tourid: info.getTourid, board, adj, check: true, ...(protuuid && { protuuid }) }
     const reply = hasApi() ? await API('/adjust', check, 'internal') : {}
-    if (!reply || reply.error) return toast(`{Adjustment_failed}: ${readText(reply?.error) || '{Internalerror}'}`)
+    // It was cancelled or corrected meanwhile.
+    if (adjusted.adj !== adj) return
+    if (!reply || reply.error) {
+      adjusted.adj = ''
+      return toast(`{Adjustment_failed}: ${readText(reply?.error) || '{Internalerror}'}`)
+    }
     if (this.adjusted === adjusted) void hide(areas.adjustPanel)
     await commands.send('adjust', innerFields({ board, adj: quoted(adj), protuuid: quoted(protuuid) }))
   }
