@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, test } from 'vitest'
 import { env } from '../base/env'
+import { asWritten, markup } from '../base/markup'
 import { type Dictionary, fill } from './dictionary'
 import { PhraseEngine, type WritingName } from './engine'
 import { toLatin } from './transliterate'
@@ -112,6 +113,13 @@ describe('what users wrote never becomes markup', () => {
   ])('%s as %s', (text, writing, expected) => {
     expect(engine.translate(text, writing)).toBe(expected)
   })
+})
+
+test('a name in braces is no phrase, however often the markup around it is translated', () => {
+  const badge = markup`<img title="${asWritten('{yes}')}, {yes}">${asWritten('{yes}')}`.html
+  const once = engine.translate(badge, 'markup')
+  expect(once).toBe('<img title="&#123;yes&#125;, да">&#123;yes&#125;')
+  expect(engine.translate(once, 'markup')).toBe(once)
 })
 
 test('transliteration leaves addresses alone', () => {

@@ -16,9 +16,21 @@ export function mapMarkup(html: string, onText: (text: string) => string, onTag:
     .join('')
 }
 
-/** The tag with its readable attributes rewritten. `rewrite` is given markup without tags and gives a plain text. */
+/** Braces that somebody wrote, and two characters that stand for them where entities are read. */
+const WRITTEN_BRACES = [
+  ['&#123;', '\uE07B'],
+  ['&#125;', '\uE07D'],
+] as const
+
+/**
+ * The tag with its readable attributes rewritten. `rewrite` is given markup without tags and gives a plain text. What
+ * somebody wrote in braces still is no phrase when the markup is translated once more.
+ */
 export function mapReadable(tag: string, rewrite: (value: string) => string): string {
-  return tag.replace(ATTRIBUTE, (whole, name: string, quoted: string) =>
-    TRANSLATED_ATTRIBUTES.includes(name) ? `${name}="${escapeMarkup(rewrite(quoted.slice(1, -1)))}"` : whole,
-  )
+  return tag.replace(ATTRIBUTE, (whole, name: string, quoted: string) => {
+    if (!TRANSLATED_ATTRIBUTES.includes(name)) return whole
+    const held = WRITTEN_BRACES.reduce((text, [entity, sign]) => text.replaceAll(entity, sign), quoted.slice(1, -1))
+    const written = escapeMarkup(rewrite(held))
+    return `${name}="${WRITTEN_BRACES.reduce((text, [entity, sign]) => text.replaceAll(sign, entity), written)}"`
+  })
 }
