@@ -46,6 +46,8 @@ export class Teaching implements Routes<typeof RECORDS> {
   }
 
   route_dealset(title: string): void {
+    // The chosen deals have run out, or others were chosen in another window.
+    if (this.dealset && title !== this.dealset) this.choice = ''
     this.dealset = title
     this.check()
   }

@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { Bus } from '../../base/bus'
+import { env } from '../../base/env'
 import { leavePlace } from '../../base/place'
 import { goBack } from '../../core/places/back'
 import { core } from '../../core/state'
@@ -373,4 +374,22 @@ test('the operator can start the deal although the first question for it was nev
   await t.settle()
   await t.clock.advance(2000)
   await expect.poll(() => t.game.holder.querySelector('.operatorcenter button')?.checkVisibility()).toBe(true)
+})
+
+test('the teacher reads which deals are played, also when the chosen ones have run out', async () => {
+  const { OZVENA } = env
+  env.OZVENA = true
+  onTestFinished(() => {
+    env.OZVENA = OZVENA
+  })
+  const t = await table({}, { type: 'bridge', operator: '12', teacher: '12' })
+  const deals = () => t.game.areas.find('.tdeals').textContent
+  await expect.poll(deals).toBe('{Randomboards}')
+  await t.feed({ dealset: { title: 'My boards (1/4)' } })
+  expect(deals()).toBe('My boards')
+  t.game.operating.setDealsChoice({ name: 'What to lead' })
+  await t.feed({ dealset: { title: 'My boards (2/4)' } })
+  expect(deals()).toBe('What to lead')
+  await t.feed({ dealset: '' })
+  expect(deals()).toBe('{Randomboards}')
 })
