@@ -9,6 +9,10 @@ test('a guest raises in big blinds, reloads, plays the hand out and sees it agai
   const raise = page.locator('[name=bet_go]')
   const ownCards = page.locator('.solid_card[data-owner="0"]')
   await raise.waitFor()
+  await page.setViewportSize({ width: 667, height: 375 })
+  const slider = page.locator('[name=bet_slider]')
+  await expect.poll(async () => (await slider.boundingBox())?.width).toBeGreaterThan(90)
+  await page.setViewportSize({ width: 1440, height: 900 })
   await page.reload()
   await expect.poll(() => ownCards.count()).toBe(2)
 
