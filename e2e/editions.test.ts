@@ -81,9 +81,8 @@ test('the address, the header and the way back follow cards, tables and the view
   await ask(page, `navigate('/teaching')`)
   await page.getByRole('button', { name: 'Study table' }).waitFor()
   expect(await page.locator('ozu-header .back').isVisible()).toBe(false)
-  // As a table does when it waits for its player.
-  await ask(page, `Bus.fire('swipeto', document.querySelector('[data-path^="g/"]').dataset.swipeid)`)
-  await expect.poll(() => pathOf(page)).toMatch(/^\/g\/\d+/)
+  // It was only watched.
+  await page.locator('[data-swipeid^="game_"]').waitFor({ state: 'detached' })
 })
 
 test('a simulation opens from its link in the bridge edition too, and is there after a reload, also over a deal', async () => {

@@ -91,7 +91,7 @@ export function replaceLocation(path: string): void {
   log(`support: replaceLocation ${path}`)
   const separator = isLocalTest ? (tail ? '?' : '') : '/'
   const address = `${env._rootPath}${separator}${tail}` || location.pathname
-  routed = { address, isHome: tail === '' }
+  routed = { address, isHome: tail === '' || tail === 'play' }
   if (hasTop()) writeTop(address)
   else history.replaceState({ type: 'mine' }, '', address)
 }

@@ -11,7 +11,7 @@ import { makeOwnThings } from '../../lobby/manager/own-things'
 import { replaceLocation } from '../../runtime/history'
 import { construct } from '../../runtime/kit/elements'
 import { isStoredId } from '../../runtime/pictures/addresses'
-import type { Page } from '../../runtime/shell/page'
+import { isMyTable, type Page } from '../../runtime/shell/page'
 import type { Sheets as Stack } from '../../runtime/shell/sheets'
 
 export interface PageSpec {
@@ -89,8 +89,13 @@ export class Sheets {
     delete page.dataset.backpath
     this.specs.set(page, spec)
     if (path !== undefined) page.dataset.path = path
-    if (page === this.current) this.dress(page, spec)
-    else this.stack.act(page)
+    const left = this.current
+    if (page === left) this.dress(page, spec)
+    else {
+      this.stack.act(page)
+      // Whoever goes on from a table that they only watch has done with it.
+      if (left?.classGame && !isMyTable(left) && !recordOf(left.classGame).solo) left.onRelocate?.()
+    }
     if (path !== undefined) this.showPath(path)
   }
 
