@@ -84,6 +84,10 @@ function makePanel(): HTMLElement {
   made.popover = 'manual'
   made.role = 'menu'
   made.addEventListener('keydown', moveByKey)
+  // Left by Tab it would keep the page's shortcuts from whoever has gone on.
+  made.addEventListener('focusout', ({ relatedTarget }) => {
+    if (relatedTarget instanceof Node && !made.contains(relatedTarget)) closeDropDown()
+  })
   made.addEventListener('beforetoggle', ({ newState }) => {
     const isLeft = newState === 'closed' && made.contains(document.activeElement)
     if (isLeft && opener instanceof HTMLElement) opener.focus({ preventScroll: true })

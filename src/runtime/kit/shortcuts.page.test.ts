@@ -56,7 +56,9 @@ test('a control that has the focus keeps the keys that it knows', async () => {
 test('an open menu and a window have all keys, but for what stands in that window', async () => {
   dropDownMenu(markup`<span>One</span>`, null, { target: table })
   expect(await press('nothing', '{ArrowDown}')).toEqual([])
-  closeDropDown()
+  document.querySelector<HTMLElement>('[role=menuitem]')!.focus()
+  expect(await press('button', '{ArrowDown}')).toEqual(['ArrowDown'])
+  expect(document.activeElement?.textContent).toBe('Undo')
   const around = makeBigWindow(markup`<p>Window</p>`)
   await around.show()
   expect(await press('nothing', '{ArrowDown}')).toEqual([])
