@@ -18,11 +18,12 @@ export interface DatabasePlan {
 
 /** Opens the database on first use and gives its stores by name. */
 export function database(plan: DatabasePlan): <T>(store: string) => ObjectStore<T> {
-  let opening: Promise<IDBDatabase | undefined> | undefined
+  let opening: ReturnType<typeof openDatabase> | undefined
   /** The connection ends when another tab changes the database, and while a phone sleeps: the next use opens it again. */
   async function transact(store: string, mode: IDBTransactionMode, tries = 2): Promise<IDBObjectStore | undefined> {
     const current = (opening ??= openDatabase(plan))
     const held = await current
+    if (held === 'blocked') return undefined
     try {
       if (held) return held.transaction(store, mode).objectStore(store)
     } catch (failure) {
@@ -53,8 +54,9 @@ export function memoryStore<T>(...keyFields: (keyof T & string)[]): ObjectStore<
   }
 }
 
+/** "blocked": a tab that sleeps holds an older version. Who asks again would stand in line behind this one, unanswered. */
 function openDatabase({ name, version, stores }: Omit<DatabasePlan, 'version'> & { version?: number }) {
-  return new Promise<IDBDatabase | undefined>(resolve => {
+  return new Promise<IDBDatabase | 'blocked' | undefined>(resolve => {
     try {
       const request = indexedDB.open(name, version)
       request.onupgradeneeded = () => {
@@ -73,7 +75,7 @@ function openDatabase({ name, version, stores }: Omit<DatabasePlan, 'version'> &
         const isNewer = version !== undefined && request.error?.name === 'VersionError'
         resolve(isNewer ? openDatabase({ name, stores }) : undefined)
       }
-      request.onblocked = () => resolve(undefined)
+      request.onblocked = () => resolve('blocked')
     } catch {
       resolve(undefined)
     }
