@@ -95,6 +95,8 @@ class Userinfo {
     ])
     const user = User.get(id)
     if (!user || isNobody(user) || opening !== this.opening) return
+    // Its entries are about whoever the card shows.
+    if (user !== this.user) closeDropDown()
     this.user = user
     this.game = game
     this.params = typeof given === 'string' ? {} : given

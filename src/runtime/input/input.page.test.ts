@@ -1,8 +1,10 @@
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
+import { Bus } from '../../base/bus'
 import { sleep } from '../../base/clock'
 import { markup } from '../../base/markup'
-import type { Scope } from '../../base/scope'
+import { leavePlace } from '../../base/place'
+import { Scope } from '../../base/scope'
 import { fillSlot } from '../../base/slots'
 import { closeDropDown, dropDownMenu } from '../kit/dropdown'
 import { closeBigWindows, makeBigWindow } from '../kit/windows'
@@ -56,6 +58,23 @@ test('a menu that the keyboard opened gives it back to where it was', async () =
   expect(document.activeElement?.textContent).toBe('Two')
   await userEvent.keyboard('{Escape}')
   expect([menu(), document.activeElement]).toEqual([null, button])
+})
+
+test('a menu closes when what it was opened for has ended', () => {
+  let seat = new Scope()
+  const open = () => dropDownMenu(markup`<span>Remove</span>`, null, { target: document.body, within: seat })
+  for (const end of [() => seat.end(), leavePlace, () => Bus.fire('loggedout')]) {
+    open()
+    seat = new Scope()
+    // The former one is not about this one's seat.
+    open()
+    expect(menu()).not.toBeNull()
+    end()
+    expect(menu()).toBeNull()
+  }
+  seat.end()
+  open()
+  expect(menu()).toBeNull()
 })
 
 test('a press beside the menu closes it and does nothing else', async () => {

@@ -1,5 +1,8 @@
+import { Bus } from '../../base/bus'
 import { type Markup, markup } from '../../base/markup'
 import { clamp } from '../../base/numbers'
+import { place } from '../../base/place'
+import { Scope } from '../../base/scope'
 import { setContent } from '../../lang/phrases'
 import { construct } from './construct'
 import { isVisible } from './shown'
@@ -12,6 +15,8 @@ export interface DropDownOptions {
   origin?: string | undefined
   /** Entries keep room for an icon on their left. */
   icons?: boolean | undefined
+  /** What the menu is about: it closes when that ends. */
+  within?: Scope | undefined
 }
 
 const MARGIN = 8
@@ -21,12 +26,17 @@ const ENOUGH = 150
 let panel: HTMLElement | undefined
 /** Where the keyboard was: it goes on from there when the menu closes. */
 let opener: Element | null = null
+/** Lasts as long as what the open menu was opened for. */
+let occasion = new Scope()
 
-/** Shows a menu of the given entries at the pointer or next to an element. Each entry acts by its own markup. */
+/**
+ * Shows a menu of the given entries at the pointer or next to an element. Each entry acts by its own markup, on what is in
+ * front by then: the menu closes when the user is led elsewhere, and when the person changes.
+ */
 export function dropDownMenu(items: Markup, event?: MouseEvent | null, options: DropDownOptions = {}): void {
-  if (!items.html) return
+  if (!items.html || options.within?.ended) return
   const menu = (panel ??= makePanel())
-  const place = placeOf(event, options.target)
+  const spot = spotOf(event, options.target)
   if (!menu.contains(document.activeElement)) opener = document.activeElement
   setContent(menu, markup`${items}`)
   menu.classList.toggle('icons', options.icons === true)
@@ -36,11 +46,21 @@ export function dropDownMenu(items: Markup, event?: MouseEvent | null, options: 
     entry.tabIndex = 0
     entry.role = 'menuitem'
   }
-  if (menu.parentElement !== place.host) place.host.append(menu)
+  if (menu.parentElement !== spot.host) spot.host.append(menu)
   if (!isVisible(menu)) menu.showPopover()
-  putAt(menu, place)
+  putAt(menu, spot)
+  closeWith(options.within)
   // Opened by the keyboard, it goes on by the keyboard.
   if (event?.detail === 0) (menu.firstElementChild as HTMLElement | null)?.focus()
+}
+
+function closeWith(within: Scope | undefined): void {
+  const former = occasion
+  const mine = (occasion = new Scope())
+  former.end()
+  const close = () => occasion === mine && closeDropDown()
+  mine.add(Bus.on('loggedout', close))
+  for (const moment of [place(), within]) if (moment) mine.add(moment.add(close))
 }
 
 export const closeDropDown = (): boolean => {
@@ -49,7 +69,7 @@ export const closeDropDown = (): boolean => {
   return true
 }
 
-interface Place {
+interface Spot {
   /** Inside a modal window everything else is out of reach. */
   host: Element
   left: number
@@ -58,7 +78,7 @@ interface Place {
   bottom: number
 }
 
-function placeOf(event: MouseEvent | null | undefined, target: Element | undefined): Place {
+function spotOf(event: MouseEvent | null | undefined, target: Element | undefined): Spot {
   const around = event?.target instanceof Element ? event.target : undefined
   const host = (target ?? around)?.closest('dialog[open]') ?? landmark()
   const { clientX: x = 0, clientY: y = 0 } = event ?? {}
@@ -68,7 +88,7 @@ function placeOf(event: MouseEvent | null | undefined, target: Element | undefin
 /** A reader that goes by landmarks finds nothing outside them. */
 const landmark = () => document.querySelector('main, [role=main]') ?? document.body
 
-function putAt({ style, offsetWidth, scrollHeight }: HTMLElement, { left, right, top, bottom }: Place): void {
+function putAt({ style, offsetWidth, scrollHeight }: HTMLElement, { left, right, top, bottom }: Spot): void {
   const start = right < (innerWidth * 2) / 3 ? left : right - offsetWidth
   style.left = `${clamp(start, MARGIN, innerWidth - offsetWidth - MARGIN)}px`
   const below = innerHeight - bottom - MARGIN

@@ -90,6 +90,8 @@ export class Operator implements OperatorPanel, Routes {
     const { commands, seats, invitations, item } = this.game
     this.pressed.end()
     const pressed = (this.pressed = place().child())
+    const player = seats.getPlayer(seat)
+    const stay = player?.stay
     const { sitout, fastsit, sitfromteam, actions } = recordOf(await commands.send('opcmd', `placeclick ${seat}`))
     if (pressed.ended || this.game.DONE) return
     const seating = `sitplayer ${seat}`
@@ -105,7 +107,7 @@ export class Operator implements OperatorPanel, Routes {
         })
         return markup`<span data-gameaction="send opcmd ${seating} ${readText(id)}">${badge}</span>`
       })
-      dropDownMenu(markup`${remove}${people}`, null, { target: seats.getPlayer(seat)?.elavatar, origin: item })
+      dropDownMenu(markup`${remove}${people}`, null, { target: player?.elavatar, origin: item, within: stay })
     }
     if (sitfromteam) {
       const flows = await loadModule('mods/inv')
@@ -114,20 +116,24 @@ export class Operator implements OperatorPanel, Routes {
         byorigin: item,
       })
       const id = typeof chosen === 'string' ? chosen : chosen?.[0]?.id
-      if (id && id !== 'close') await commands.send('opcmd', `${seating} ${shortid(id)}`)
+      // Somebody may sit there by now.
+      if (id && id !== 'close' && !stay?.ended) await commands.send('opcmd', `${seating} ${shortid(id)}`)
     } else if (listOf(actions).includes('invite'))
       await invitations.invite(seat, { text: '{Chooseastudent}', heading: undefined })
   }
 
   onclick(event: MouseEvent): void {
-    const { contracts, ext, info, roles, item } = this.game
+    const { contracts, ext, info, roles, item, moments } = this.game
     const target = event.target as Element
     const isOnTable = target.matches('.toppanel, .cardholder') || target.closest('.contract')
     if (!event.isTrusted || !isOnTable || !roles.canOperate) return
     const canClaim = info.isbridge || info.ispref
     if (!contracts.contract?.level || ext.claim?.isVisible || !canClaim) return
     event.stopPropagation()
-    dropDownMenu(markup`<span data-gameaction="operator claim">{Claim}</span>`, event, { origin: item })
+    dropDownMenu(markup`<span data-gameaction="operator claim">{Claim}</span>`, event, {
+      origin: item,
+      within: moments.deal,
+    })
   }
 
   operate(name: string): void {

@@ -86,7 +86,7 @@ async function openSeatMenu(player: Player, event: MouseEvent): Promise<void> {
   for (const id of substitutes) {
     entries.push(entry('askreplace', { newuser: id }, fillPlayerHTML(id, { noinfo: true, fullname: true, size: 32 })))
   }
-  if (!game.DONE && !from.ended && !stay.ended) dropDownMenu(markup`${entries}`, event, { origin: game.item })
+  if (!game.DONE && !from.ended) dropDownMenu(markup`${entries}`, event, { origin: game.item, within: stay })
 }
 
 function isTeamMate({ game, uid }: Player): boolean {
