@@ -62,6 +62,7 @@ async function offerShowName(): Promise<void> {
       <p class="soft small">{Enteryourname_cmt}</p>
       <div class="buttons"><button type="button" class="default" default data-closeselect="ok">Ok</button></div>`,
   )
-  if ((await window.promiseShow()) !== 'ok') return
+  // Somebody may have signed in meanwhile, in another tab.
+  if ((await window.promiseShow()) !== 'ok' || !isGuest()) return
   await signInChain.enterAsGuest({ create: true, showname: window.querySelector('input')?.value.trim() })
 }

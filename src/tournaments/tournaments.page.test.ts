@@ -15,6 +15,7 @@ import { DirectorTools, upgradeLimits } from './head/director'
 import { Tourhead } from './head/head'
 import { MyBlock } from './head/my-block'
 import { Partners } from './head/partners'
+import { PrizeLine } from './head/prize'
 import { Registration } from './head/registration'
 import { canRegNow } from './head/rules'
 import { Tournament } from './head/tournament'
@@ -258,6 +259,8 @@ test('a press on what stood there does not enter when registration opens under i
     button.dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 1, clientX: x + 40, clientY: y + 10 }))
   press()
   expect(register).not.toHaveBeenCalled()
+  // The change counts from the frame that shows it.
+  await new Promise(requestAnimationFrame)
   now += 300
   press()
   expect(register).toHaveBeenCalledTimes(1)
@@ -284,6 +287,32 @@ test('what was asked before the start is not answered after it', async () => {
     expect([command.mock.calls, held]).toEqual([[], []])
     tour.scope.end()
   }
+  logout()
+})
+
+test('what costs money is agreed to at its price of now, and only while it can be had', async () => {
+  login({ uid: '17' })
+  const tour = new Tournament('33', new ManualClock())
+  const call = vi.spyOn(tour, 'call').mockResolvedValue({ ok: true })
+  const full = { title: 'Cup', pairs: 1, service: 'cups', fee: 50 }
+  wsGate.setLocal('event_33', { full, phase: 'reg', canreg: 1, prize: 50_000, robots: [{ uid: 'r1', partner: 1 }] })
+  const answer = async (window: string, choice: string) =>
+    hide(await vi.waitUntil(() => document.querySelector<HTMLElement>(`#${window}[open]`)), choice)
+
+  void new Partners(tour).find()
+  await answer('tourfindpartner', 'robot')
+  const robot = await vi.waitUntil(() => document.querySelector<HTMLElement>('#tourrobotpartner[open]'))
+  wsGate.setLocal('event_33', { full: { ...full, fee: 500 } })
+  void hide(robot, 'robot:r1')
+  await answer('confirmwindow', 'no')
+  expect(call).not.toHaveBeenCalled()
+
+  new PrizeLine(tour).element.click()
+  const isOffered = () => document.querySelector('#tourprize[open]') !== null
+  await expect.poll(isOffered).toBe(true)
+  wsGate.setLocal('event_33', { phase: 'finished' })
+  await expect.poll(isOffered).toBe(false)
+  tour.scope.end()
   logout()
 })
 

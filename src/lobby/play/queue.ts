@@ -72,7 +72,11 @@ export class Queue extends Reger {
   async click({ team }: PlayOptions = {}): Promise<void> {
     if (this.isBarred()) return
     // Whoever has spent their crells meanwhile may still leave.
-    if (!this.isreged && !(await this.admits(team))) return
+    if (!this.isreged) {
+      if (!(await this.admits(team))) return
+      // Whoever has signed in for it may have waited here already, and did not press to leave.
+      if (this.isreged) return
+    }
     const { execute, instant, creategame } = this.params
     if (execute) return this.runAction(team)
     const before = this.count

@@ -1,7 +1,7 @@
 import { asWritten, type Markup, markup } from '../../base/markup'
 import { phraseWith } from '../../base/text'
 import { payByCommand } from '../../core/commands/pay-once'
-import { entryPriceOf } from '../../core/entering'
+import { agreesTo, entryPriceOf } from '../../core/entering'
 import { withPrice } from '../../core/prices'
 import { User } from '../../core/users/user'
 import { commandLine, type Fields, single } from '../../gate/protocol/command-line'
@@ -110,14 +110,18 @@ export async function confirmInvite({
   )
   const [facts, conditions] = [window.querySelector('.undername')!, window.querySelector('.conditions')!]
   let fee = 0
+  /** What the window says that an entry costs. */
+  let shown = entryPriceOf(tourid)
   void send('check', {}, { shows: 'effects' }).then(reply => {
     fee = numberOf(reply.fee) ?? 0
+    shown = entryPriceOf(tourid)
     setContent(facts, reply.failure ? '' : partnerFacts(reply))
     setContent(conditions, conditionsOf(reply, person, fee, withEntry('{Payforparticipation}', tourid)))
     conditions.querySelector('button')?.focus()
   })
   if ((await window.promiseShow()) !== 'confirm') return
   const [ipayforpartner, iplay] = [isTicked(window, 'pay'), isTicked(window, 'iplay')]
+  if (ipayforpartner && !(await agreesTo(entryPriceOf(tourid), shown))) return
   const make = () => send('make', { ipayforpartner, iplay, ipaycrells: single(fee) }, { shows: 'reply' })
   if ((await payByCommand(`partner ${tourid} ${person.id}`, make)).ok) toast('{Invitationsent}')
 }

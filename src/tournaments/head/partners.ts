@@ -3,6 +3,7 @@ import { asWritten, markup } from '../../base/markup'
 import { tabStored } from '../../base/storage'
 import { phraseWith } from '../../base/text'
 import { API } from '../../core/commands/api'
+import { agreesTo } from '../../core/entering'
 import { User } from '../../core/users/user'
 import { json, quoted } from '../../gate/protocol/command-line'
 import { readText, recordOf, textOf } from '../../gate/read'
@@ -17,7 +18,7 @@ import { playerAt } from '../lists/players'
 import { invitationFlows } from '../neighbours'
 import { ensureTourSession, regSend, tellResult } from './registration'
 import { chooseRobot, ROBOT_FACE, showRobotFace } from './robot-partner'
-import { canRegNow, isFinished, isReged } from './rules'
+import { canRegNow, entryPrice, isFinished, isReged } from './rules'
 import type { Tournament } from './tournament'
 
 declare module '../../base/storage' {
@@ -107,8 +108,9 @@ export class Partners {
       const popular = Object.values(fast ?? {}).flatMap(partner => textOf(recordOf(partner).uin) ?? [])
       return (await invitationFlows())?.inviteTourPartner({ tourid: tour.id, full: full.given, popular })
     }
+    const shown = entryPrice(tour.state)
     const answer = await this.askWhom()
-    if (answer === 'robot') return this.playWithRobot()
+    if (answer === 'robot') return this.playWithRobot(shown)
     const partner = /^user:(.+)$/.exec(answer)?.[1]
     if ((!partner && answer !== 'looking') || !(await ensureTourSession(tour))) return
     if (hasLobby) {
@@ -150,10 +152,11 @@ export class Partners {
     else tellResult(reply, '{Invitationsent}')
   }
 
-  private async playWithRobot(): Promise<void> {
+  /** `shown`: the price that the user has read. */
+  private async playWithRobot(shown = entryPrice(this.tour.state)): Promise<void> {
     const { tour } = this
     const robot = await chooseRobot(this.robots)
-    if (!robot || !(await ensureTourSession(tour))) return
+    if (!robot || !(await ensureTourSession(tour)) || !(await agreesTo(entryPrice(tour.state), shown))) return
     if (!tour.state.hasLobby) tellResult(await regSend(tour, 1, { robot: robot.uid }), '{Youareregistered}')
     else if (
       await tour.lobbyCall('register', { robot: 1, prefs: robot.system ? json({ system: robot.system }) : undefined })

@@ -80,6 +80,8 @@ export class PrizeLine {
       this.sponsors,
       markup`${faces.map(id => markup`<ozu-person data-id="${id}" data-size="32" data-caption="none"></ozu-person>`)}`,
     )
+    // Nobody pays into the fund of a tournament that is over by now.
+    if (this.window && !isOpen) void hide(this.window)
     const shown = this.window?.open && this.window.querySelector('.fund')
     if (shown) put(shown, this.amountMarkup)
   }

@@ -139,6 +139,7 @@ export class Registration {
   private async registerClubTeam(team?: string): Promise<void> {
     const { tour } = this
     const from = place()
+    const shown = entryPrice(tour.state)
     const fields = { tour_id: wireId(tour.id), team_id: team && wireId(team) }
     const outcome = await askOnce('/tour_regmyteam', fields, {
       succeeds: reply => reply.teams || reply.team_id,
@@ -148,7 +149,7 @@ export class Registration {
     if (outcome.reply.team_id) return tour.askMyTeam()
     const teams = listOf(outcome.reply.teams).map(pair => listOf(pair).map(readText))
     const chosen = await front().open(() => chooseTeam(teams), { from, within: tour.scope, at: this.at })
-    if (chosen) await this.registerClubTeam(chosen)
+    if (chosen && (await agreesTo(entryPrice(tour.state), shown))) await this.registerClubTeam(chosen)
   }
 
   /** A team of which the service tells no state is made ready for its registration. */
