@@ -46,8 +46,8 @@ export async function offerSignIn(reason: 'complete' | 'person'): Promise<void> 
     const { auth } = core
     const isNamed = auth.uid && !isDeviceGuest(auth) && auth.info?.showname
     if (signInChain.isAsking || (isNamed && !auth.server)) {
-      await forceWaitAuth()
-      if (session.uid) return
+      // Whoever has pressed something else since no longer waits for this.
+      if (!(await forceWaitAuth()) || session.uid) return
     } else if (isNamed || (session.uid && env.AUTH)) return
   }
   // A guest who only looks at the window keeps identity and seat.

@@ -51,7 +51,7 @@ export const livePage: SignInWorld = {
   offer: () => void checkAuth(),
   // They show a balance, accounts, what is managed: nothing for whoever looks at the screen next.
   left: () => closeBigWindows(),
-  completed: () => authCompleted(undefined),
+  completed: authCompleted,
 }
 
 /** What tells the service more of the device than every request does. */

@@ -9,6 +9,7 @@ import { core } from '../state'
 import { fillMine, followGateUser, forgetFormerUser } from './owner'
 import { forgetPaysRequest, isClubPayer, isHallPayer, isPremium, paysKnown } from './payments'
 import { readPays } from './read'
+import { authCompleted, forceWaitAuth } from './sign-in'
 
 let clock: ManualClock
 let signIn: (event: AuthEvent) => void
@@ -95,4 +96,10 @@ test.each([
   env.TIMESERVERDIFF = behind
   expect(isPremium()).toBe(isPaid)
   env.TIMESERVERDIFF = 0
+})
+
+test('what waits for a sign-in is told when something else has taken its place', async () => {
+  const [earlier, later] = [forceWaitAuth(), forceWaitAuth()]
+  authCompleted()
+  expect(await Promise.all([earlier, later])).toEqual([false, true])
 })

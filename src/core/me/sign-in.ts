@@ -35,7 +35,7 @@ declare module '../../base/bus' {
 /** So long a sign-out waits to be heard by the service. */
 const PATIENCE_MS = 2000
 
-let waiting: ((value: unknown) => void) | undefined
+let waiting: ((isCompleted: boolean) => void) | undefined
 
 /** Makes sure a person is signed in; callers look at `session.uid` afterwards. */
 export async function checkAuth(): Promise<unknown> {
@@ -51,20 +51,22 @@ export async function ensureSession(): Promise<boolean> {
   return Boolean(session.uid)
 }
 
-/** Resolves when the sign-in chain next completes a sign-in; a later call takes the place of an earlier one. */
-export function forceWaitAuth(): Promise<unknown> {
+/** Resolves with true when the sign-in chain next completes a sign-in; with false when a later call takes its place. */
+export function forceWaitAuth(): Promise<boolean> {
+  dropWaitAuth()
   return new Promise(resolve => {
     waiting = resolve
   })
 }
 
 export function dropWaitAuth(): void {
+  waiting?.(false)
   waiting = undefined
 }
 
 /** The sign-in chain tells that it has completed a sign-in. */
-export function authCompleted(value: unknown): void {
-  waiting?.(value)
+export function authCompleted(): void {
+  waiting?.(true)
   waiting = undefined
 }
 

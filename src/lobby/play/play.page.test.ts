@@ -149,6 +149,21 @@ test('a queue for members asks whoever has no name for one', async () => {
   expect([checkAuth.mock.calls, play.mock.calls]).toEqual([[['person']], []])
 })
 
+test('whoever signs in to play is not taken out of a queue in which they waited already', async () => {
+  await playHall('chess')
+  wsGate.setLocal('regerdefine', { 5: { game: 'chess', title: 'Blitz', active: 1 } })
+  await shown('[data-reger="5"]')
+  session.uid = undefined
+  fillSlot('checkAuth', async () => {
+    session.uid = '17'
+    wsGate.setLocal('reger_5', { c: '+7' })
+  })
+  tile().click()
+  await state().toBe('true 7')
+  await new Promise(resolve => setTimeout(resolve))
+  expect(play).not.toHaveBeenCalled()
+})
+
 test('a list of games that names a variant is still a question', async () => {
   const game = selectgame('draughts chess-blitz')
   await shown('[data-closeselect=chess-blitz]')
