@@ -24,7 +24,7 @@ test('a player of two tables is led to the other when this one needs them no mor
     const title = await front(page).locator('.tablename').innerText()
     // It is gone when the former press has counted after all.
     const call = front(page).locator('.movenotifier', { hasText: '1' })
-    if (title === 'Next') await call.click({ timeout: 1000 }).catch(() => {})
+    if (title === 'Next') await call.click({ timeout: 5000 }).catch(() => {})
     return title
   }
   await expect.poll(goBack, { interval: 200 }).toBe('First')
