@@ -4,6 +4,7 @@ import { log } from '../base/log'
 import { encodeText } from '../base/text'
 import { phrases } from '../lang/active'
 import { localizePlain } from '../lang/phrases'
+import { noSounds } from '../runtime/settings'
 import type { Game } from './game'
 
 const TITLES: Readonly<Record<string, string>> = { move: '{Yourmove}', start: '{Startgame}' }
@@ -44,7 +45,7 @@ const iconOf = ({ info: { gameInfo } }: Game) =>
 
 function create(title: string, options: NotificationOptions): Notification | undefined {
   try {
-    return new Notification(title, options)
+    return new Notification(title, { ...options, silent: noSounds() })
   } catch {
     log('new Notification failed')
     return undefined

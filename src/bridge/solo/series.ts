@@ -6,6 +6,7 @@ import { stored } from '../../base/storage'
 import { API } from '../../core/commands/api'
 import { addOffer, hideOffers, showOffers } from '../../core/offers'
 import { listOf, numberOf, recordOf } from '../../gate/read'
+import { isGuest, session } from '../../gate/session'
 import { setContent } from '../../lang/phrases'
 import { construct } from '../../runtime/kit/construct'
 import { toast } from '../../runtime/kit/toast'
@@ -15,8 +16,9 @@ import { type Fields, fieldText } from './start-data'
 
 declare module '../../base/storage' {
   interface StoredKeys {
-    /** A series of puzzles as the service sent it, and how far the user has come with it. */
+    /** A series of puzzles as the service sent it. */
     [key: `pseria_${string}`]: string
+    /** How far somebody has come with it: "pseriastat_7_17"; without a person, a guest. */
     [key: `pseriastat_${string}`]: string
     /** The ids of a game's series. */
     [key: `allserias_${string}`]: string
@@ -34,16 +36,26 @@ export class Seria {
   nowpuzzle: number | undefined
   private title = ''
   private readonly solved = new Set<number>()
+  private key: `pseriastat_${string}` = 'pseriastat_'
 
   constructor(readonly id: number) {
-    this.nowpuzzle = numberOf(this.readStat().nowpuzzle)
+    this.read()
   }
 
-  /** Other tabs solve puzzles too: theirs are added. */
-  private readStat(): Fields {
-    const stat = recordOf(stored.json(`pseriastat_${this.id}`))
+  /** Other tabs solve puzzles too: theirs are added. Whoever signs in has a way of their own. */
+  private read(): void {
+    const guests = `pseriastat_${this.id}` as const
+    const key = isGuest() ? guests : (`${guests}_${session.uid}` as const)
+    // What a guest has solved is for whoever comes next: it may be the same person, signed in.
+    const left = key !== guests && stored.get(key) === undefined ? stored.get(guests) : undefined
+    if (left !== undefined && stored.set(key, left)) stored.remove(guests)
+    const stat = recordOf(stored.json(key))
+    if (key !== this.key) {
+      this.key = key
+      this.solved.clear()
+      this.nowpuzzle = numberOf(stat.nowpuzzle)
+    }
     for (const id of numbersOf(listOf(stat.q))) this.solved.add(id)
-    return stat
   }
 
   update(record: Fields): void {
@@ -61,19 +73,20 @@ export class Seria {
     return this.list.filter(id => this.solved.has(id)).length
   }
 
-  setQuestion(id: number | undefined): void {
+  setQuestion(id: number | undefined, solved?: number): void {
+    this.read()
+    if (solved !== undefined) this.solved.add(solved)
     this.nowpuzzle = id
-    this.readStat()
-    stored.setJson(`pseriastat_${this.id}`, { id: this.id, q: [...this.solved], nowpuzzle: id })
+    stored.setJson(this.key, { id: this.id, q: [...this.solved], nowpuzzle: id })
     this.draw()
   }
 
   markSolved(id: number): void {
-    this.solved.add(id)
-    this.setQuestion(undefined)
+    this.setQuestion(undefined, id)
   }
 
-  private draw(): void {
+  draw(): void {
+    this.read()
     const { solvedCount: solved, list } = this
     const line = solved > 0 ? `${solved} / ${list.length}` : `{Problems_prefix}: ${list.length}`
     setContent(
@@ -102,7 +115,10 @@ export class SeriesShelf {
 
   async readSeria(id: number): Promise<Seria | undefined> {
     const known = this.series.get(id) ?? this.loadSeria(id)
-    if (known) return known
+    if (known) {
+      known.draw()
+      return known
+    }
     log(`Reading seria ${id}`)
     const answer = await API(`/puzzle_getseria/${id}`, {}, 'internal')
     log(`received ${JSON.stringify(answer)}`)
@@ -114,6 +130,7 @@ export class SeriesShelf {
     const from = place()
     await cssInject('solo')
     const isShown = this.series.size > 0
+    for (const seria of this.series.values()) seria.draw()
     if (isShown) showOffers()
     if (!this.isAsked) {
       if (!isShown) _bigSpinner()

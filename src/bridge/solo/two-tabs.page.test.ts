@@ -2,6 +2,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { sleep } from '../../base/clock'
 import { memoryStore } from '../../base/indexed'
 import { stored } from '../../base/storage'
+import { session } from '../../gate/session'
 import { cssInject } from '../../runtime/styles'
 import { zidirOfTab } from '../zidir'
 import { Progress } from './progress'
@@ -34,6 +35,25 @@ test('what is solved in one tab stays solved when another opens or solves a puzz
     2,
     undefined,
     { q: expect.arrayContaining([1, 3]) },
+  ])
+})
+
+test('each person at a device has an own way through a series; what a guest has solved goes with whoever signs in', () => {
+  onTestFinished(() => void (session.uid = undefined))
+  const seria = new Seria(7)
+  seria.update({ list: '1,2,3' })
+  seria.markSolved(1)
+  const ways = ['17', '18', '17'].map(uid => {
+    session.uid = uid
+    seria.draw()
+    const found = seria.solvedCount
+    seria.markSolved(uid === '17' ? 2 : 3)
+    return [found, seria.solvedCount]
+  })
+  expect(ways).toEqual([
+    [1, 2],
+    [0, 1],
+    [2, 2],
   ])
 })
 

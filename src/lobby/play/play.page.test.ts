@@ -3,6 +3,8 @@ import { Bus } from '../../base/bus'
 import { sleep } from '../../base/clock'
 import { env } from '../../base/env'
 import { fillSlot } from '../../base/slots'
+import { fillMine } from '../../core/me/owner'
+import { core } from '../../core/state'
 import type { User } from '../../core/users/user'
 import { selectgame } from '../../forms/tools'
 import { session } from '../../gate/session'
@@ -162,6 +164,28 @@ test('whoever signs in to play is not taken out of a queue in which they waited 
   await state().toBe('true 7')
   await new Promise(resolve => setTimeout(resolve))
   expect(play).not.toHaveBeenCalled()
+})
+
+test("an expert's mark says what the service knows, whoever has set it", async () => {
+  const command = vi
+    .spyOn(wsGate, 'sendCommand')
+    .mockResolvedValueOnce({ error: 'busy' })
+    .mockResolvedValueOnce({ ok: true })
+  fillMine('expert', { available: true })
+  await playHall('chess')
+  const mark = $<HTMLInputElement>('.availability input')
+  expect(mark.checked).toBe(true)
+  fillMine('expert', { available: false })
+  Bus.fire('loggedin')
+  await expect.poll(() => mark.checked).toBe(false)
+  mark.click()
+  expect(mark.checked).toBe(true)
+  await expect.poll(() => mark.checked).toBe(false)
+  mark.click()
+  await expect.poll(() => core.expert).toEqual({ available: true })
+  expect([mark.checked, command.mock.calls.length]).toEqual([true, 2])
+  command.mockRestore()
+  fillMine('expert', null)
 })
 
 test('a list of games that names a variant is still a question', async () => {

@@ -3,9 +3,11 @@ import { env } from '../../base/env'
 import { markup } from '../../base/markup'
 import { coreParams } from '../../base/params'
 import { stored } from '../../base/storage'
+import { fillMine } from '../../core/me/owner'
 import { core } from '../../core/state'
 import { selectgame } from '../../forms/tools'
 import { commandLine, nested, single } from '../../gate/protocol/command-line'
+import { session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
 import { setContent } from '../../lang/phrases'
 import { icon } from '../../runtime/icons'
@@ -53,14 +55,15 @@ export class SelectorWindow {
   private current = halls.get(coreParams().onehall ?? stored.get('playhall') ?? '')
   private lastHall = stored.get('lastregerhall')
   private isDue = false
+  /** The mark shows what the user has just said, until the service has taken it or not. */
+  private isTelling = false
 
   constructor(private readonly registry: Registry) {
     registry.onchange = this.redraw
     this.window.onHide = () => this.subscribeShowed([])
     this.friends.onclick = () => this.playFriends()
     this.part('.teaching').onclick = () => void teach()
-    this.expert.checked = core.expert?.available === true
-    this.expert.onchange = () => void wsGate.sendCommand(commandLine('availabletoplay', { value: this.expert.checked }))
+    this.expert.onchange = () => void this.tellAvailable(this.expert.checked)
     this.part('.hallbar').hidden = !!coreParams().onehall
     // Locks, fees and waits depend on who the user is and what they have.
     Bus.on('loggedin', this.redraw)
@@ -126,6 +129,7 @@ export class SelectorWindow {
     this.friends.disabled = !this.current?.createGameSelect.length
     this.part('.teaching').hidden = !env.LOCALTEST || this.current?.id !== 'draughts'
     this.part('.availability').hidden = !core.expert
+    if (!this.isTelling) this.expert.checked = core.expert?.available === true
     this.subscribeShowed(this.window.open ? shown : [])
   }
 
@@ -161,6 +165,15 @@ export class SelectorWindow {
 
   private subscribeShowed(shown: readonly Reger[]): void {
     for (const queue of this.registry.queues.values()) queue.subscribe(!this.listsTables && shown.includes(queue))
+  }
+
+  private async tellAvailable(available: boolean): Promise<void> {
+    const whose = session.uid
+    this.isTelling = true
+    const reply = await wsGate.sendCommand(commandLine('availabletoplay', { value: available }))
+    this.isTelling = false
+    if (reply.ok && session.uid === whose) fillMine('expert', { available })
+    this.draw()
   }
 
   private playFriends(): void {
