@@ -34,10 +34,18 @@ export function entryPriceOf(tour: string | number, isReentry = false): Price | 
   return full ? readEntryPrice(full, isReentry) : UNTOLD
 }
 
-/** Whether the user still wants to enter: asks when it costs something else by now than the pressed button named. */
-export async function agreesTo(price: Price | undefined, shown: Price | undefined): Promise<boolean> {
-  const [now, before] = [price, shown].map(each => each && priceMarkup(each))
-  return !now || now.html === before?.html || askConfirm(markup`{Entryfee}: ${now}. {Register}?`)
+/**
+ * Whether the user still wants to enter: asks when it costs something else by now than the pressed button named, until
+ * they have agreed to what holds.
+ */
+export async function agreesTo(price: () => Price | undefined, shown: Price | undefined): Promise<boolean> {
+  const words = (each: Price) => priceMarkup(each).html
+  let agreed = shown && words(shown)
+  for (let now = price(); now && words(now) !== agreed; now = price()) {
+    if (!(await askConfirm(markup`{Entryfee}: ${priceMarkup(now)}. {Register}?`))) return false
+    agreed = words(now)
+  }
+  return true
 }
 
 /** Enters by a command that may take the fee. `send` need not tell that no answer came. */

@@ -305,6 +305,10 @@ test('what costs money is agreed to at its price of now, and only while it can b
   const robot = await vi.waitUntil(() => document.querySelector<HTMLElement>('#tourrobotpartner[open]'))
   wsGate.setLocal('event_33', { full: { ...full, fee: 500 } })
   void hide(robot, 'robot:r1')
+  const question = await vi.waitUntil(() => document.querySelector<HTMLElement>('#confirmwindow[open]'))
+  wsGate.setLocal('event_33', { full: { ...full, fee: 600 } })
+  void hide(question, 'yes')
+  await expect.poll(() => question.textContent).toContain('600')
   await answer('confirmwindow', 'no')
   expect(call).not.toHaveBeenCalled()
 

@@ -63,6 +63,21 @@ test('a payment that got no answer, or was left behind by a reload, is repeated 
   expect([await agreed, localStorage.payment_17_left]).toEqual(['paid', undefined])
 })
 
+test('what another tab has paid meanwhile is not paid again by a question that stood open here', async () => {
+  const pay = vi.fn(async () => 'paid')
+  const key = 'payment_17_prize'
+  for (const isTold of [true, false]) {
+    localStorage[key] = JSON.stringify({ idemp: 'a', until: Date.now() - HOUR })
+    const asked = payOnce('prize', pay, Boolean)
+    const question = await vi.waitUntil(() => document.querySelector<HTMLDialogElement>('#confirmwindow[open]'))
+    expect(await payOnce('prize', pay, Boolean)).toBeUndefined()
+    localStorage.removeItem(key)
+    if (isTold) window.dispatchEvent(new StorageEvent('storage', { key }))
+    else await hide(question, 'yes')
+    expect([await asked, pay.mock.calls.length]).toEqual([undefined, 0])
+  }
+})
+
 test.each([
   ['gate: call timed out (tag=3)', 'payment_17_fee'],
   ['gate: connection lost', 'payment_17_fee'],

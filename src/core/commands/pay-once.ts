@@ -8,6 +8,7 @@ import { type Clock, systemClock } from '../../base/clock'
 import { env } from '../../base/env'
 import { generateUUID } from '../../base/identity'
 import { markup } from '../../base/markup'
+import { Scope } from '../../base/scope'
 import { memoryStorage, type StoredKeys, stored } from '../../base/storage'
 import { DAY_MS } from '../../base/time'
 import { numberOf, recordOf } from '../../gate/read'
@@ -90,10 +91,28 @@ export function dropPayment(what: string): void {
   Bus.fire('paymentended', what)
 }
 
+/** For what the user is being asked: a second press asks nothing new. */
+const asked = new Set<string>()
+
+/** Asks whether to pay again where no answer came. What another tab does about it meanwhile ends the question. */
+async function asksAgain(what: string, { idemp }: Readonly<Record<string, unknown>>): Promise<boolean> {
+  if (asked.has(what)) return false
+  asked.add(what)
+  const lasts = new Scope()
+  lasts.add(() => asked.delete(what))
+  const check = () => read(keyOf(what)).idemp === idemp || lasts.end()
+  lasts.listen(window, 'storage', check)
+  const isAgreed = await askConfirm('{Payment_again}', lasts)
+  check()
+  const holds = !lasts.ended
+  lasts.end()
+  return isAgreed && holds
+}
+
 /** Whether this may be paid for now: not while the last payment for it is under way, and after a lost one we ask. */
 export async function mayPay(what: string): Promise<boolean> {
   const former = unansweredPayment(what)
-  if (former && !former.isUnderWay && !(await askConfirm('{Payment_again}'))) return false
+  if (former && !former.isUnderWay && !(await asksAgain(what, former))) return false
   if (unansweredPayment(what)?.isUnderWay) {
     toast('{Payment_underway}', 'long')
     return false

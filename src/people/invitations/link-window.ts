@@ -54,10 +54,10 @@ async function showInvitation(invitation: LinkInvitation, tour: TourTerms | unde
   const answer = await window.promiseShow()
   const shown = tour?.price
   if (answer === 'accept') await askForName()
+  const isAgreed = answer === 'accept' && session.uid && !isGuest() && (await agreesTo(() => tour?.price, shown))
   tour?.release()
   if (answer !== 'accept') return answer === 'no' || !stay.ended ? 'no' : 'left'
-  if (!session.uid || isGuest() || !(await agreesTo(tour?.price, shown))) return 'failed'
-  return (await accept(invitation)) ? 'accepted' : 'failed'
+  return isAgreed && (await accept(invitation)) ? 'accepted' : 'failed'
 }
 
 const badge = (place: Parameters<typeof fillPlayerHTML>[0], type?: string) =>

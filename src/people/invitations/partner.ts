@@ -121,7 +121,7 @@ export async function confirmInvite({
   })
   if ((await window.promiseShow()) !== 'confirm') return
   const [ipayforpartner, iplay] = [isTicked(window, 'pay'), isTicked(window, 'iplay')]
-  if (ipayforpartner && !(await agreesTo(entryPriceOf(tourid), shown))) return
+  if (ipayforpartner && !(await agreesTo(() => entryPriceOf(tourid), shown))) return
   const make = () => send('make', { ipayforpartner, iplay, ipaycrells: single(fee) }, { shows: 'reply' })
   if ((await payByCommand(`partner ${tourid} ${person.id}`, make)).ok) toast('{Invitationsent}')
 }

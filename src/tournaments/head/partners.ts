@@ -156,7 +156,7 @@ export class Partners {
   private async playWithRobot(shown = entryPrice(this.tour.state)): Promise<void> {
     const { tour } = this
     const robot = await chooseRobot(this.robots)
-    if (!robot || !(await ensureTourSession(tour)) || !(await agreesTo(entryPrice(tour.state), shown))) return
+    if (!robot || !(await ensureTourSession(tour)) || !(await agreesTo(() => entryPrice(tour.state), shown))) return
     if (!tour.state.hasLobby) tellResult(await regSend(tour, 1, { robot: robot.uid }), '{Youareregistered}')
     else if (
       await tour.lobbyCall('register', { robot: 1, prefs: robot.system ? json({ system: robot.system }) : undefined })

@@ -81,7 +81,7 @@ export class Registration {
       const { tour } = this
       if (isRobotsPool(tour.state)) return void robotsPool()?.play?.()
       if (!(await ensureTourSession(tour)) || tour.scope.ended) return
-      if (!(await agreesTo(entryPrice(tour.state), shown))) return
+      if (!(await agreesTo(() => entryPrice(tour.state), shown))) return
       const { full } = tour.state
       if (full.isPairs) void this.partners.find()
       else if (full.isTeams) await this.registerTeam()
@@ -149,7 +149,7 @@ export class Registration {
     if (outcome.reply.team_id) return tour.askMyTeam()
     const teams = listOf(outcome.reply.teams).map(pair => listOf(pair).map(readText))
     const chosen = await front().open(() => chooseTeam(teams), { from, within: tour.scope, at: this.at })
-    if (chosen && (await agreesTo(entryPrice(tour.state), shown))) await this.registerClubTeam(chosen)
+    if (chosen && (await agreesTo(() => entryPrice(tour.state), shown))) await this.registerClubTeam(chosen)
   }
 
   /** A team of which the service tells no state is made ready for its registration. */
