@@ -20,7 +20,7 @@ import { standInGateway } from '../shop/stand-in-gateway'
 import { uploadByLink } from '../shop/upload'
 import { teamMember } from './account/window'
 import { baseTeamOptions, checkMaxLimit } from './admin/editors'
-import { creditEnd } from './admin/window'
+import { creditEnd, teamAdmin } from './admin/window'
 import { fieldOf } from './amount-field'
 import { chargeClubAccount } from './charge'
 import { buttonOf, partOf, refreshHints } from './club'
@@ -52,6 +52,28 @@ test('an exchange rounds against the buyer, and keeps to its limits', async () =
   expect(type('pay_amount', '10')).toEqual(['10', '3.34', false])
   expect(type('pay_crell_amount', '2.5')).toEqual(['7.5', '2.5', false])
   expect(type('pay_amount', '1')).toEqual(['1', '0.34', true])
+})
+
+test('whoever deletes a club reads how much is in it by now', async () => {
+  env.APIURL = '/api'
+  let crell_balance = 0
+  const asked = vi.spyOn(globalThis, 'fetch').mockImplementation(async () => {
+    return Response.json({ ok: true, allowed_actions: { remove: 1 }, crell_balance })
+  })
+  await teamAdmin(club())
+  buttonOf(partOf(document.body, '#baseteamoptions_7'), 'remove').click()
+  const answer = async (words: string, value: string) => {
+    const question = await vi.waitUntil(() => document.querySelector<HTMLElement>('#confirmwindow[open]'))
+    await expect.poll(() => question.textContent).toContain(words)
+    void hide(question, value)
+  }
+  crell_balance = 500
+  await answer('Delete', 'yes')
+  await expect.poll(() => document.querySelector('#confirmwindow[open]')?.textContent).toContain('500')
+  crell_balance = 900
+  await answer('500', 'yes')
+  await answer('900', 'no')
+  expect(asked.mock.calls.filter(([address]) => String(address).includes('remove'))).toEqual([])
 })
 
 /** Transfers that are answered when told to; `lines` is what the chat says of their requests. */

@@ -135,10 +135,20 @@ async function resetAccounts(club: User, button: HTMLButtonElement): Promise<voi
   button.hidden = button.disabled = true
 }
 
+async function balanceOf(club: User): Promise<number> {
+  const reply = await API('/teamadmin_getinfo', { team_id: club.numericid }, 'internal')
+  if (reply?.ok) takeClubInfo(club, reply)
+  return club.crell_balance ?? 0
+}
+
 async function remove(club: User, window: BigWindow): Promise<void> {
   if (!(await askConfirm(markup`${headcount(club)} {Delete}?`))) return
-  const loss = markup`${nameOf(club)}<br>${phraseWith('Balancelostifdeletion', inCrells(club.crell_balance ?? 0))}. {Continue}?`
-  if (club.crell_balance && !(await askConfirm(loss))) return
+  // Others may pay in while this is asked: nobody gives up more than they have read.
+  for (let told = 0; (await balanceOf(club)) > told; ) {
+    told = club.crell_balance ?? 0
+    const loss = phraseWith('Balancelostifdeletion', inCrells(told))
+    if (!(await askConfirm(markup`${nameOf(club)}<br>${loss}. {Continue}?`))) return
+  }
   const from = place()
   if ((await askOnce('/teamadmin_remove', { team_id: club.numericid })).is !== 'done') return
   toast(phraseWith('Clubdeleted', club.getShowName))
