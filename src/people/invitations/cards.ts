@@ -53,8 +53,9 @@ export function makeCard(invitation: Invitation): HTMLElement | undefined {
 
 async function answer(invitation: Invitation, button: HTMLButtonElement): Promise<void> {
   const { action } = button.dataset
+  const wished = invitation.wished()
   // Its window names the fee, which a card has no room for.
-  if (action === 'accept' && (await invitation.terms)?.price) return invitation.popup()
+  if (action === 'accept' && (await invitation.terms)?.price) return invitation.popup(wished)
   const from = place()
   const target = placeOf(invitation.full)
   button.disabled = true

@@ -17,6 +17,8 @@ declare module '../../base/bus' {
 }
 
 const registry = new Map<string, Invitation>()
+/** Lasts until the user asks for another one, or goes elsewhere. */
+let wish = new Scope()
 
 /** An invitation from or to the user, from its first record until it is answered or gone. */
 export class Invitation {
@@ -131,9 +133,13 @@ export class Invitation {
     return fresh && !accepted && full.isfriend && !full.viewed && !isMute(sender)
   }
 
-  /** The user has asked for its window. */
-  async popup(): Promise<void> {
-    const from = place()
+  /** The user has asked for it. Its window comes at once, or after that of the next one which they ask for. */
+  wished(): Scope {
+    wish.end()
+    return (wish = place().child())
+  }
+
+  async popup(from = this.wished()): Promise<void> {
     this.fresh = false
     const show = await preparePopup(this)
     await front().open(show, { from, within: this.pending })

@@ -104,6 +104,19 @@ test('what has begun while the price was on its way is not covered by the invita
   expect((await find('#invitationpopup[open] .entryfee')).textContent).toMatch(/5.?000/)
 })
 
+test('the invitation that was pressed last is not exchanged for one that loads longer', async () => {
+  setInvitations([{ id: 'tourpair.62.18.17', data: { id: 'tour_62' } }, { id: 'tourpair.63.20.17' }])
+  const [slow, quick] = Invitation.all
+  void slow!.popup()
+  void quick!.popup()
+  const window = await find('#invitationpopup[open]')
+  wsGate.feed('SET event_62.full {"title":"Cup","fee":5000}\n')
+  await sleep(300)
+  expect(window.dataset.origin).toBe(quick!.id)
+  await press('[data-closeselect=close], dialog[open] .closebutton')
+  await find(`#invitationpopup[open][data-origin="${slow!.id}"]`)
+})
+
 test.each([
   ['61', () => Invitation.set({ id: 'tourpair.61.18.17', isfriend: 1, data: { id: 'tour_61' } }), 'action=accept'],
   ['60', () => prepareInvitation({ code: 'A1', origin: 'tour_60', sender: '18' }).then(show => show()), 'register'],
