@@ -6,7 +6,7 @@ import type { Reply } from '../gate/types'
 import { wsGate } from '../gate/ws-gate'
 import { askConfirm } from '../runtime/kit/windows'
 import { payByCommand } from './commands/pay-once'
-import { followRecord, RECORDS_MS } from './follow-record'
+import { RECORDS_MS } from './follow-record'
 import { type Price, priceMarkup } from './prices'
 
 /** By this an entry stands in the register of payments; `tour` is the tournament's number. */
@@ -35,12 +35,23 @@ export function entryPriceOf(tour: string | number, isReentry = false): Price | 
 }
 
 /**
+ * A button that enters closes its window only once the price was told: until then nobody could agree to it. It can be
+ * pressed all the same, so that a press which meets the price does not count.
+ */
+export function offerEntry(button: HTMLElement, price: Price | undefined): void {
+  button.ariaDisabled = String(price === UNTOLD)
+  if (price === UNTOLD) delete button.dataset.closeselect
+  else button.dataset.closeselect = 'accept'
+}
+
+/**
  * Whether the user still wants to enter: asks when it costs something else by now than the pressed button named, until
  * they have agreed to what holds.
  */
 export async function agreesTo(price: () => Price | undefined, shown: Price | undefined): Promise<boolean> {
   const words = (each: Price) => priceMarkup(each).html
-  let agreed = shown && words(shown)
+  // Nobody has agreed to what was not told.
+  let agreed = shown && shown !== UNTOLD ? words(shown) : undefined
   for (let now = price(); now && words(now) !== agreed; now = price()) {
     if (!(await askConfirm(markup`{Entryfee}: ${priceMarkup(now)}. {Register}?`))) return false
     agreed = words(now)
@@ -64,8 +75,11 @@ export interface TourTerms {
 /** Follows a tournament's record. Resolves when that is known, or after a while when nobody tells. */
 export function followTerms(tour: string): Promise<TourTerms> {
   return new Promise(resolve => {
-    const { release } = followRecord(`event_${tour}.full`, full => {
-      if (!full) return
+    const { release } = wsGate.subscribe(`event_${tour}`, (value, record) => {
+      // Where there is no such tournament, nobody will tell.
+      const isNowhere = value === 'NOTFOUND' && terms.price === UNTOLD
+      if (!isNowhere && (record !== 'full' || !value)) return
+      const full = isNowhere ? {} : recordOf(value)
       Object.assign(terms, { full, price: readEntryPrice(full) })
       terms.changed()
       resolve(terms)

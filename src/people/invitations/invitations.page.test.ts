@@ -84,8 +84,11 @@ test('of a burst, the first from a friend who is not blocked asks; a chosen fee 
 test('an invitation to a tournament names the entry, and what was not to be chosen is not asked for', async () => {
   Invitation.set({ id: 'tourpair.58.18.17', isfriend: 1, paycrells: 100, data: { id: 'tour_58' } })
   const fee = await find('#invitationpopup[open] .entryfee')
-  // Nobody has told yet what it costs.
+  // Nobody has told yet what it costs, so nobody can agree to it.
   expect(fee.textContent).toContain('?')
+  await press('.default')
+  await sleep(50)
+  expect(sent).toEqual([])
   wsGate.feed('SET event_58.full {"title":"Cup","fee":5000}\n')
   await expect.poll(() => fee.textContent).toMatch(/5.?000/)
   await press('[data-closeselect=accept]')

@@ -2,7 +2,7 @@ import { env } from '../../base/env'
 import { asWritten, type Markup, markup } from '../../base/markup'
 import { place } from '../../base/place'
 import { API } from '../../core/commands/api'
-import { agreesTo, enterTournament, followTerms, type TourTerms } from '../../core/entering'
+import { agreesTo, enterTournament, followTerms, offerEntry, type TourTerms } from '../../core/entering'
 import { askForName } from '../../core/me/sign-in'
 import { withPrice } from '../../core/prices'
 import { User } from '../../core/users/user'
@@ -40,13 +40,15 @@ async function showInvitation(invitation: LinkInvitation, tour: TourTerms | unde
     markup`${senderPart(User.get(sender), tour ? '{invitestoplay}' : '{invitestojoin}')}
       <div class="inviteplace hideempty"></div>
       <div class="buttons" data-decides><button type="button" data-closeselect="no">{Nothanx}</button>
-        <button type="button" class="default" data-closeselect="accept"></button></div>`,
+        <button type="button" class="default"></button></div>`,
   )
   window.classList.add('invitewindow')
   const draw = () => {
     beforeChange(window)
     setContent(window.querySelector('.inviteplace')!, tour ? tourBadge(tour) : badge(User.get(origin)))
-    setContent(window.querySelector('.default')!, tour ? withPrice('{Register}', tour.price) : '{Join}')
+    const button = window.querySelector<HTMLElement>('.default')!
+    setContent(button, tour ? withPrice('{Register}', tour.price) : '{Join}')
+    offerEntry(button, tour?.price)
   }
   if (tour) tour.changed = draw
   draw()

@@ -2,7 +2,7 @@ import { env } from '../../base/env'
 import { asWritten, type Markup, markup } from '../../base/markup'
 import { capitalize } from '../../base/text'
 import { checkMS } from '../../base/time'
-import { enterTournament, type TourTerms } from '../../core/entering'
+import { enterTournament, offerEntry, type TourTerms } from '../../core/entering'
 import { priceMarkup } from '../../core/prices'
 import { commandLine } from '../../gate/protocol/command-line'
 import { wsGate } from '../../gate/ws-gate'
@@ -42,6 +42,7 @@ async function popup(invitation: Invitation, tour: TourTerms | undefined): Promi
     beforeChange(window)
     setContent(fee, tour?.price ? markup`{Participationfee}: ${priceMarkup(tour.price)}` : '')
     window.querySelector<HTMLElement>('[data-decides]')!.dataset.decides = fee.textContent
+    offerEntry(window.querySelector('button.default')!, tour?.price)
   }
   if (tour) tour.changed = draw
   draw()

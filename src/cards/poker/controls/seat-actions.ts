@@ -94,7 +94,8 @@ export class SeatActions implements PokerRoutes {
     const topic = `event_${this.followedTour}`
     const entry = this.followedTour && wsGate.getMy(topic)
     const isOut = recordOf(entry).state === 'out'
-    const isOpen = this.followedTour && numberOf(wsGate.get(`${topic}.canreg`))
+    // What it costs may be told after that it is open.
+    const isOpen = this.followedTour && numberOf(wsGate.get(`${topic}.canreg`)) && wsGate.get(`${topic}.full`)
     const price = entryPriceOf(this.followedTour ?? '', isOut)
     if (isOpen) beforeChange(this.poker.game.areas.playArea)
     void makeVisible(this.register, isOpen && (!entry || isOut))
