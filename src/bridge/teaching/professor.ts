@@ -4,6 +4,7 @@ import type { Cards } from '../../cards/tricks/cards'
 import { recordOf, textOf } from '../../gate/read'
 import { setContent } from '../../lang/phrases'
 import { construct, hide, makeVisible } from '../../runtime/kit/elements'
+import { beforeChange } from '../../runtime/kit/press'
 import { makeBigWindow } from '../../runtime/kit/windows'
 import { embedded } from '../../runtime/pictures/addresses'
 import { shopping } from '../../runtime/shopping'
@@ -184,6 +185,12 @@ export class Professor implements Routes<typeof RECORDS> {
     return request
   }
 
+  /** It is about to change: until the service tells it anew, a second press would buy again. */
+  private forgetStatus(): void {
+    this.status = this.request = undefined
+    this.drawPanel()
+  }
+
   private get text(): Markup | undefined {
     const analysis = analysisOf(this.status, this.lastDeal, Number(this.game.info.dealInfo.number) || 0, env.LOCALTEST)
     const message = messageOf(this.status ?? this.shield)
@@ -191,8 +198,12 @@ export class Professor implements Routes<typeof RECORDS> {
   }
 
   private drawPanel(): void {
+    const box = this.view?.box
+    if (!box) return
     const text = this.text ?? markup`<p class="soft">{Professor}</p>`
-    if (this.view) setContent(this.view.box, markup`${text}${offerOf(this.status?.state)}`)
+    beforeChange(box)
+    box.dataset.decides = String(this.status?.cost ?? '')
+    setContent(box, markup`${text}${offerOf(this.status?.state)}`)
   }
 
   private async iconClick(icon: HTMLElement): Promise<void> {
@@ -212,8 +223,10 @@ export class Professor implements Routes<typeof RECORDS> {
       void commands.send('professor_subscribe')
       await shopping('premium', 'professor')
     } else if (choice === 'turnon' || choice === 'turnoff') {
+      this.forgetStatus()
       if (choice === 'turnoff') await commands.send('professor_turnoff')
       else await commands.pay('professor', 'professor_buy')
+      this.forgetStatus()
       if (this.isOnScreen) await this.askStatus()
     }
   }
