@@ -76,8 +76,15 @@ export class Challenge implements Routes<typeof RECORDS> {
   readonly records = RECORDS
   private queue: readonly string[] = []
   private window: BigWindow | undefined
+  /** The prices that the window has shown last. */
+  private shown = ''
 
   constructor(private readonly game: Game) {}
+
+  private get prices(): string {
+    const { rent, draw, defeat } = this.game.stakes.gross ?? {}
+    return [rent, draw, defeat].map(readText).join(' ')
+  }
 
   start(): void {
     const { areas, scope } = this.game
@@ -116,14 +123,14 @@ export class Challenge implements Routes<typeof RECORDS> {
       name: readText(fio) || undefined,
       undername: title && markup`<b>${title.toUpperCase()}</b> {?rank_${title}}`,
     })
-    const prices = [rent, draw, defeat].map(readText)
     beforeChange(window)
+    this.shown = this.prices
     window.body(markup`<div class="challenge column">${badge}
       <p>${phraseWith('Gross_invitesinfo', readText(first) || readText(fio) || (person?.getShowName ?? ''))}</p><hr>
       <b>{Price}:</b>
       <div class="prices"><span>{Gross_grosswon}</span>${price(rent)}<span>{Draw}</span>${price(draw)}<span>{Gross_challengerwon}</span>${price(defeat)}</div><hr>
       <p class="soft small">🟢 ${phraseWith('Gross_rulemivemoves', readText(minmoves))}</p>
-      <div class="buttons" data-decides="${prices.join(' ')}"><span class="queue"></span>
+      <div class="buttons" data-decides="${this.shown}"><span class="queue"></span>
         <button type="button" class="default display_none" data-name="wantplay">{Iwanttochallenge}</button>
         <button type="button" class="display_none" data-name="cancelplay">{Cancel}</button></div></div>`)
     window.querySelector<HTMLElement>('.buttons')!.onclick = event => void this.press(event)
@@ -162,7 +169,10 @@ export class Challenge implements Routes<typeof RECORDS> {
   private async press({ target }: MouseEvent): Promise<void> {
     const button = (target as Element).closest<HTMLElement>('button[data-name]')
     if (!button?.dataset.name) return
+    const { shown } = this
     await checkAuth()
+    // The button under the table names no price, and a sign-in takes its time.
+    if (button.dataset.name === 'wantplay' && shown !== this.prices) return this.open()
     void hide(button)
     if (isRefusal(await this.game.commands.send(button.dataset.name))) this.refresh()
   }
