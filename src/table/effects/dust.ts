@@ -6,6 +6,8 @@ export interface DustOptions {
   /** The side of a grain, px. */
   cell?: number
   duration?: number
+  /** What stands below begins to move up. */
+  closes?(): void
 }
 
 /** The element's picture is blown away grain by grain, its place closes, and the element is removed. */
@@ -13,7 +15,9 @@ export async function dust(element: HTMLElement, options: DustOptions = {}): Pro
   const picture = element.querySelector<HTMLElement>('.dustpic') ?? element
   const box = picture.getBoundingClientRect()
   if (box.width && box.height && !prefersStillness()) await crumble(picture, box, options)
-  if (element.isConnected) await collapse(element)
+  if (!element.isConnected) return
+  options.closes?.()
+  await collapse(element)
 }
 
 async function crumble(picture: HTMLElement, box: DOMRect, { cell, duration = 500 }: DustOptions): Promise<void> {

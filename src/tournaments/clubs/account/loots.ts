@@ -1,4 +1,5 @@
 /** The restrictions that lie on the user, in the own account window. */
+import { systemClock } from '../../../base/clock'
 import { asWritten, markup } from '../../../base/markup'
 import type { End } from '../../../base/scope'
 import { unansweredPayment, unansweredText } from '../../../core/commands/pay-once'
@@ -14,6 +15,7 @@ import { importQuietly } from '../../../runtime/modules/loader'
 import { fillMagicIMG } from '../../../runtime/pictures/images'
 import { put } from '../../drawing'
 
+const READING_MS = 250
 const importDust = () => import('../../../table/effects/dust')
 
 function announce(loots: readonly Loot[], detail?: { gone: string[] }): void {
@@ -39,7 +41,10 @@ export async function renderMyLoots(window: Element, gone: readonly unknown[] = 
   const leaving = rows.filter(row => gone.some(id => String(id) === row.dataset.id))
   if (leaving.length > 0) {
     const effect = await importQuietly(importDust, 'dust').catch(() => undefined)
-    await Promise.all(leaving.map(row => effect?.dust(row)))
+    // The next one comes under the finger: nobody pays for it before they could see that.
+    const closes = () => (holder.inert = true)
+    await Promise.all(leaving.map(row => effect?.dust(row, { closes })))
+    systemClock.after(READING_MS, () => (holder.inert = false))
     // A refused annulment brings back the same list, which must be drawn all the same.
     put(holder, '')
   }
@@ -65,7 +70,8 @@ function lootRow({ id, picture, title, name, subtitle, validtill, annulate_fee }
 /** The row goes at once, and comes back when the service does not agree. */
 export async function annulLoot(button: HTMLButtonElement): Promise<void> {
   const { itemid = '', fee = '' } = button.dataset
-  button.disabled = true
+  if (button.ariaDisabled) return
+  button.ariaDisabled = 'true'
   const leave = () => {
     const rest = (core.myloots ?? []).filter(({ id }) => String(id) !== itemid)
     announce(rest, { gone: [itemid] })
