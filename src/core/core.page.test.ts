@@ -111,7 +111,13 @@ describe('the HTTP API', () => {
     expect(renewals).toEqual(['renew', 'api'])
   })
 
-  test('whoever is refused for a lost authorization reads that it is worth another try', () => {
+  test('whoever is refused for a lost authorization reads that it is worth another try', async () => {
+    answer = () => Response.json({ error: 'notauthorized' })
+    toast('-')
+    await API('/get_head', {}, 'internal')
+    expect(toasted()).toBe('-')
+    await API('/join')
+    expect(toasted()).toBe('{Error}: {tryagain}')
     expect(['notauthorized', '#nodeal'].map(error => refusalOf({ error }))).toEqual(['{Error}: {tryagain}', '{Error}'])
   })
 })
@@ -196,7 +202,7 @@ describe("records on the user's topics", () => {
     expect([core.auth.info?.showname, call.mock.lastCall?.[0]]).toEqual(['Anna B', 'ludrano.DO type=iamhere'])
   })
 
-  test('a registration that ended while there was no line is forgotten, one that is told again stays', async () => {
+  test('a registration or a table left while there was no line is forgotten, what is told again stays', async () => {
     const [on, clock] = [vi.spyOn(wsGate, 'on'), new ManualClock()]
     forgetEndedRegistrations(clock)
     const happens = (event: string, value: object) => {
@@ -205,11 +211,13 @@ describe("records on the user's topics", () => {
     const entry = { event_86: { state: 'reg' } }
     wsGate.feed('MSET user_17.regers - 5=1')
     wsGate.setLocal('user_17', entry)
+    wsGate.setLocal('user_18', { where: { text: '{Bridge}' } })
     happens('close', { code: 1006 })
     wsGate.setLocal('user_17', entry)
     happens('auth', { ok: true })
     await clock.advance(5000)
     expect([wsGate.getMap('user_17.regers')?.size, wsGate.get('user_17.event_86')]).toEqual([0, entry.event_86])
+    expect(wsGate.get('user_18.where')).toBe('')
   })
 
   test('each of my games opens once', async () => {

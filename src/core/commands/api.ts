@@ -12,6 +12,7 @@ import { dropWaitingSpinners } from '../../runtime/waiting'
 import { planApiReply, readPageActions } from './api-reply'
 import { carryOut } from './effects'
 import { changePage } from './page-actions'
+import { WORTH_ANOTHER_TRY } from './refusal'
 
 declare module '../../base/slots' {
   interface Slots {
@@ -74,7 +75,10 @@ export async function API(
 
   // One that was replaced meanwhile is no longer ours to renew or forget.
   const isCurrent = request.authorization === (env.AUTH ?? null)
-  if (reply.error === 'notauthorized' && isCurrent) void apiAuthorizationFailed()
+  if (reply.error === 'notauthorized') {
+    if (isCurrent) void apiAuthorizationFailed()
+    if (!internal) toast(WORTH_ANOTHER_TRY)
+  }
   const plan = planApiReply(reply, { internal, title: options.needcrells_title, showCodes: env.LOCALTEST })
   carryOut(plan.effects, from)
   if (plan.diverted) return void options.diverted?.()

@@ -9,21 +9,24 @@ const REGISTRATIONS = /^(?:regers|tours|event_.+)$/
 
 /**
  * A registration that ends while there is no line is told by nobody: it is only missing among what the new connection
- * brings. Whoever waited for a seat would wait for ever.
+ * brings. Whoever waited for a seat would wait for ever. So it is with the table that somebody has left.
  */
 export function forgetEndedRegistrations(clock: Clock = systemClock): void {
+  /** Topics and records: "user_17 regers". */
   const held = new Set<string>()
   const untold = new Set<string>()
   let stopWaiting: End | undefined
   wsGate.addParser('user_*', (value, record, { postfix, type }) => {
-    if (!record || postfix !== session.uid || type === 'snapshot' || !REGISTRATIONS.test(record)) return
-    untold.delete(record)
-    if (value) held.add(record)
-    else held.delete(record)
+    if (!record || type === 'snapshot') return
+    if (record !== 'where' && (postfix !== session.uid || !REGISTRATIONS.test(record))) return
+    const key = `user_${postfix} ${record}`
+    untold.delete(key)
+    if (value) held.add(key)
+    else held.delete(key)
   })
   wsGate.on('close', () => {
     stopWaiting?.()
-    for (const record of held) untold.add(record)
+    for (const key of held) untold.add(key)
   })
   wsGate.on('auth', ({ ok }) => {
     stopWaiting?.()
@@ -31,8 +34,8 @@ export function forgetEndedRegistrations(clock: Clock = systemClock): void {
   })
 
   function forget(): void {
-    const topic = `user_${session.uid}`
-    for (const record of untold) {
+    for (const key of untold) {
+      const [topic = '', record = ''] = key.split(' ')
       if (wsGate.getMap(`${topic}.${record}`)) wsGate.feed(`MSET ${topic}.${record} -\n`)
       else wsGate.setLocal(topic, { [record]: '' })
     }

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { ManualClock } from '../../base/clock'
 import { env } from '../../base/env'
+import type { ConnPhase } from '../../gate/types'
 import { GateIndicator } from './indicator'
 
 let clock: ManualClock
@@ -37,6 +38,17 @@ test('a longer trouble is told with the time that the reader has seen of it', as
   expect(timer().dataset.to).toBe(String(begin + 62_000))
   indicator.follow({ phase: 'online', online: true })
   expect([isShown(), place().textContent]).toEqual([false, ''])
+})
+
+test('a sign-in that is refused for a while is told too, though the line is there', async () => {
+  const shownAfter = async (detail: ConnPhase['detail']) => {
+    indicator.follow({ phase: 'authenticating', online: true, detail })
+    await clock.advance(3000)
+    return isShown()
+  }
+  expect([await shownAfter(null), await shownAfter({ failures: 1, error: 'busy' })]).toEqual([false, true])
+  indicator.follow({ phase: 'online', online: true, detail: { authMode: 'token' } })
+  expect(isShown()).toBe(false)
 })
 
 test('leaving the page is no trouble, unless it stays', async () => {

@@ -13,6 +13,7 @@ const TEXTS: Partial<Record<Phase, string>> = {
   target: '{Connecting}',
   connecting: '{Connecting}',
   waiting: '{Connecting}',
+  authenticating: '{Connecting}',
 }
 
 /**
@@ -30,8 +31,10 @@ export class GateIndicator {
     this.visibleAt = clock.now()
   }
 
-  follow({ phase, online }: Pick<ConnPhase, 'phase' | 'online'>): void {
-    this.text = online ? undefined : TEXTS[phase]
+  follow({ phase, online, detail }: Pick<ConnPhase, 'phase' | 'online'> & Partial<ConnPhase>): void {
+    // Whoever is refused for a while has lost their turn and their buttons, though the line is there.
+    const isRefused = phase === 'authenticating' && Boolean(detail?.failures)
+    this.text = online && !isRefused ? undefined : TEXTS[phase]
     this.since = this.text ? (this.since ?? this.clock.now()) : undefined
     this.apply()
   }

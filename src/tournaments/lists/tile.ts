@@ -28,7 +28,7 @@ export class TourItem extends HTMLElement implements ListItem {
   private readonly link = construct('a.tourlink')
   private readonly sign = construct('.sign', this.link)
   private readonly words = construct('.words', this.link)
-  private readonly records: Record<string, unknown> = {}
+  private records: Readonly<Record<string, unknown>> = {}
   private topic: Subscription | undefined
   private picture: string | undefined
   readonly redraw = coalesced(() => this.draw())
@@ -66,9 +66,7 @@ export class TourItem extends HTMLElement implements ListItem {
   private readonly take: RecordHandler = (value, record, { type }) => {
     this.dataset.answered = '1'
     if (value === 'NOTFOUND') return this.resolve(false)
-    if (type === 'done' || !record) return
-    this.records[record] = value
-    this.redraw()
+    if (type !== 'done' && record) this.redraw()
   }
 
   private resolve(alive: boolean): void {
@@ -77,6 +75,9 @@ export class TourItem extends HTMLElement implements ListItem {
   }
 
   private draw(): void {
+    const { state } = this.topic ?? {}
+    // What is not told any more has ended. While nothing is told, the tile stays as it is.
+    if (state?.full) this.records = { ...state }
     const { sortKey, phase, hasPhase, game, kind, club, start, title, sub, count, picture } = tileFace(
       this.records,
       this.dataset.brief,
