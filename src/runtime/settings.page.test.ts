@@ -36,6 +36,14 @@ test('a change keeps what another tab has stored meanwhile', () => {
   expect(storedRecord()).toMatchObject({ figset: 'simple', trumpleft: true })
 })
 
+test('sounds that were turned off in one tab are off in all', () => {
+  startSettings()
+  setAttr('sounds', true)
+  stored.setJson('attributes', { ...storedRecord(), sounds: false })
+  window.dispatchEvent(new StorageEvent('storage', { key: 'attributes' }))
+  expect(noSounds()).toBe(true)
+})
+
 test('"onstart" is for this page only, true only fills what is not set', () => {
   setAttr('bg', 'wood')
   setAttr('bg', 'canva', 'onstart')

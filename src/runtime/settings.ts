@@ -104,6 +104,12 @@ export class SettingsStore {
     }
   }
 
+  /** Another tab has changed settings. Whoever turns the sounds off means the device, not one table of several. */
+  hearTabs(): void {
+    const { sounds } = recordOf(this.store.json('attributes'))
+    if (typeof sounds === 'boolean') this.attrs.sounds = sounds
+  }
+
   private save(name: SettingName): void {
     log('Storing attributes')
     this.attrs.lastModified = new Date().toString()
@@ -141,6 +147,7 @@ export function toggleSideMode(): void {
 /** Reads the settings and lets the page follow them; the first start of the runtime. */
 export function startSettings(): void {
   kobrSettings.load()
+  window.addEventListener('storage', ({ key }) => key === 'attributes' && kobrSettings.hearTabs())
   document.documentElement.dataset.sidemode = sideMode()
   if (document.readyState === 'loading') document.addEventListener('DOMContentLoaded', () => kobrSettings.applyAll())
   else kobrSettings.applyAll()
