@@ -150,6 +150,17 @@ test('a command to the service blocks its button until the reply', async () => {
   session.uid = undefined
 })
 
+test('a question is about the row that was pressed, though the list is drawn anew under it', async () => {
+  const asked = vi.fn(async () => undefined)
+  fillSlot('API', asked as never)
+  await click('<li data-origin="tour_5"><button id="x" data-api="/drop" data-confirm="Drop?"></button></li>')
+  const question = await vi.waitUntil(() => document.querySelector<HTMLDialogElement>('#confirmwindow[open]'))
+  document.querySelector('li')!.dataset.origin = 'tour_6'
+  question.close('yes')
+  await vi.waitUntil(() => asked.mock.calls.length)
+  expect(asked.mock.calls[0]).toMatchObject(['/drop', { origin: 'tour_5' }, {}])
+})
+
 test('a button that calls the API asks first, stays busy and closes its window on success only', async () => {
   for (const reply of [{ ok: true }, undefined]) {
     const sent = vi.fn().mockResolvedValue(reply)

@@ -10,12 +10,13 @@ export function doClick(button: HTMLElement & { disabled?: boolean }): Promise<u
   return pressOnce(button, async () => {
     const { api = '', confirm: question, collectparams, closeonsuccess } = button.dataset
     if (button.matches(':disabled')) return
-    const about = button.closest<BigWindow>('.bigwindow')?.showing
-    if (question !== undefined && !(await askConfirm(question, about))) return
+    // What is asked about is what was pressed: the page around may be drawn anew before the answer.
     const request = {
       origin: button.closest<HTMLElement>('[data-origin]')?.dataset.origin,
       ...(collectparams !== undefined && { params: collectParams(button) }),
     }
+    const about = button.closest<BigWindow>('.bigwindow')?.showing
+    if (question !== undefined && !(await askConfirm(question, about))) return
     log(`API request ${api} ${JSON.stringify(request)}`)
     button.classList.add('processing')
     if ('disabled' in button) button.disabled = true
