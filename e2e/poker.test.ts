@@ -97,6 +97,25 @@ test('on a phone no decision covers what could be pressed before, and open Omaha
   await expect.poll(countOnScreen).toBe(10)
 })
 
+test('on a phone the open Omaha hands beside the common cards leave them in view', async () => {
+  const wish = { game: 'poker', seats: ['visitor', 'robot', 'robot', 'robot'], still: true }
+  const phone = { viewport: { width: 390, height: 750 }, hasTouch: true, isMobile: true }
+  const { page, set } = await openTable(house, wish, phone)
+  await set({ indeal: 15, flops: ['c23456'], hands: ',s23456,,h23456' })
+  const cardsOf = (owner: string) => page.locator(`.solid_card[data-owner="${owner}"]`)
+  await expect.poll(() => Promise.all(['1', 'flop_0', '3'].map(owner => cardsOf(owner).count()))).toEqual([5, 5, 5])
+  const edges = (owner: string) =>
+    cardsOf(owner).evaluateAll(cards => {
+      const boxes = cards.map(card => card.getBoundingClientRect())
+      return [Math.min(...boxes.map(({ left }) => left)), Math.max(...boxes.map(({ right }) => right))] as const
+    })
+  const gaps = async () => {
+    const [left, board, right] = [await edges('1'), await edges('flop_0'), await edges('3')]
+    return Math.min(board[0] - left[1], right[0] - board[1])
+  }
+  await expect.poll(gaps).toBeGreaterThan(0)
+})
+
 test("a club's table shows its emblem before any play, and asks its questions in the middle", {
   timeout: 60_000,
 }, async () => {
