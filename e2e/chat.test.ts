@@ -59,6 +59,26 @@ test('two people talk in private through a lost connection and a reload, each li
   expect(await input(anna, PANEL).inputValue()).toBe('Good game')
 })
 
+test('a conversation that is cleared stands in the side panel no more, also after a reload', async () => {
+  const anna = await signedIn(house, 'anna', '/messages/19')
+  const texts = ['between us', 'forget it']
+  await house.service({ say: { key: 'dm:17:19', from: '19', text: texts[0] } })
+  await say(anna, WINDOW, texts[1]!)
+  await anna.goto(house.address)
+  await expect.poll(() => lines(anna, PANEL)).toEqual(expect.arrayContaining(texts))
+
+  await anna.goto(`${house.address}/messages/19`)
+  await anna.locator(`${WINDOW} [data-action="menu"]`).click()
+  await anna.getByText('Clear the conversation').click()
+  await anna.getByRole('button', { name: 'Yes' }).click()
+  await expect.poll(() => lines(anna, WINDOW)).toEqual([])
+  await anna.goto(house.address)
+  // What the tab has kept comes back together.
+  await anna.locator(PANEL).getByText('Welcome, Anna').waitFor()
+  const left = await lines(anna, PANEL)
+  expect(left.filter(text => texts.includes(text))).toEqual([])
+})
+
 test('the room hears a line once, and the assistant points at a control', async () => {
   const [anna, oksana] = await Promise.all([signedIn(house, 'anna'), signedIn(house, 'oksana')])
   await oksana.locator(PANEL).getByText('Anyone for narde?').waitFor()

@@ -190,7 +190,8 @@ export class Composer {
   }
 
   private ownEntry(text: string, to = this.badge.current): ChatEntry {
-    return { text, mine: true, source: to?.title, author: { id: session.uid ?? '' } }
+    const peer = to?.kind === 'private' ? to.recipient : undefined
+    return { text, mine: true, source: to?.title, peer, author: { id: session.uid ?? '' } }
   }
 
   private send(): void {

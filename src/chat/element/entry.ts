@@ -19,6 +19,8 @@ export type ChatEntry = { text: string } & Pick<ChatMessage, Carried> &
     mine: boolean
     /** The chat that it came from. */
     source: string
+    /** With whom, in a private chat. */
+    peer: string
     /** A notice in the middle of the list. */
     system: boolean
   }>
@@ -54,6 +56,7 @@ export function normalizeWire(value: unknown): ChatEntry | undefined {
     author,
     sender: message.sender,
     source: textOf(given.source),
+    peer: textOf(given.peer),
     // What a person wrote passes neither as a notice nor as mine.
     ...(!author && { system: Boolean(given.system), mine: given.mine === true }),
   }

@@ -122,7 +122,7 @@ export class Feed {
     if (!line || line.entry.source === source) return
     const at = this.list.lines.indexOf(line)
     this.list.remove(line)
-    line.entry.source = source
+    Object.assign(line.entry, { source, peer: undefined })
     this.list.add(this.lineOf(line.entry), at)
     this.history.write()
   }
@@ -132,6 +132,15 @@ export class Feed {
     this.list.remove(line)
     this.history.remove(line.entry)
     this.seen.forget(line.entry)
+  }
+
+  /** The user has cleared what they and this person have written to each other. */
+  removeTalk(peer: string): void {
+    for (const line of [...this.list.lines]) {
+      if (line.entry.peer !== peer) continue
+      this.list.remove(line)
+      this.history.remove(line.entry)
+    }
   }
 
   /** The owner's filter has changed: what it does not let through any more goes. */

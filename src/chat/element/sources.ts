@@ -69,8 +69,9 @@ export class Sources {
         const entry = pair && normalizeWire(each)
         if (!entry) continue
         const { seed, author } = entry
-        const addressee = isMe(author?.id) ? otherOf(pair) : undefined
-        this.feed.receive({ ...entry, source: User.get(addressee)?.getShowName || textFor(label) }, isPast)
+        const peer = otherOf(pair)
+        const addressee = isMe(author?.id) ? peer : undefined
+        this.feed.receive({ ...entry, peer, source: User.get(addressee)?.getShowName || textFor(label) }, isPast)
         // What another page of the user wrote to all friends comes once for each of them.
         if (!seed || !addressee) continue
         if ((this.addressees.get(seed) ?? addressee) !== addressee) this.feed.readdress(seed, '{Friends}')
@@ -81,6 +82,7 @@ export class Sources {
     this.add(topic, scope => {
       scope.add(wsGate.subscribe(topic, (value, _, { type }) => take(value, type === 'snapshot')).release)
       scope.add(Bus.on('chatrecovered', message => take(message, false)))
+      scope.add(Bus.on('chatcleared', peer => this.feed.removeTalk(peer)))
     })
   }
 

@@ -1,3 +1,4 @@
+import { Bus } from '../../base/bus'
 import { asWritten, markup } from '../../base/markup'
 import { hasHostedSignIn } from '../../base/params'
 import { phraseWith } from '../../base/text'
@@ -105,7 +106,7 @@ export class HeadBar {
     if (choice === 'mute') this.setMute(true)
     else if (choice === 'unmute') await this.unmute()
     else if (choice === 'clear' && (await askConfirm('{Clearhistory}?'))) {
-      if (await this.order('/chat_clear', { lastno: -1 })) chat.removeMessages()
+      if (await this.order('/chat_clear', { lastno: -1 })) this.empty()
     } else if (choice === 'delete' && (await askConfirm(markup`${asWritten(name)}. {Delete}?`))) chat.delete()
     else if (choice === 'block!' && (await askConfirm(`🚫 ${phraseWith('Clearchatandblockuser', name)}`)))
       await this.block()
@@ -117,8 +118,14 @@ export class HeadBar {
     mute(chat.id)
     this.check()
     if (!(await this.order('/chat_block'))) return
-    chat.removeMessages()
+    this.empty()
     chat.delete()
+  }
+
+  /** Takes the lines away here and wherever else the page shows them. */
+  private empty(): void {
+    this.chat.removeMessages()
+    Bus.fire('chatcleared', this.chat.id)
   }
 
   /** Whether it was done; otherwise the user has been told. Where there is no such API, chats are kept here only. */

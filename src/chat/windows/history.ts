@@ -13,6 +13,8 @@ declare module '../../base/bus' {
   interface BusEvents {
     /** A private line that did not come live was fetched. */
     chatrecovered: ChatMessage
+    /** The user has cleared the chat of this id. */
+    chatcleared: string
   }
 }
 
