@@ -76,6 +76,11 @@ export class Account {
     this.open.clear()
   }
 
+  /** Whether the card is told to be in the hand. */
+  isTold(seat: number, code: string): boolean {
+    return this.hands(seat).some(told => this.has(told, code))
+  }
+
   // ---- The table
 
   /** A seat has played these cards, or the service has for it: to the trick, to a line of a battle, or away. */

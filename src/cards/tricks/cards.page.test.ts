@@ -82,6 +82,20 @@ test('a card that returns to a closed hand does not open it', async () => {
   expect([table.cards.holders.hand(3)?.isOpened(), holderOf(table, 'd9')]).toEqual([false, undefined])
 })
 
+test('the last card of an open hand returns to it when it is taken back, though the hand was told before', async () => {
+  const table = await bridge({ cardmoves: '3s2,0s3,1s4' })
+  const hand = { '2_cardhand': 'sa' }
+  await table.feed(hand, 2)
+  await play(table, '2sa')
+  await table.feed({ trickdone: 2 })
+  await table.clock.advance(3000)
+  await table.feed(hand, 2)
+  await table.feed({ unflop: { plno: 2, cards: '3s2,0s3,1s4,2sa' } })
+  await table.feed({ undocardmove: '2sa' })
+  await table.rest()
+  expect(holderOf(table, 'sa')).toBe('2')
+})
+
 test('a new deal forgets where the cards were, and their marks', async () => {
   const table = await bridge()
   await table.rest()

@@ -119,8 +119,8 @@ export class Holders {
   }
 
   /** An open hand takes the cards; in a closed one they vanish. */
-  returnToHand(hand: Cardholder, cards: readonly Card[]): void {
-    if (hand.isOpened()) hand.add([...cards], { move: nextMoveSerial() })
+  returnToHand(hand: Cardholder, cards: readonly Card[], isOpen = hand.isOpened()): void {
+    if (isOpen) hand.add([...cards], { move: nextMoveSerial() })
     else hand.placeToCenter([...cards], { remove: true, move: true })
   }
 

@@ -55,9 +55,11 @@ export class Moves implements CardRoutes {
     if (!text) return
     const seat = Number(text.charAt(0))
     const [card] = holders.getCards(text.slice(1))
+    // An empty hand may be an open one, too.
+    const isOpen = card && account.isTold(seat, card.str)
     account.tellReturned(seat, card ? [card.str] : [])
     const hand = holders.hand(seat)
-    if (card && hand && holders.cardMove[seat]?.has(card)) holders.returnToHand(hand, [card])
+    if (card && hand && holders.cardMove[seat]?.has(card)) holders.returnToHand(hand, [card], isOpen || hand.isOpened())
     else log(`Undo card ${text.slice(1)} is not in cardmove ${seat}`)
   }
 
