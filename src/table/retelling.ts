@@ -2,12 +2,18 @@ import type { Clock } from '../base/clock'
 import { reportFailure } from '../base/log'
 import type { End } from '../base/scope'
 
-/** How much of a table the service has told on a new connection. Private records come after the sign-in. */
-export type Progress = 'nothing' | 'public' | 'all'
+/**
+ * How much of a table the service has told on a new connection. Private records come after the sign-in; "unsigned" is a
+ * player who still waits for it.
+ */
+export type Progress = 'unsigned' | 'nothing' | 'public' | 'all'
 
 const TICK_MS = 50
-/** For how many more ticks the table waits. What is private may be there no more. */
-const PATIENCE: Readonly<Record<Progress, number>> = { nothing: 200, public: 20, all: 1 }
+/**
+ * For how many more ticks the table waits. What is private may be there no more; but before a player's sign-in nobody
+ * knows, and a move on its way waits as long.
+ */
+const PATIENCE: Readonly<Record<Progress, number>> = { unsigned: 1200, nothing: 200, public: 20, all: 1 }
 
 /**
  * On a new connection all records of a table come again, in any order and in several messages. The table hears them
@@ -28,7 +34,7 @@ export class Retelling {
   /** What waits from a connection that was lost again is told anew. */
   begin(): void {
     this.tasks = []
-    this.ticksLeft = PATIENCE.nothing
+    this.ticksLeft = PATIENCE.unsigned
     this.tick()
   }
 

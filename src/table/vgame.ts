@@ -120,7 +120,9 @@ export class Vgame {
     this.retelling = new Retelling({
       clock: this.clock,
       progress: () => {
-        if (wsGate.connPhase.phase !== 'online' || !this.heldRecords.has('game')) return 'nothing'
+        const isOnline = wsGate.connPhase.phase === 'online'
+        if (!isOnline && session.isPlaying(this.id)) return 'unsigned'
+        if (!isOnline || !this.heldRecords.has('game')) return 'nothing'
         return this.heldRecords.isPartMissing ? 'public' : 'all'
       },
       resume: hear => this.catchUp(hear),
