@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { Bus } from '../../base/bus'
 import type { Subscription } from '../../gate/types'
 import { Assist } from './assist'
 
@@ -30,6 +31,22 @@ test('one question at a time, and none is suggested that was asked', async () =>
   const [first, second] = await Promise.all([assist.ask('how do i sit at a table'), assist.ask('And?')])
   expect(first).toMatchObject({ suggestions: ['How do I find a partner?', 'Where should a newcomer start?'] })
   expect([second, call.mock.calls.length]).toEqual([{ busy: true }, 1])
+})
+
+test('whoever signs in next is greeted too, and offered every question in the language of the page', async () => {
+  const released = { release() {} } as Subscription
+  assist = new Assist({ call, subscribe: () => released })
+  assist.start()
+  call.mockResolvedValue({ text: 'x', lang: 'de' })
+  await assist.ask('Wie setze ich mich an einen Tisch?')
+  await assist.hint()
+  expect([assist.hintWanted(), assist.text('starters').length]).toEqual([false, 2])
+  Bus.fire('loggedout')
+  expect([assist.hintWanted(), assist.text('starters').length, localStorage.getItem('assistlang2')]).toEqual([
+    true,
+    3,
+    null,
+  ])
 })
 
 test('a hint is asked for only when the page has changed', async () => {

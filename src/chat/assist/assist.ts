@@ -15,7 +15,7 @@ import { setGlobalData } from '../../runtime/badges/bindings'
 import { renderLinks } from './links'
 import { followLink, pointAt } from './pointer'
 import { visibleAnchors, whereNow } from './where'
-import { lang, notAsked, phrase, rememberAsked, rememberLang, starters } from './words'
+import { forgetTalk, lang, notAsked, phrase, rememberAsked, rememberLang, starters } from './words'
 
 declare module '../../base/bus' {
   interface BusEvents {
@@ -65,6 +65,11 @@ export class Assist {
       if (type !== 'done') return this.listed(listOf(value).includes('assist'))
       log(`assist: gate.services ${value} — no services list on this gate, no helper`)
       services.release()
+    })
+    Bus.on('loggedout', () => {
+      // The next person is greeted too, in their own language, and may be offered every question.
+      this.hintedFor = ''
+      forgetTalk()
     })
     Bus.on(['loggedin', 'loggedout'], () => this.notify())
     document.addEventListener('click', followLink, { capture: true })

@@ -56,4 +56,9 @@ export function notAsked(questions: readonly string[]): string[] {
   return questions.filter(question => !asked.has(askedKey(question)))
 }
 
+export function forgetTalk(): void {
+  stored.remove('assistlang2')
+  tabStored.remove('assistasked')
+}
+
 export const starters = (): string[] => notAsked(['start1', 'start2', 'start3'].map(key => phrase(key)))
