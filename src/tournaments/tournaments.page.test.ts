@@ -337,8 +337,16 @@ test('an invitation into a pair waits until the game is over, and can come again
   table.gameObject.isPlaying = false
   void hide(await vi.waitUntil(invited), 'decline')
   await expect.poll(() => call.mock.calls.length).toBe(1)
+  wsGate.setLocal('event_12', { full: { title: 'Cup', fee: 50 } })
   invite()
-  await vi.waitUntil(invited)
+  // Who accepts pays the entry, at the price that was read.
+  const window = await vi.waitUntil(invited)
+  expect(window.querySelector('[data-closeselect=accept]')!.textContent).toContain('50')
+  wsGate.setLocal('event_12', { full: { title: 'Cup', fee: 500 } })
+  void hide(window, 'accept')
+  void hide(await vi.waitUntil(() => document.querySelector<HTMLElement>('#confirmwindow[open]')), 'no')
+  await sleep(100)
+  expect(call).toHaveBeenCalledTimes(1)
   tour.scope.end()
   table.remove()
   logout()

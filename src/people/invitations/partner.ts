@@ -2,7 +2,7 @@ import { asWritten, type Markup, markup } from '../../base/markup'
 import { phraseWith } from '../../base/text'
 import { payByCommand } from '../../core/commands/pay-once'
 import { agreesTo, entryPriceOf } from '../../core/entering'
-import { withPrice } from '../../core/prices'
+import { type Price, priceMarkup, withPrice } from '../../core/prices'
 import { User } from '../../core/users/user'
 import { commandLine, type Fields, single } from '../../gate/protocol/command-line'
 import { mapOf, numberOf, recordOf, textOf } from '../../gate/read'
@@ -116,7 +116,7 @@ export async function confirmInvite({
     fee = numberOf(reply.fee) ?? 0
     shown = entryPriceOf(tourid)
     setContent(facts, reply.failure ? '' : partnerFacts(reply))
-    setContent(conditions, conditionsOf(reply, person, fee, withEntry('{Payforparticipation}', tourid)))
+    setContent(conditions, conditionsOf(reply, person, fee, shown))
     conditions.querySelector('button')?.focus()
   })
   if ((await window.promiseShow()) !== 'confirm') return
@@ -126,11 +126,14 @@ export async function confirmInvite({
   if ((await payByCommand(`partner ${tourid} ${person.id}`, make)).ok) toast('{Invitationsent}')
 }
 
-function conditionsOf(reply: Reply, person: User, fee: number, payEntry: Markup): Markup {
+/** `entry`: what entering costs, once the other accepts. */
+function conditionsOf(reply: Reply, person: User, fee: number, entry: Price | undefined): Markup {
   if (reply.failure || reply.error)
     return markup`<p class="decrement" role="alert">${textOf(reply.error) ?? '{Noanswertryagain}'}</p>`
   const price = fee > 0 && crells(fee)
-  return markup`${Boolean(reply.needpay) && box('pay', payEntry)}${
+  return markup`${entry && markup`<p>{Participationfee}: ${priceMarkup(entry)}</p>`}${
+    Boolean(reply.needpay) && box('pay', withPrice('{Payforparticipation}', entry))
+  }${
     price && markup`${box('iplay', '{Iplayourcontracts}')}<p>{Toinvitethisexpertyoumusthave} ${price}</p>`
   }<div class="buttons"><button type="button" class="default" data-closeselect="confirm">${price ? phraseWith('Invitefor', inCrells(fee)) : phraseWith('Inviteplayer', person.getShowName)}</button></div>`
 }

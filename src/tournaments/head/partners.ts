@@ -3,7 +3,8 @@ import { asWritten, markup } from '../../base/markup'
 import { tabStored } from '../../base/storage'
 import { phraseWith } from '../../base/text'
 import { API } from '../../core/commands/api'
-import { agreesTo } from '../../core/entering'
+import { agreesTo, entryPriceOf } from '../../core/entering'
+import { type Price, priceMarkup, withPrice } from '../../core/prices'
 import { User } from '../../core/users/user'
 import { json, quoted } from '../../gate/protocol/command-line'
 import { readText, recordOf, textOf } from '../../gate/read'
@@ -152,8 +153,8 @@ export class Partners {
     else tellResult(reply, '{Invitationsent}')
   }
 
-  /** `shown`: the price that the user has read. */
-  private async playWithRobot(shown = entryPrice(this.tour.state)): Promise<void> {
+  /** `shown`: the price that the user has read; whoever has pressed a face has read none. */
+  private async playWithRobot(shown?: Price): Promise<void> {
     const { tour } = this
     const robot = await chooseRobot(this.robots)
     if (!robot || !(await ensureTourSession(tour)) || !(await agreesTo(() => entryPrice(tour.state), shown))) return
@@ -177,9 +178,11 @@ export class Partners {
     else await (await invitationFlows())?.lookForPartner(tour.id)
   }
 
-  /** A slip on somebody's face invites nobody. */
+  /** A slip on somebody's face invites nobody. Who is invited enters both by accepting. */
   private asksFor(id: string): Promise<boolean> {
-    return askConfirm(phraseWith('Invitepartner_question', User.set(id)?.getShowName ?? ''), this.tour.scope)
+    const [name, price] = [User.set(id)?.getShowName ?? '', entryPriceOf(this.tour.id)]
+    const cost = price && markup`<br>{Entryfee}: ${priceMarkup(price)}`
+    return askConfirm(markup`${phraseWith('Invitepartner_question', name)}${cost}`, this.tour.scope)
   }
 
   private async clickExpert(user: string | undefined): Promise<void> {
@@ -213,19 +216,25 @@ export class Partners {
   /** Undefined when it is still to be answered. */
   private async answerInvitation(from: string): Promise<'accept' | 'decline' | undefined> {
     const { tour } = this
-    const ask = () => this.showInvitation(from).promiseShow(tour.stage)
+    const price = () => entryPriceOf(tour.id)
+    let shown: Price | undefined
+    const ask = () => {
+      shown = price()
+      return this.showInvitation(from, shown).promiseShow(tour.stage)
+    }
     const answer = await front().open(ask, { within: tour.stage })
     if ((answer !== 'accept' && answer !== 'decline') || !(await ensureTourSession(tour))) return undefined
+    if (answer === 'accept' && !(await agreesTo(price, shown))) return undefined
     return (await tour.lobbyCall('answer', { from, answer })) && answer
   }
 
-  private showInvitation(from: string): BigWindow {
+  private showInvitation(from: string, price: Price | undefined): BigWindow {
     const { title } = this.tour.state.full
     return makeBigWindow(
       { repeatid: 'lobbyinvite', title: title ? asWritten(title) : '{Tournament}' },
       markup`<div class="column inviter">${person(from, { size: 96, caption: 'full' })}<p>{invitesinapair}</p></div>
         <div class="buttons"><button type="button" data-closeselect="decline">{Decline}</button>
-        <button type="button" class="primary" data-closeselect="accept">{Accept}</button></div>`,
+        <button type="button" class="primary" data-closeselect="accept">${withPrice('{Accept}', price)}</button></div>`,
     )
   }
 }
