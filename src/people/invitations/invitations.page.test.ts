@@ -211,8 +211,8 @@ test('the panel offers partners who are not invited yet, takes an invitation bac
 })
 
 test('looking for a partner, and answering a table', async () => {
-  wsGate.setLocal('event_57', { full: { fee: 50 } })
   void lookForPartner(57)
+  wsGate.setLocal('event_57', { full: { fee: 50 } })
   expect((await find('label:has([name=pays])')).textContent).toContain('50')
   await press('[name=pays]')
   await press('[data-closeselect=look]')

@@ -1,7 +1,7 @@
 import { asWritten, type Markup, markup } from '../../base/markup'
 import { phraseWith } from '../../base/text'
 import { payByCommand } from '../../core/commands/pay-once'
-import { agreesTo, entryPriceOf } from '../../core/entering'
+import { agreesTo, followTerms } from '../../core/entering'
 import { type Price, priceMarkup, withPrice } from '../../core/prices'
 import { User } from '../../core/users/user'
 import { commandLine, type Fields, single } from '../../gate/protocol/command-line'
@@ -34,9 +34,6 @@ const pays = (entry = '') => entry.split('/').includes('pays')
 const isTicked = (window: HTMLElement, name: string) => window.querySelector(`[name=${name}]:checked`) !== null
 const box = (name: string, text: Content, checked = false) =>
   markup`<label><input type="checkbox" name="${name}"${checked && markup` checked`}>${text}</label>`
-
-/** Whoever pays for the partner reads how much. */
-const withEntry = (caption: string, tourid: TourId) => withPrice(caption, entryPriceOf(tourid))
 
 async function tourWindow(repeatid: string, tourid: TourId, content: Markup) {
   await cssInject('invitations')
@@ -111,17 +108,21 @@ export async function confirmInvite({
   const [facts, conditions] = [window.querySelector('.undername')!, window.querySelector('.conditions')!]
   let fee = 0
   /** What the window says that an entry costs. */
-  let shown = entryPriceOf(tourid)
-  void send('check', {}, { shows: 'effects' }).then(reply => {
+  let shown: Price | undefined
+  const following = followTerms(String(tourid))
+  void Promise.all([send('check', {}, { shows: 'effects' }), following]).then(([reply, { price }]) => {
     fee = numberOf(reply.fee) ?? 0
-    shown = entryPriceOf(tourid)
+    shown = price
     setContent(facts, reply.failure ? '' : partnerFacts(reply))
     setContent(conditions, conditionsOf(reply, person, fee, shown))
     conditions.querySelector('button')?.focus()
   })
-  if ((await window.promiseShow()) !== 'confirm') return
+  const answer = await window.promiseShow()
+  const tour = await following
+  tour.release()
+  if (answer !== 'confirm') return
   const [ipayforpartner, iplay] = [isTicked(window, 'pay'), isTicked(window, 'iplay')]
-  if (ipayforpartner && !(await agreesTo(() => entryPriceOf(tourid), shown))) return
+  if (ipayforpartner && !(await agreesTo(() => tour.price, shown))) return
   const make = () => send('make', { ipayforpartner, iplay, ipaycrells: single(fee) }, { shows: 'reply' })
   if ((await payByCommand(`partner ${tourid} ${person.id}`, make)).ok) toast('{Invitationsent}')
 }
@@ -142,10 +143,12 @@ function conditionsOf(reply: Reply, person: User, fee: number, entry: Price | un
 export async function lookForPartner(tourid: TourId): Promise<void> {
   const mine = lookers(tourid).get(session.uid ?? '')
   const isLooking = mine !== undefined
+  const { price, release } = await followTerms(String(tourid))
+  release()
   const window = await tourWindow(
     'ilookforpartner',
     tourid,
-    markup`<p class="letsplay">{Lookingforpartner}</p>${box('pays', withEntry('{Payforpartner}', tourid), pays(mine))}<div class="buttons">${
+    markup`<p class="letsplay">{Lookingforpartner}</p>${box('pays', withPrice('{Payforpartner}', price), pays(mine))}<div class="buttons">${
       isLooking && markup`<button type="button" data-closeselect="stop">{Cancelrequest}</button>`
     }<button type="button" class="default" data-closeselect="look">${isLooking ? '{Change}' : 'Ok'}</button></div>`,
   )
