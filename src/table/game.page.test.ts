@@ -87,23 +87,38 @@ test('a private item opens only with the leave of the service', async () => {
   expect([table.sent, Vgame.find('gb12')]).toEqual([['type=askcome item=game_gb12'], undefined])
 })
 
-test('tables come and go with the list of my games; a finished one stays', async () => {
+function endPlays(): void {
+  wsGate.setLocal('_me', { plays: {} })
+  for (const vgame of Vgame.all()) vgame.release()
+}
+
+test('tables come and go with the list of my games; one whose end is told stays, and its next round calls', async () => {
   const finished = await makeTable({ records: { state: 'finished' } })
-  const running = await makeTable({ records: { state: 'play' } })
+  const lost = await makeTable({ records: { state: 'play' } })
+  const ending = await makeTable({ records: { state: 'play' } })
   await import('./open')
   tabStored.remove('view')
-  const plays = { game_71: { game: 'x.Y' }, game_72: { game: 'x.Y', withrobots: true } }
-  wsGate.setLocal('_me', { plays: { ...plays, [finished.game.vgame.item]: {}, [running.game.vgame.item]: {} } })
+  const mine = (...tables: (typeof finished)[]) => Object.fromEntries(tables.map(({ game }) => [game.vgame.item, {}]))
+  const tell = (plays: object) => wsGate.setLocal('_me', { plays })
+  onTestFinished(endPlays)
+  tell({ ...mine(finished, lost, ending), game_71: { game: 'x.Y' }, game_72: { game: 'x.Y', withrobots: true } })
   await expect.poll(() => Vgame.findGame('71')?.isActive).toBe(true)
-  wsGate.setLocal('_me', { plays: {} })
-  expect(Vgame.all()).toEqual([finished.game.vgame])
+
+  tell({})
+  await ending.feed({ state: 'finished' })
+  for (const { clock } of [lost, ending]) await clock.advance(3000)
+  expect([finished, lost, ending].map(({ game }) => game.DONE)).toEqual([false, true, false])
+
+  await finished.feed({ state: 'play' })
+  tell(mine(finished))
+  await expect.poll(() => finished.game.isActive).toBe(true)
 })
 
 test('after a reload the table that was in front comes back, of all my games', async () => {
   await import('./open')
   tabStored.set('view', 'game_73')
   wsGate.setLocal('_me', { plays: { game_73: {}, game_74: {} } })
-  onTestFinished(() => wsGate.setLocal('_me', { plays: {} }))
+  onTestFinished(endPlays)
   await Vgame.find('74')?.whenReady
   await expect.poll(() => Vgame.findGame('73')?.isActive).toBe(true)
 })

@@ -41,10 +41,15 @@ function kindOfPlay(game: string): string {
   return isValidType(kind) ? kind : 'game'
 }
 
+/** How a game has ended may be told after the list of games; after an outage it comes with all other records. */
+const RESULT_PATIENCE = 3000
+
 let knownPlays: readonly string[] = []
 /** Who plays there. */
 let player: string | undefined
 let isFirst = true
+/** Ends the tables that are no longer listed and may yet be told their result. */
+const endings = new Set<() => void>()
 
 /** Opens the tables that the user plays at, and drops those that the service no longer lists. */
 function followPlays(value: unknown): void {
@@ -52,30 +57,32 @@ function followPlays(value: unknown): void {
   // Only at the first telling, even if nothing is played yet: a game that begins later calls.
   const isArriving = isFirst && front().isArriving
   isFirst = false
-  // After a reload all games come at once, and the table that was in front stays there.
-  const viewed = knownPlays.length === 0 ? tabStored.get('view') : undefined
-  // Whoever is moved to another table sees that.
-  const isMoved = Object.keys(plays).some(item => !knownPlays.includes(item))
-  for (const item of knownPlays) if (!Object.hasOwn(plays, item)) drop(item, isMoved)
+  const former = knownPlays
   knownPlays = Object.keys(plays)
+  for (const item of former) if (!knownPlays.includes(item)) drop(item, former)
+  // Whoever plays on, or signs in next, is not kept at the last table.
+  if (player !== session.uid || knownPlays.some(item => !former.includes(item))) for (const end of endings) end()
   player = session.uid
   if (knownPlays.length === 0) {
     log('wakeLock release')
     void wakeLock.release()
     return
   }
-  const opened = knownPlays
-    .filter(item => !Vgame.find(item))
+  // The next round may be played at a table that is open since the last one.
+  const begun = knownPlays
+    .filter(item => !former.includes(item) || !Vgame.find(item))
     .map(item => {
       const { game, withrobots } = recordOf(plays[item])
       return { vgame: Vgame.set(item, kindOfPlay(textOf(game) ?? '')), withRobots: flagOf(withrobots) }
     })
   // There the tab bar finds a game that was never in front.
-  for (const { vgame } of opened) void vgame?.whenReady.then(game => game && swiper().keepBehind(game.holder))
-  if (opened.length === 0 || isArriving) return
+  for (const { vgame } of begun) void vgame?.whenReady.then(game => game && swiper().keepBehind(game.holder))
+  if (begun.length === 0 || isArriving) return
+  // After a reload all games come at once, and the table that was in front stays there.
+  const viewed = former.length === 0 && knownPlays.find(item => item === tabStored.get('view') && !isOver(item))
   // People wait, robots do not.
-  const urgent = (opened.findLast(({ withRobots }) => !withRobots) ?? opened[0])?.vgame
-  const chosen = viewed && knownPlays.includes(viewed) ? Vgame.find(viewed) : urgent
+  const urgent = (begun.findLast(({ withRobots }) => !withRobots) ?? begun[0])?.vgame
+  const chosen = viewed ? Vgame.find(viewed) : urgent
   void chosen?.whenReady.then(game => {
     if (game)
       front().expect(
@@ -86,18 +93,30 @@ function followPlays(value: unknown): void {
   })
 }
 
-function drop(item: string, isMoved: boolean): void {
+const isOver = (item: string) => Vgame.findGame(item)?.phase.isfinished === true
+
+function drop(item: string, former: readonly string[]): void {
   const vgame = Vgame.find(item)
   if (!vgame) return
   const { game } = vgame
-  if (game?.phase.isfinished) {
-    log(`vgame: ${item} gone from my plays — finished, table stays open`)
-    return
+  const owner = player
+  // Whoever is moved to another table sees that.
+  const isExpected = () =>
+    knownPlays.some(other => !former.includes(other)) || session.uid !== owner || game?.leaving.isWanted
+  const end = () => {
+    endings.delete(end)
+    if (knownPlays.includes(item)) return
+    if (isOver(item)) return log(`vgame: ${item} gone from my plays — finished, table stays open`)
+    log(`vgame: ${item} gone from my plays — dropping`)
+    const isTold = game && !isExpected()
+    vgame.release()
+    if (isTold) toast(`{Seatlost}: ${game.title.text || '{Table}'}`)
   }
-  log(`vgame: ${item} gone from my plays — dropping`)
-  const isExpected = isMoved || session.uid !== player || game?.leaving.isWanted
-  vgame.release()
-  if (game && !isExpected) toast(`{Seatlost}: ${game.title.text || '{Table}'}`)
+  if (!game || isOver(item) || isExpected()) end()
+  else {
+    endings.add(end)
+    game.scope.after(vgame.clock, RESULT_PATIENCE, end)
+  }
 }
 
 Object.assign(window, { kobrVgame: Vgame })

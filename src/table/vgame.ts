@@ -433,7 +433,9 @@ export class Vgame {
       return
     }
     if (status === 'DENIED') toast('{Accessdenied}')
-    else if (status === 'NOTFOUND') toast('{Gamenotfound}')
+    // Nobody misses the table of a former round.
+    else if (status === 'NOTFOUND' && !(this.game?.phase.isfinished && Vgame.otherPageShown(this)))
+      toast('{Gamenotfound}')
     this.release()
   }
 
