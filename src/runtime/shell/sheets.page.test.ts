@@ -33,10 +33,11 @@ test('the keyboard goes on where it was when a page comes back', () => {
   expect(document.activeElement).toBe(second)
 })
 
-test('a table that is left gives way to the room, not to the page of a tab or the menu beside it', () => {
+test('a table that is left gives way to the room, not to a former game, the page of a tab or the menu beside it', () => {
   const stack = new Sheets()
-  const [, table, room] = ['mobilepage', 'playarea', 'mainarea'].map(className => {
-    const page = Object.assign(document.createElement('div'), { className })
+  const [, , table, room] = ['mobilepage', 'former', 'playarea', 'mainarea'].map(className => {
+    const gameObject = { isOver: className === 'former' }
+    const page = Object.assign(document.createElement('div'), { className, gameObject })
     stack.addPage(page)
     return page
   })

@@ -155,9 +155,14 @@ export class Sheets {
     this.after = at < 0 ? undefined : pages[at + 1]
   }
 
-  /** Who follows the page in front: a place beside it, unless that has gone too. The pages of tabs are no places. */
+  /**
+   * Who follows the page in front: a place beside it, unless that has gone too. The pages of tabs are no places, and nobody
+   * leaves a table for the one of a former round.
+   */
   private neighbour(): Page | undefined {
-    const pages = this.allPages().filter(page => page !== this.current && !page.classList.contains('mobilepage'))
+    const places = this.allPages().filter(page => page !== this.current && !page.classList.contains('mobilepage'))
+    const alive = places.filter(page => !page.gameObject?.isOver)
+    const pages = alive.length > 0 ? alive : places
     return [this.before, this.after].find(page => page && pages.includes(page)) ?? pages[0]
   }
 
