@@ -303,7 +303,7 @@ test('what is over in the bridge edition leaves a way on: a table, a stay in ano
   await other.goto(addressOf('ozvena', '/me'))
   await other.getByRole('button', { name: 'Sign out' }).click()
   await friend.waitFor({ state: 'detached' })
-  expect(await page.locator('dialog[open]').count()).toBe(0)
+  await expect.poll(() => page.locator('dialog[open]').evaluateAll(all => all.map(each => each.id))).toEqual([])
 
   await enter()
   await page.route('**/token?grant_type=refresh_token', route => {
