@@ -336,8 +336,9 @@ test("an editor stores what its user has changed, and not another manager's chan
     await vi.waitUntil(() => !document.querySelector('dialog[open]'))
   }
   await store(checkMaxLimit(club()))
-  await store(baseTeamOptions(club()))
   expect(sent).toEqual([])
+  await store(baseTeamOptions(club()))
+  expect(sent.pop()).toMatchObject({ name: 'Night Owls' })
   await store(baseTeamOptions(club()), window => {
     partOf(window, '.clublogo img').dataset.value = 'a'.repeat(32)
   })

@@ -72,7 +72,6 @@ export async function baseTeamOptions(given: unknown): Promise<void> {
   const { value: picture } = image.dataset
   const fields = async () => {
     const [isNewPicture, isNewName] = [image.dataset.value !== picture, name.value !== name.defaultValue]
-    if (!isNewPicture && !isNewName) return undefined
     await Promise.race([club.refresh(), sleep(PATIENCE)])
     return {
       picture: isNewPicture ? image.dataset.value : (club.picture ?? picture),
