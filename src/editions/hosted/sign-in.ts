@@ -59,6 +59,8 @@ async function whileWaiting<T>(work: Promise<T>): Promise<T> {
 const wasReloaded = () =>
   performance.getEntriesByType('navigation').some(entry => (entry as PerformanceNavigationTiming).type === 'reload')
 
+const SIGN_OUT_MS = 1000
+
 /** Signing in through the hosted service: by a provider, anonymously, or with a reviewer's password. */
 export class HostedSignIn {
   private readonly auth: Supabase['auth']
@@ -73,10 +75,12 @@ export class HostedSignIn {
 
   start(testAccount: Credentials | undefined): void {
     this.auth.onAuthStateChange((event, hosted) => {
-      const isLost = event === 'SIGNED_OUT' && isPerson() && !hasSignedOut()
+      const wasPerson = event === 'SIGNED_OUT' && isPerson()
       if (event === 'SIGNED_OUT') this.anonymous = undefined
       mirrorSession(event, hosted)
-      if (isLost) void this.authorize(true, '{Signinended}')
+      // Another tab's sign-out is heard of before the device's storage shows here that the user wanted it.
+      if (wasPerson)
+        systemClock.after(SIGN_OUT_MS, () => isPerson() || hasSignedOut() || this.authorize(true, '{Signinended}'))
     })
     fillSlot('supaAuth', supaAuth)
     fillSlot('supaHadAccount', hadAccount)
