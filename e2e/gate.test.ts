@@ -100,8 +100,9 @@ test('who is refused for a while is signed in again by itself', async () => {
 test('the reader hears that the network is gone, and that it is back', async () => {
   const page = await enter()
   const notice = page.locator('.track_disconnected:visible')
+  // A network that has gone need not tell the open socket.
   await page.context().setOffline(true)
-  await house.service({ drop: true })
+  await page.clock.runFor(50_000)
   await notice.getByText('No network').waitFor()
   await rename('Bridge after all')
   await page.context().setOffline(false)
