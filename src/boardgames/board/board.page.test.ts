@@ -163,6 +163,24 @@ test('a choice of promotion stays open while all is told again, and closes with 
 })
 
 test.each([
+  ['that waits for its choice', 'P48 P8 K4', '48[56]', [48, 56]],
+  ['on its way', 'P48 P8 K4', '4[3,5]', [4, 3]],
+])('a move %s gives way to the one that was played on another device', async (_, figures, moves, taps) => {
+  const records = { game: CHESS, position: position(figures), move: { on: { moves } } }
+  const { table, surface, tap, offered } = await open(records)
+  const answer = Promise.withResolvers<Reply>()
+  table.reply = answer.promise
+  await offered()
+  tap(...taps)
+  expect(surface.boardPosition).not.toBe(records.position)
+  await table.feed({ figmove: '8-24' })
+  await table.feed({ move: '' })
+  answer.resolve({ ok: false })
+  await table.settle()
+  expect(surface.boardPosition).toBe(position('P48 P24 K4'))
+})
+
+test.each([
   [{ cells: [5, 6] }, ['5']],
   [{ denycells: [5] }, ['7']],
   [{ moves: '*' }, ['5', '7']],

@@ -6,9 +6,9 @@ import type { Routes } from '../../table/routes'
 import type Board from './board'
 import { cellOf } from './cells'
 import { type Fig, figOf } from './fig'
-import { rowOf } from './grid'
+import { cellFromToken, rowOf } from './grid'
 import { Promote } from './promote'
-import type { BOARD_RECORDS, Offer } from './records'
+import type { BOARD_RECORDS, FigMove, Offer } from './records'
 
 declare module '../../runtime/settings' {
   interface DeviceSettings {
@@ -28,6 +28,8 @@ export class Input implements Routes<typeof BOARD_RECORDS>, DragHooks {
   private openFor: string | undefined
   /** The position before a move that is shown but not confirmed. */
   private before: string | undefined
+  /** Whence and whither that move goes. */
+  private moved: readonly [from: number, to: number] = [-1, -1]
   /** The position for which a move was sent that has no answer yet. */
   private sentFor: string | undefined
   private readonly promote: Promote
@@ -54,6 +56,16 @@ export class Input implements Routes<typeof BOARD_RECORDS>, DragHooks {
     else this.endInput()
   }
 
+  /** Another device of the user, or the service for them, may have played something else than what is shown here. */
+  primeroute_figmove({ paths }: FigMove): void {
+    const { width } = this.board.surface
+    const isShown = paths.some(path => {
+      const cells = path.filter(token => /\d/.test(token)).map(token => cellFromToken(token, width))
+      return cells[0] === this.moved[0] && cells.at(-1) === this.moved[1]
+    })
+    if (!isShown) this.takeBack()
+  }
+
   route_figmove(): void {
     this.before = undefined
   }
@@ -75,6 +87,7 @@ export class Input implements Routes<typeof BOARD_RECORDS>, DragHooks {
     if (!fig || to === undefined || fig.cellNumber === to) return
     const from = fig.cellNumber
     this.before = surface.boardPosition
+    this.moved = [from, to]
     surface.movefig(from, to)
     if (!isChess || fig.type !== 'p' || rowOf(to, 8) % 7 !== 0) this.finish(`${from}-${to}`)
     else if (getAttr('askpromote') === false && !game.info.gameInfo.id.includes('GIVE'))
