@@ -35,10 +35,16 @@ function offer(moves: Record<string, string>, params: MoveParams = {}) {
     )
   input.startMove(params)
   const points = new Map(Object.entries(all).map(([id, element]) => [id, element.getBoundingClientRect()]))
-  const mouse = (type: string, id: string, shift = 0) => {
+  const mouse = (type: string, id: string, shift = 0, button = 0) => {
     const { x, y } = points.get(id)!
     return all[id]!.dispatchEvent(
-      new MouseEvent(type, { bubbles: true, cancelable: true, clientX: x + 20 + shift, clientY: y + 20 + shift }),
+      new MouseEvent(type, {
+        bubbles: true,
+        cancelable: true,
+        clientX: x + 20 + shift,
+        clientY: y + 20 + shift,
+        button,
+      }),
     )
   }
   const tap = (id: string) => ['mousedown', 'mouseup', 'click'].forEach(type => mouse(type, id))
@@ -92,6 +98,16 @@ test.each<[string, Record<string, string>, MoveParams, string, string]>([
   input.startMove({ fastmove: true })
   tap(last)
   expect(heard).toEqual([played])
+})
+
+test.each([
+  ['wheel', 1],
+  ['menu', 2],
+  ['way back', 3],
+  ['way forward', 4],
+])('the button for the %s plays nothing', (_, button) => {
+  const { heard, mouse } = offer({ a: 'x', b: 'x' }, { fastmove: true })
+  expect([mouse('mousedown', 'a', 0, button), mouse('mouseup', 'a', 0, button), heard]).toEqual([true, true, []])
 })
 
 test('a press that rolls a little, or ends on its own cell, is a tap', () => {

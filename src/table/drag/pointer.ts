@@ -69,7 +69,8 @@ function pointOf(event: Press): Point | undefined {
   return source && { x: source.clientX, y: source.clientY }
 }
 
-const isForPage = (event: Press) => ('touches' in event ? event.touches.length > 1 : event.button === 2)
+/** Two fingers zoom; beside the first button of a mouse there are those of the menu, of scrolling and of the way back. */
+const isForPage = (event: Press) => ('touches' in event ? event.touches.length > 1 : event.button !== 0)
 
 function touchstart(event: Press): void {
   const point = pointOf(event)
