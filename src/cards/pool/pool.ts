@@ -6,6 +6,7 @@ import { icon } from '../../runtime/icons'
 import { construct, html } from '../../runtime/kit/elements'
 import { dress } from '../../runtime/styles'
 import type { Game } from '../../table/game'
+import { ARROWS, getPosRelative } from '../../table/seats/positions'
 import { markOf, type PoolEntry, type PoolRecord, readPool } from './sheet'
 
 interface Block {
@@ -34,6 +35,7 @@ export default class Pool {
     game.panels.installLittle('pool', this, true)
     // The seats and their people may be told after the sheet.
     game.scope.add(game.watcher.watch('checkplayers', () => this.lastStr && this.draw()))
+    game.view.afterLayout.add(() => this.lastStr && this.draw())
   }
 
   parse(value: unknown): void {
@@ -76,7 +78,9 @@ export default class Pool {
       const known = player?.hiddenIdentity ? localizePlain(player.hiddenName) : (player?.nick ?? '')
       block.name.textContent = seat === seats.myPlace ? localizePlain('{You}') : known
       for (const [number, record] of records.entries()) {
-        if (drawRecord(block, number, record, records.length)) latestDeal = Math.max(latestDeal, record.lastDeal)
+        if (drawRecord(block, number, record)) latestDeal = Math.max(latestDeal, record.lastDeal)
+        const label = LABELS[number] ?? `{Whists} ${this.arrowTo([...sheet.seats.keys()], seat, number - 2)}`
+        block.records[number]!.element.dataset.label = localizePlain(label)
       }
     }
     for (const [seat, { holder }] of this.blocks) holder.hidden = !sheet.seats.has(seat)
@@ -93,6 +97,14 @@ export default class Pool {
     }
   }
 
+  /** Where on the sheet the player stands whom a seat's whists are written against: the next one first. */
+  private arrowTo(order: readonly number[], seat: number, steps: number): string {
+    const { view, seats } = this.game
+    const other = order[(order.indexOf(seat) + steps) % order.length]!
+    const position = getPosRelative(view.getpov, other, seats.maxPlayers)
+    return position ? ARROWS[position] : ''
+  }
+
   private blockOf(seat: number): Block {
     let block = this.blocks.get(seat)
     if (!block) {
@@ -105,13 +117,13 @@ export default class Pool {
 }
 
 /** Whether the record has changed. */
-function drawRecord(block: Block, number: number, { text, entries, last }: PoolRecord, count: number): boolean {
+function drawRecord(block: Block, number: number, { text, entries, last, lastDeal }: PoolRecord): boolean {
   const shown = (block.records[number] ??= { element: construct(`.pool_record[data-no=${number}]`, block.holder) })
   if (shown.text === text) return false
   const { element } = shown
-  const towards = number === 3 ? '←' : number === count - 1 ? '→' : '↑'
   shown.text = text
-  element.dataset.label = localizePlain(LABELS[number] ?? `{Whists} ${towards}`)
+  // A new game begins with an empty sheet.
+  if (lastDeal < 0) element.removeAttribute('marked')
   element.replaceChildren(...entries.flatMap(entry => [entryElement(entry), ' ']))
   if (number === 0) element.dataset.sign = last > 0 ? 'plus' : last < 0 ? 'minus' : ''
   return true
