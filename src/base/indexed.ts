@@ -1,3 +1,8 @@
+import { type Clock, sleep, systemClock } from './clock'
+
+/** After so long without an answer the database counts as empty, until it opens: some browsers never answer. */
+const PATIENCE = 5000
+
 /** A record's key: one text, or one for each of the fields that make it up. */
 export type StoreKey = string | string[]
 
@@ -17,12 +22,14 @@ export interface DatabasePlan {
 }
 
 /** Opens the database on first use and gives its stores by name. */
-export function database(plan: DatabasePlan): <T>(store: string) => ObjectStore<T> {
+export function database(plan: DatabasePlan, clock: Clock = systemClock): <T>(store: string) => ObjectStore<T> {
   let opening: ReturnType<typeof openDatabase> | undefined
+  let patience: Promise<'blocked'> | undefined
   /** The connection ends when another tab changes the database, and while a phone sleeps: the next use opens it again. */
   async function transact(store: string, mode: IDBTransactionMode, tries = 2): Promise<IDBObjectStore | undefined> {
+    if (!opening) patience = sleep(PATIENCE, clock).then(() => 'blocked')
     const current = (opening ??= openDatabase(plan))
-    const held = await current
+    const held = await Promise.race([current, patience])
     if (held === 'blocked') return undefined
     try {
       if (held) return held.transaction(store, mode).objectStore(store)
