@@ -3,7 +3,9 @@ import { tabStored } from '../base/storage'
 import { phraseWith } from '../base/text'
 import { User } from '../core/users/user'
 import { isGuest, session } from '../gate/session'
+import { phrases } from '../lang/active'
 import { localizePlain } from '../lang/phrases'
+import { kobrLang } from '../lang/start'
 import type { ChatLine } from './frame'
 
 declare module '../base/storage' {
@@ -19,7 +21,9 @@ const PAUSE = 2500
 export async function greet(isSeen: () => boolean, tell: (line: ChatLine) => void): Promise<void> {
   if (tabStored.get('welcomed')) return
   await sleep(PAUSE)
-  if (!isSeen()) return
+  await kobrLang.waitLanguage()
+  // A greeting in another language would stand there for good.
+  if (!isSeen() || phrases.isStopgap) return
   const name = await nameOfUser()
   tabStored.set('welcomed', '1')
   tell({ text: localizePlain(phraseWith('Welcomename', name || localizePlain('{guest}'))), system: true })

@@ -9,7 +9,7 @@ import type { StatusLine } from '../../panel/frame'
 import '../../people/person'
 import { construct } from '../../runtime/kit/elements'
 import { embedded, getHiresIcon } from '../../runtime/pictures/addresses'
-import { cssInject } from '../../runtime/styles'
+import { dress } from '../../runtime/styles'
 import { assist } from '../assist/assist'
 import { claimTab } from '../tab-cache'
 import { Composer } from './composer'
@@ -180,7 +180,7 @@ export class OzuChat extends HTMLElement {
     if (this.built) return this.built
     log('ozu-chat: built (upgrade complete)')
     assist.start()
-    void cssInject('chat')
+    dress(this, 'chat')
     this.classList.add('chat_area')
     const feed = new Feed({
       dataset: this.dataset,
