@@ -40,6 +40,8 @@ export function serveWishes(): void {
 function keepWindowHash(): void {
   const window = document.querySelector<HTMLElement>('dialog.bigwindow[open][data-modalhash]')
   if (window) tabStored.set('session_hash', window.dataset.modalhash ?? '')
+  // The page may have been left before, and come back from the browser's cache.
+  else tabStored.remove('session_hash')
 }
 
 /** "#…/simulation?deal=5" starts the edition's module of that name with {deal: "5"}. */
