@@ -2,6 +2,8 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
 import { leavePlace } from '../../base/place'
+import { setCatalog } from '../../core/catalog'
+import { gamesTable } from '../../core/games-table'
 import { goBack } from '../../core/places/back'
 import { core } from '../../core/state'
 import { session } from '../../gate/session'
@@ -120,6 +122,22 @@ test('pairs have their score on the badge, own side first; a field score goes be
   expect(scoreBadge.querySelector('.scorevalue')?.textContent).toBe('44%')
   await t.feed({ fieldscore: '', score: '6,3,2,1' })
   expect([scoreBadge.textContent, t.game.seats.players[2]?.elscore.textContent]).toEqual(['', '2'])
+})
+
+test('where everybody plays alone, equal scores make no pairs', async () => {
+  setCatalog(gamesTable)
+  onTestFinished(() => setCatalog())
+  const t = await table({}, { id: 'KING', type: 'king' })
+  t.game.setModule('cards', {})
+  await t.feed({ score: '-8,4,-8,4' })
+  const { areas, seats } = t.game
+  expect([areas.scoreBadge.textContent, ...seats.all.map(({ elscore }) => elscore.textContent)]).toEqual([
+    '',
+    '-8',
+    '4',
+    '-8',
+    '4',
+  ])
 })
 
 test('a title score stays through a change of players, until the next score', async () => {

@@ -2,6 +2,7 @@ import { markup } from '../../base/markup'
 import type { End } from '../../base/scope'
 import { isTestAudience } from '../../base/test-audience'
 import { phraseWith, signed } from '../../base/text'
+import { gamesCatalog } from '../../core/catalog'
 import { numberOf, readText, recordOf } from '../../gate/read'
 import { formatNumber } from '../../lang/region'
 import { rollNumber } from '../../runtime/animation/roll-number'
@@ -45,6 +46,11 @@ const tenths = (value: number): number => Math.round(value * 10) / 10
 const percentText = (value: number): string => `${formatNumber(tenths(value))}%`
 const inImps = (value: number) => markup`${signed(value)}<span class="scoreunit">IMP</span>`
 const arePairs = (score: readonly string[]) => score.length === 4 && score[0] === score[2] && score[1] === score[3]
+/** At king or hearts the players opposite each other have the same score by chance. */
+const isForFourAlone = (id: string): boolean => {
+  const { players, pairs } = gamesCatalog.get(id) ?? {}
+  return players === 4 && !pairs
+}
 
 /** The score of the game: at the seats, or on the badge. */
 export class Scores implements Routes<typeof RECORDS> {
@@ -194,8 +200,8 @@ export class Scores implements Routes<typeof RECORDS> {
     const { score, isRolling } = this
     const isBlank = score.every(entry => !Number(entry) && (entry === '' || entry === '0'))
     const isDuel = seats.maxPlayers === 2 && !info.ispoker && info.gameInfo.type !== 'chio' && !kind.nickScoreOn
-    const isPair =
-      !isBlank && newLayout && module === 'cards' && (isDuel || (seats.maxPlayers === 4 && arePairs(score)))
+    const haveSides = seats.maxPlayers === 4 && arePairs(score) && !isForFourAlone(info.gameInfo.id)
+    const isPair = !isBlank && newLayout && module === 'cards' && (isDuel || haveSides)
     if (this.fieldText === null && !this.hasTitle) {
       const me = Math.max(0, seats.myPlace)
       const line = [...score.slice(me), ...score.slice(0, me)].slice(0, arePairs(score) ? 2 : undefined)
