@@ -67,6 +67,8 @@ export class Invitation {
       Invitation.drop(id)
       return undefined
     }
+    const known = registry.get(id)
+    if (known && isOnOtherTerms(record, known.full)) known.remove()
     const isForeign = sender.uin !== session.uid && recipient.uin !== '' && recipient.uin !== session.uid
     const invitation = registry.get(id) ?? (isForeign ? undefined : new Invitation(record))
     if (!invitation) return undefined
@@ -168,6 +170,11 @@ export class Invitation {
     Bus.fire('invitationschanged')
   }
 }
+
+/** Somebody invites anew, and pays less or more than before. A record that only tells what became of it has no place. */
+const isOnOtherTerms = (record: InvitationRecord, former: InvitationRecord) =>
+  record.data.id !== undefined &&
+  (['payforpartner', 'paycrells', 'choosesFee', 'iplay'] as const).some(term => record[term] !== former[term])
 
 /** One of them waits until the user is free for its window, or for its answer. */
 let isAnnouncing = false

@@ -95,6 +95,17 @@ test('an invitation to a tournament names the entry, and what was not to be chos
   await lastSent('invite id=tourpair.58.18.17 viewed=1 action=accept fee=0')
 })
 
+test('whoever is invited anew on other terms reads those', async () => {
+  const invitation = { id: 'tourpair.60.18.17', isfriend: 1, data: { id: 'tour_60' } }
+  Invitation.set({ ...invitation, payforpartner: 1 })
+  await find('#invitationpopup[open] .terms > span')
+  Invitation.set({ id: invitation.id, viewed: 0 })
+  expect(Invitation.find(invitation.id)?.full.payforpartner).toBe(true)
+  Invitation.set(invitation)
+  await expect.poll(async () => (await find('#invitationpopup[open] .entryfee')).textContent).toContain('?')
+  expect(document.querySelector('#invitationpopup .terms > span')).toBeNull()
+})
+
 test('what has begun while the price was on its way is not covered by the invitation', async () => {
   Invitation.set({ id: 'tourpair.59.18.17', isfriend: 1, data: { id: 'tour_59' } })
   await new Promise(resolve => Bus.delay(resolve as () => void))
