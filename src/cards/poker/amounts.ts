@@ -20,9 +20,9 @@ export function shownNumber(amount: number, { big, blindScale }: Scale): number 
 /** The same as a text, with the reader's decimal sign. */
 export const shownText = (amount: number, scale: Scale): string => localDecimals(String(shownNumber(amount, scale)))
 
-/** What a button that pays says: exact in the currency. */
-export const priceText = (amount: number, scale: Scale): string =>
-  `${shownText(amount, scale)}${scale.blindScale ? ' BB' : ''}`
+/** What a button that pays says: no chip less than it costs, also in big blinds. */
+export const priceText = (amount: number, { big, blindScale }: Scale): string =>
+  blindScale && big ? `${localDecimals(String(toHundredths(amount / big)))} BB` : localDecimals(String(amount))
 
 /** An amount, or a word and an amount ("raise 300"), as the user likes to see it. `isPrice`: not shortened to "5K". */
 export function getShow(value: string | number, scale: Scale, numeric = false, isPrice = false): string {
@@ -34,7 +34,8 @@ export function getShow(value: string | number, scale: Scale, numeric = false, i
   if (!amount) return text
   if (numeric || text !== given) return shownText(amount, scale)
   const prefix = Number(text) ? '' : `${word} `
-  return prefix + (scale.blindScale || isPrice ? priceText(amount, scale) : prettyCrells(amount))
+  if (isPrice) return prefix + priceText(amount, scale)
+  return prefix + (scale.blindScale ? `${shownText(amount, scale)} BB` : prettyCrells(amount))
 }
 
 const downTo = (amount: number, step: number) =>

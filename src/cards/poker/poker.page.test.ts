@@ -230,7 +230,7 @@ it("suggests each offer's own amount until the user has chosen one", async () =>
 
 it.each([3, 4, 5, 6, 7, 8])('nothing covers a bet on a phone with %i players', async count => {
   const players = ['103:Me', ...Array.from({ length: count - 1 }, (_, at) => `${201 + at}:P${at}`)].join()
-  const bets = Array<string>(count).fill('raise 120').join()
+  const bets = Array<string>(count).fill('raise All-In 222000').join()
   const records = { ...SEATED, game: { ...GAME, sides: 9 }, players, bets, indeal: 0, dealerbutton: 1 }
   const { t, poker } = await makePoker({ width: 375, height: 740, records })
   await t.feed({ flops: ['s2d3c4h5h6'] })

@@ -67,11 +67,10 @@ function readAction(raw: unknown): SeatAction | undefined {
 }
 
 /** "raise 60", "60" or "raise All-In 500". */
-export function readBet(entry: string): { action: string; amount: string } {
+export function readBet(entry: string): { action: string; amount: string; isAllIn: boolean } {
   const words = entry.trim().split(' ')
-  const last = words.at(-1)!
-  const amount = entry.includes('All-In') && last !== 'All-In' ? `All-In ${last}` : last
-  return { action: words.length > 1 ? words[0]! : 'bet', amount }
+  const amount = words.at(-1)!
+  return { action: words.length > 1 ? words[0]! : 'bet', amount, isAllIn: words.slice(0, -1).includes('All-In') }
 }
 
 /** "Pair%20of%20aces[Low%208]": what has won, and what has not. */

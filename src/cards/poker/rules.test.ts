@@ -20,12 +20,13 @@ it.each([
   ['7400', { big: undefined, blindScale: true }, '7400'],
 ])('shows %s', (value, scale, text) => expect(getShow(value, scale)).toBe(text))
 
-it('shortens no price', () => {
+it('rounds and shortens no price', () => {
   expect(['5499', 'Call 5499', '12.49'].map(price => getShow(price, MONEY, false, true))).toEqual([
     '5499',
     'Call 5499',
     '12.49',
   ])
+  expect(getShow('249', BLINDS, false, true)).toBe('12.45 BB')
 })
 
 it('shows an amount with the reader’s decimal sign', () => {
@@ -61,8 +62,8 @@ it('offers each fast amount once, the pot first', () => {
 
 it('reads bets and combinations, also broken ones', () => {
   expect(['raise All-In 500', '20'].map(readBet)).toEqual([
-    { action: 'raise', amount: 'All-In 500' },
-    { action: 'bet', amount: '20' },
+    { action: 'raise', amount: '500', isAllIn: true },
+    { action: 'bet', amount: '20', isAllIn: false },
   ])
   expect(['Two%20pairs[Low]', '100%'].map(readCombine)).toEqual([
     { win: 'Two pairs', lose: 'Low' },

@@ -33,6 +33,8 @@ export class SeatBox {
   readonly box = construct('.poker-player.display_none')
   readonly hand: Cardholder
   private readonly elbet = construct('.play_bet.display_none')
+  private readonly elbetKind = construct('span.poker-allin', this.elbet)
+  private readonly elbetAmount = construct('span', this.elbet)
   private readonly elcombine = construct('.poker-combine.fade')
   private shownBet = ''
   private readonly timers = new Map<Element, End>()
@@ -123,9 +125,10 @@ export class SeatBox {
     this.shownBet = entry
     void makeVisible(this.elbet, entry)
     if (!entry) return
-    const { action, amount } = readBet(entry)
+    const { action, amount, isAllIn } = readBet(entry)
     this.elbet.setAttribute('pokeraction', action)
-    this.poker.money.draw(this.elbet, amount)
+    this.elbetKind.textContent = isAllIn ? 'All-In ' : ''
+    this.poker.money.draw(this.elbetAmount, amount)
   }
 
   showBubble(action: string): void {
