@@ -8,7 +8,7 @@ import { construct } from '../../runtime/kit/elements'
 import { iconButton, person, put } from '../drawing'
 import type { DirectorTools } from './director'
 import type { PrizeLine } from './prize'
-import { isFinished, isRegistration, isRunning, isWaiting, phaseLabel } from './rules'
+import { clockMoment, isFinished, isRegistration, isRunning, isWaiting, phaseLabel } from './rules'
 import { Sharing } from './sharing'
 import type { Tournament } from './tournament'
 import type { PageViews } from './views'
@@ -18,7 +18,7 @@ const LAST_CALL = 120_000
 const LOOK_EVERY = 5000
 
 /** Milliseconds until the clock's checkpoint; below zero when it has passed, or when there is none. */
-export const timeLeft = ({ state, clock }: Tournament): number => state.checkPoint + env.TIMESERVERDIFF - clock.now()
+export const timeLeft = ({ state, clock }: Tournament): number => clockMoment(state) + env.TIMESERVERDIFF - clock.now()
 
 /** Phase, clock, counts and the controls beside them; under them the organiser's short word. */
 export class HeadLine {
@@ -69,8 +69,9 @@ export class HeadLine {
     this.line.classList.toggle('registered', state.isConfirmed)
     put(this.phase, phaseLabel(state))
     this.phase.classList.toggle('shining', isRegistration(state) && left > 0 && left < LAST_CALL)
-    this.time.hidden = !state.checkPoint || isFinished(state)
-    const wanted = { to: String(state.checkPoint || ''), dir: this.time.hidden ? '0' : 'auto' }
+    const moment = clockMoment(state)
+    this.time.hidden = !moment || isFinished(state)
+    const wanted = { to: String(moment || ''), dir: this.time.hidden ? '0' : 'auto' }
     for (const [name, value] of Object.entries(wanted))
       if (this.clock.dataset[name] !== value) this.clock.dataset[name] = value
     put(this.link, this.views.link)

@@ -4,6 +4,7 @@ import { bySystem, modelName, robotFace } from './robot-names'
 import {
   backLocation,
   canRegNow,
+  clockMoment,
   directorTools,
   entryPrice,
   myPlace,
@@ -75,6 +76,13 @@ test.each<[Records, string, boolean]>([
   [{ phase: 'cancelled' }, '{Tournamentcancelled}', true],
 ])('%j is labelled "%s", own page: %s', (records, label, preview) => {
   expect([phaseLabel(stateOf(records)), showsPreview(stateOf(records))]).toEqual([label, preview])
+})
+
+test("a round's clock counts to its end, whether that or the tournament's start is told first", () => {
+  const moments = { timestart: 1_999_990_000, timer: { until: 1_999_999_000, round: 2 } }
+  for (const records of [moments, Object.fromEntries(Object.entries(moments).reverse())]) {
+    expect(clockMoment(stateOf({ ...records, phase: 'play' }))).toBe(1_999_999_000_000)
+  }
 })
 
 test('my place comes from the standings, else from the placing', () => {

@@ -10,6 +10,13 @@ export const isFinished = ({ phase }: Phased): boolean => phase === 'finished' |
 export const isPause = ({ phase, isBreak }: Phased): boolean => phase === 'pause' || isBreak
 export const isRunning = (state: Phased): boolean => ['play', 'playing'].includes(state.phase) || isPause(state)
 
+/**
+ * What the clock counts to, ms by the service's clock; 0: nothing. The start is still told while the rounds run, before or
+ * after the end of the round.
+ */
+export const clockMoment = (state: TourState): number =>
+  isRunning(state) ? Math.max(state.startsAt, state.stageEnds) : state.checkPoint
+
 /** Whether the tournament is still to come, runs or is over. */
 export const stageOf = (state: Phased): 'coming' | 'running' | 'over' =>
   isWaiting(state) ? 'coming' : isFinished(state) ? 'over' : 'running'

@@ -29,8 +29,11 @@ export interface TourState {
   /** A break between rounds, and the round behind it. */
   isBreak: boolean
   nextRound: string
-  /** What the clock counts to, ms by the service's clock; 0: nothing. */
+  /** The moment that was told last, ms by the service's clock; 0: none. */
   checkPoint: number
+  /** The tournament's start, and the end of its stage. */
+  startsAt: number
+  stageEnds: number
   /** Undefined until the service has said it. */
   canReg: boolean | undefined
   /** Registration has been open while the head watched. */
@@ -92,6 +95,8 @@ export const newState = (id: string): TourState => ({
   isBreak: false,
   nextRound: '',
   checkPoint: 0,
+  startsAt: 0,
+  stageEnds: 0,
   canReg: undefined,
   wasInRegistration: false,
   canRestore: false,
@@ -121,7 +126,11 @@ export const newState = (id: string): TourState => ({
   canRegisterTeam: undefined,
 })
 
-const moment = (value: unknown) => (numberOf(value) ? { checkPoint: checkMS(numberOf(value)!) } : {})
+const moment = (name: 'startsAt' | 'stageEnds') => (value: unknown) => {
+  const time = checkMS(numberOf(value) ?? 0)
+  return time ? { checkPoint: time, [name]: time } : {}
+}
+const endOfStage = moment('stageEnds')
 
 /** What each record of the topic changes. */
 const RECORDS: Readonly<Record<string, (value: unknown, state: TourState) => Partial<TourState>>> = {
@@ -141,11 +150,11 @@ const RECORDS: Readonly<Record<string, (value: unknown, state: TourState) => Par
       round: readText(round) || state.round,
       isBreak: kind === 'break',
       nextRound: readText(next),
-      ...moment(until),
+      ...endOfStage(until),
     }
   },
-  timestart: moment,
-  time: moment,
+  timestart: moment('startsAt'),
+  time: endOfStage,
   canreg: value => ({ canReg: flagOf(value) }),
   canrestore: value => ({ canRestore: Boolean(value) }),
   limits: value => ({ limits: readLimits(value) }),
