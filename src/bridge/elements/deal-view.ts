@@ -10,7 +10,7 @@ import './auction-view'
 import { fire, takeOverProperties, writeData } from './common'
 import './deal-diagram'
 import { type DoubleDummy, doubleDummyTable, type Par, parLine, protocolRow, summary } from './deal-view-parts'
-import { groupProtocols, type Protocol, type ProtocolRow, type Viewer } from './protocol-list'
+import { groupProtocols, type Protocol, type ProtocolRow, signature, type Viewer } from './protocol-list'
 import { parseInitial, type SeatName, seatIndex } from './seats'
 
 export { parseInitial, prettyContract, seatIndex }
@@ -97,8 +97,10 @@ export class DealView extends HTMLElement {
     this.asked.delete(id)
     for (const protocol of this.record?.protocols ?? []) {
       if (protocol.id !== id) continue
+      const before = signature(protocol)
       if ((protocol.tricks ?? '') === '' && typeof protocol.result === 'string') protocol.tricks = protocol.result
       Object.assign(protocol, details, { detailed: !!details })
+      if (protocol.mine && signature(protocol) !== before) this.redrawList()
     }
     this.fillDiagram()
   }
@@ -182,6 +184,17 @@ export class DealView extends HTMLElement {
     const rows = this.rows.map((row, index) => protocolRow(row, index, data))
     setContent(this.list, isEmpty ? markup`<p class="dv_empty">{Nothingfound}</p>` : markup`${rows}`)
     this.list.classList.toggle('spinner', !!data.loading)
+  }
+
+  /** The selection stays with its protocol, wherever that stands now. */
+  private redrawList(): void {
+    const held = [this.selected, this.remembered].map(index => this.rows[index ?? -1]?.protocol)
+    this.drawList(this.record!)
+    const [selected, remembered] = held.map(
+      protocol => protocol && this.rows.findIndex(({ members }) => members.includes(protocol)),
+    )
+    Object.assign(this, { selected, remembered })
+    this.showSelection()
   }
 
   private select(index: number | undefined): void {

@@ -60,7 +60,8 @@ export const tricksText = ({ tricks, result }: Protocol): string =>
 export const isOwn = ({ mine, players }: Protocol, uid: string | undefined): boolean =>
   mine ?? (!!uid && !!players?.some(id => String(id) === uid))
 
-const signature = (protocol: Protocol): string =>
+/** What its row tells of a protocol. */
+export const signature = (protocol: Protocol): string =>
   [
     protocol.contract?.toLowerCase(),
     seatIndex(protocol.declarer),

@@ -29,6 +29,11 @@ export class DealHistory {
     if (row.no !== undefined) this.rows.set(id, { ...row, id })
   }
 
+  renew(id: number, row: ServedRow): void {
+    const known = this.rows.get(id)
+    if (known) this.rows.set(id, { ...known, ...row, id })
+  }
+
   private async loadPages(): Promise<void> {
     for (let page = 0; page < PAGES_IN_ONE_LOAD; page++) {
       const reply = await this.ask('tableprotos', { table: this.tableRef(), after: this.lastPaged || undefined })

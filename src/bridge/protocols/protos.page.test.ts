@@ -83,6 +83,25 @@ test('the field of a deal that the user has left does not stand under the next o
   expect(scores()).toEqual([620, -110])
 })
 
+test('an earlier deal shows what its result is by now', async () => {
+  const row = { id: 904, no: 4, brief: '4SS=', score: 620, result: [], dealset: 57 }
+  const others = [{ id: 950, brief: '4SS+1', score: 650, result: [-1] }]
+  const { feed, protos } = await bridgeTable(call => {
+    if (call.startsWith('tableprotos')) return { rows: call.includes('after') ? [] : [row] }
+    return call.startsWith('protos ')
+      ? { deal: { cards: DEAL }, rows: others }
+      : { proto: { ...row, brief: '4SS-1', score: -100, result: [-12] } }
+  })
+  await feed({ lastdeal: LAST })
+  await protos.openDealView()
+  await protos.openDealView(904)
+  const shown = () => [...(view()?.querySelectorAll('.dv_row') ?? [])].map(({ textContent }) => textContent)
+  // East counts a director's correction and the comparison with the other room the other way round.
+  await expect.poll(shown).toEqual(['●4♠\uFE0E←-1100+12', expect.stringContaining('+1-650')])
+  await protos.openDealView()
+  await expect.poll(() => view()?.data?.deals?.[0]).toMatchObject({ title: '4♠ S -1' })
+})
+
 test('an earlier deal that cannot be had says so', async () => {
   const rows = [{ id: 904, no: 4, brief: '4SS=', score: 620, dealset: 57 }]
   const { feed, protos } = await bridgeTable(call => (call.startsWith('tableprotos') ? { rows } : { ok: false }))

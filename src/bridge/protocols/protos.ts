@@ -223,6 +223,10 @@ export class DealProtos {
     const reply = await this.ask('proto', { id })
     if (!view.isConnected) return
     if (reply?.ok === false) toast(textOf(reply.error) || '{Noprotocoldetails}')
-    view.setProto(id, reply && reply.ok !== false ? readSingleRow(reply) : undefined)
+    const row = reply && reply.ok !== false ? readSingleRow(reply) : undefined
+    // The history was read once: since then a director may have corrected the deal, or others have played it.
+    if (row) this.history.renew(id, row)
+    // Its score is in the unit of the field.
+    view.setProto(id, row && { ...row, ...(row.mscore !== undefined && { unit: undefined }) })
   }
 }
