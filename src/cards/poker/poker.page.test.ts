@@ -2,6 +2,7 @@ import { expect, it, onTestFinished, vi } from 'vitest'
 import { Bus } from '../../base/bus'
 import { fillSlot } from '../../base/slots'
 import { stored } from '../../base/storage'
+import type { Reply } from '../../gate/types'
 import { wsGate } from '../../gate/ws-gate'
 import { isVisible } from '../../runtime/kit/elements'
 import { watchPresses } from '../../runtime/kit/press'
@@ -149,6 +150,21 @@ it('offers chips to an empty stack until a buy succeeds, and takes a refused tic
   t.reply = { ok: false, error: 'Closed for today' }
   await press('[name=askbuy]')
   expect(told.mock.lastCall?.[0]).toEqual(t.reply)
+})
+
+it('takes the offer of chips also where each answer is later than the next bet', async () => {
+  const { t, find, moves } = await makePoker()
+  const offer = Promise.withResolvers<Reply>()
+  t.reply = offer.promise
+  for (const cash of ['1000,,0', '980,,0', '960,,0']) {
+    await t.feed({ cash })
+    await t.clock.advance(2500)
+  }
+  t.reply = new Promise(() => {})
+  await t.feed({ cash: '940,,0' })
+  offer.resolve({ min: 400, max: 2000, value: 1000, precision: 1, avail: 5000 })
+  await t.settle()
+  expect([isVisible(find('.poker-buy')), moves().length]).toEqual([true, 4])
 })
 
 it('leaves the amount that is being typed alone while others bet, and a closed panel closed', async () => {

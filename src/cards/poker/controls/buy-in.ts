@@ -21,8 +21,10 @@ export class BuyIn implements PokerRoutes {
   private readonly available = construct('span.poker-available')
   private readonly go = construct('button[name=buy_go][pokercolor=call]', () => void this.buyNow())
   private readonly picker: AmountPicker
-  /** When the ask that has no answer yet was sent. */
+  /** When the last ask that has no answer yet was sent. */
   private askedAt: number | undefined
+  /** An offer that was asked for before the last one does not open the panel. */
+  private closings = 0
   private autoBuyUntil = 0
   private lastOwnCash = 0
   /** The user has closed the panel: until their stack or seat changes, only they open it again. */
@@ -80,9 +82,10 @@ export class BuyIn implements PokerRoutes {
     if (force) this.isDeclined = false
     if (((seats.mycash > 0 || this.isDeclined) && !force) || isAsking) return undefined
     this.askedAt = now
+    const { closings } = this
     const offer = await game.commands.send('move', 'webaskbuy', { within: game.scope })
     // A buy changes the stack, which asks again: that offer must not open the panel that the buy has closed.
-    if (this.askedAt !== now) return undefined
+    if (this.closings !== closings) return undefined
     this.askedAt = undefined
     const range = readRange(offer)
     // The stack may have been told after the seat.
@@ -104,6 +107,7 @@ export class BuyIn implements PokerRoutes {
   }
 
   hideBuy(): void {
+    this.closings++
     this.askedAt = undefined
     void hide(this.panel)
   }
