@@ -107,6 +107,30 @@ it('counts a press on the amount that was just chosen, and none that was meant f
   expect(moves()).toEqual(['bet 1234', 'call'])
 })
 
+it('takes no Enter for a raise whose amount nobody has read', async () => {
+  const { t, find, moves } = await makePoker()
+  const field = find('[name=bet_amount]')
+  const enter = (isRead: boolean) => {
+    t.game.areas.playArea.toggleAttribute('data-unread', !isRead)
+    field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }))
+  }
+  const type = (value: string) => Object.assign(field, { value }).dispatchEvent(new Event('input'))
+  const offer = { fold: 1, callcheck: 'Check', raise: 333, slider: SLIDER }
+  await t.feed({ flops: ['sahkd2'], move: offer })
+  type('700')
+  await t.feed({ flops: ['sahkd2c7'] })
+  enter(false)
+  expect(moves()).toEqual([])
+  type('800')
+  enter(false)
+  await t.settle()
+  await t.clock.advance(600)
+  await t.feed({ flops: ['sahkd2c7c8'], move: { ...offer, raise: 400 } })
+  enter(true)
+  await t.settle()
+  expect(moves()).toEqual(['bet 800', 'bet 400'])
+})
+
 it('takes one decision a turn, and the next also while the last has no answer', async () => {
   const { t, press, moves } = await makePoker()
   t.reply = new Promise(() => {})

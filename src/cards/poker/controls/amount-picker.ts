@@ -16,6 +16,8 @@ export class AmountPicker {
   private range: AmountRange | undefined
   /** The field holds what somebody is typing: "7" of 750. */
   private isTyping = false
+  /** The amount is the proposal for a new decision. */
+  private isProposed = false
 
   constructor(
     kind: 'bet' | 'buy',
@@ -34,8 +36,8 @@ export class AmountPicker {
       this.isTyping = false
       this.set(this.amount)
     }
-    field.onkeydown = ({ key }) => void (key === 'Enter' && this.typed !== undefined && hooks.onenter())
-    slider.onkeydown = ({ key }) => void (key === 'Enter' && hooks.onenter())
+    field.onkeydown = ({ key }) => void (key === 'Enter' && this.typed !== undefined && this.enter())
+    slider.onkeydown = ({ key }) => void (key === 'Enter' && this.enter())
   }
 
   /** The amount as a button says it: exact in the currency. */
@@ -46,6 +48,7 @@ export class AmountPicker {
   /** Proposes an amount for a new decision. */
   offer(range: AmountRange | undefined, amount: number): void {
     this.isTyping = false
+    this.isProposed = true
     this.renew(range, amount)
   }
 
@@ -89,8 +92,14 @@ export class AmountPicker {
     return readAmount(this.field.value, { min: Number(this.slider.min) }).value
   }
 
+  /** An Enter that was meant for the amount of the last street finds a proposal that nobody has read yet. */
+  private enter(): void {
+    if (!this.isProposed || !this.field.closest('[data-unread]')) this.hooks.onenter()
+  }
+
   private take(shown: number, source: HTMLInputElement): void {
     if (!this.range) return
+    this.isProposed = false
     this.chosen = amountOf(shown, this.range, this.scale, source === this.slider)
     this.set(this.chosen, source)
   }
