@@ -18,7 +18,7 @@ test('a guest raises in big blinds, reloads, plays the hand out and sees it agai
 
   await page.locator('.myself .play_cash').click()
   await page.locator('[betname="All-In"]').click()
-  expect(await raise.textContent()).toBe('Raise 99 BB')
+  expect(await raise.textContent()).toBe('Raise 98.72 BB')
   await raise.click()
   await expect.poll(() => sent).toContain('move bet 1234')
 
