@@ -64,11 +64,16 @@ test('the list keeps at most 300 lines while the reader is at its end, and the p
   expect([texts().length, list.scrollTop]).toEqual([260, place])
 })
 
-test('a new connection repeats the lines of a busy chat, and none is shown twice', async () => {
+test('a new connection repeats the lines of a busy chat: none is shown twice, and what was deleted meanwhile goes', async () => {
   const { chat, say, texts } = open()
   for (let id = 1; id <= 200; id++) await say({ id, no: id, text: `line ${id}` })
-  wsGate.feed(`LIST ${chat.dataset.channel}.message -seq=1 [{"f":"18::Boris","id":1,"no":1,"text":"line 1"}]\n`)
+  const repeated = [
+    { f: '18::Boris', id: 1, no: 1, text: 'line 1' },
+    { f: '18::Boris', id: 200, no: 200, text: '', type: 'deleted' },
+  ]
+  wsGate.feed(`LIST ${chat.dataset.channel}.message -seq=1 ${JSON.stringify(repeated)}\n`)
   expect(texts()).toHaveLength(200)
+  expect(texts().at(-1)).not.toBe('line 200')
 })
 
 test('what was said at a table before the reader came, or while the line was down, stands in its place, once', async () => {

@@ -63,6 +63,8 @@ export class Feed {
       // History may reach further back than the memory for duplicates.
       const isSeen = this.seen.has(entry) || (isPast && isNamedAmong(entry, this.list.lines))
       this.seen.add(entry)
+      // It may have been deleted while there was no line to tell it.
+      if (isSeen && entry.type === 'deleted') this.edit(entry.id)
       if (isSeen) return false
     }
     this.show(entry, isPast, at)
