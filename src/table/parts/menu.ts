@@ -153,7 +153,9 @@ export class Menu {
     if (!roles.isAdmin) return
     if (!tourid) {
       if (await askConfirm('{Deletetable_question}', this.game.scope)) await commands.send('deletetable_confirmed')
-    } else if (await askConfirm(`🔥 ${info.isvugraph ? '{Vugraph}. ' : ''}{Removal}: ${tourid}`, this.game.scope)) {
+    } else if (
+      await askConfirm(`🔥 ${info.isvugraph ? '{Vugraph}. ' : ''}{Tournament_removal}: ${tourid}`, this.game.scope)
+    ) {
       await API('/tourdelete', { tourid })
     }
   }
