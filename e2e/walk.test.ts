@@ -56,15 +56,16 @@ test.each([
 })
 
 test('a table opens on a click, has an address of its own, and leads back', async () => {
+  // The hall's own tables come and go while the page is read.
+  await house.service({ table: { id: 9100, game: 'preferans', title: 'Slow evening', still: true } })
   const page = await house.visit('/pref')
-  const tile = tiles(page).first()
-  const name = await tile.locator('.title').textContent()
-  await tile.click()
-  await page.locator('.playarea .tablename', { hasText: name ?? '-' }).waitFor()
-  expect(new URL(page.url()).pathname).toMatch(/^\/g\/\d+$/)
+  const name = { hasText: 'Slow evening' }
+  await tiles(page).filter(name).click()
+  await page.locator('.playarea .tablename', name).waitFor()
+  expect(new URL(page.url()).pathname).toBe('/g/9100')
 
-  const other = await house.openTab(page.context(), new URL(page.url()).pathname)
-  await other.locator('.playarea .tablename', { hasText: name ?? '-' }).waitFor()
+  const other = await house.openTab(page.context(), '/g/9100')
+  await other.locator('.playarea .tablename', name).waitFor()
 
   await page.goBack()
   await hasTitle(page, 'Preferans')

@@ -173,6 +173,8 @@ export class Tables implements Area {
       return made
     }, wish.id)
     const host = this.open(table, { ...wish, hurry: wish.hurry ?? this.hurry })
+    // Whoever shall find it may be a while on the way.
+    this.followedAt.set(host, this.service.clock.now() + ABANDONED)
     const seats = wish.seats ?? []
     this.wishes.set(table.id, {
       seats: [...seats.keys()].filter(seat => seats[seat] === 'visitor'),

@@ -34,7 +34,7 @@ function openTable(wish: TableWish) {
 
 const guest = () => service.accounts.guestOf('1f3a5b7c').uid
 
-it.each(HOSTED_GAMES)('robots play $name to its end', { timeout: 60_000 }, async ({ name }) => {
+it.each(HOSTED_GAMES)('robots play $name to its end', async ({ name }) => {
   const { clock, host, outcomes, follow } = openTable({ game: name, hurry: true })
   const watcher = follow('')
   host.seatRobots()
@@ -61,6 +61,19 @@ it('seats a guest, tells the moves to their seat alone, and keeps the position f
   expect(follow('').last('position')![28]).toBe('P')
   await clock.advance(2000)
   expect(follow(guest()).last('move')).toContain('"color":"w"')
+})
+
+it('keeps a table for whoever is on the way to it, and closes it when they have gone', async () => {
+  const { clock, host } = openTable({ game: 'chess' })
+  const isOpen = () => service.world.tables.has(host.table.id)
+  await clock.advance(300_000)
+  const reader = { uid: ANNA, hear: () => {} }
+  service.topics.follow(host.table.item, reader)
+  await clock.advance(10_000)
+  service.topics.forget(reader)
+  expect(isOpen()).toBe(true)
+  await clock.advance(40_000)
+  expect(isOpen()).toBe(false)
 })
 
 it('closes the move of a resigned backgammon game, and leaves that of the next one open', async () => {
