@@ -1,5 +1,4 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
-import { messageOf } from '../src/base/failure'
 import { CONTROL_PATH, control } from './control'
 import { isLocalHost, readHost } from './hosts'
 import { sendJson } from './http'
@@ -33,7 +32,7 @@ export async function answerHttp(
     if (!isAuthorized(service, path, question)) sendJson(response, { error: 'notauthorized' })
     else sendJson(response, answer ? await answer({ ...question, path }) : { error: '#unknown' })
   } catch (error) {
-    service.fault(`POST ${path}: ${messageOf(error)}`)
+    service.unanswered(request, `POST ${path}`, error)
     sendJson(response, { error: '#badrequest' })
   }
   return true

@@ -1,6 +1,8 @@
-import { connect as dial } from 'node:net'
+import { IncomingMessage, ServerResponse } from 'node:http'
+import { connect as dial, Socket } from 'node:net'
 import { afterEach, expect, it } from 'vitest'
 import { WebSocket } from 'ws'
+import { answerHttp } from './api'
 import { Clubs } from './areas/clubs/clubs'
 import { type RunningService, startService } from './start'
 
@@ -166,6 +168,20 @@ it('stays up whatever it is sent, and takes no websocket of a foreign page', asy
   const client = await connect(gate)
   client.send('constructor', '__proto__', 'SUBSCRIBE core')
   await client.line('TOPIC core SUBSCRIBED')
+})
+
+it('blames nobody for a page that closed while it asked', async () => {
+  const { service } = await start()
+  const ask = async (end: (request: IncomingMessage) => unknown) => {
+    const given = { method: 'POST', url: '/_api/get_head', headers: { 'content-type': 'application/json' } }
+    const request = Object.assign(new IncomingMessage(new Socket()), given)
+    const answered = answerHttp(service, request, new ServerResponse(request))
+    end(request)
+    await answered
+    return service.faults
+  }
+  expect(await ask(request => request.destroy(new Error('aborted')))).toEqual([])
+  expect(await ask(request => request.push('{') && request.push(null))).toHaveLength(1)
 })
 
 it('fails on demand', async () => {

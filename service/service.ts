@@ -136,7 +136,7 @@ export class Service {
     answerHttp(this, request, response).then(
       isAnswered => isAnswered || next(),
       error => {
-        this.fault(`${request.url}: ${messageOf(error)}`)
+        this.unanswered(request, request.url ?? '', error)
         if (!response.headersSent) response.writeHead(500)
         response.end()
       },
@@ -151,6 +151,11 @@ export class Service {
   fault(text: string): void {
     this.faults.push(text)
     this.options.log?.(`fault of the client: ${text}`)
+  }
+
+  /** What could not be answered is the client's fault, unless the page has gone while it asked. */
+  unanswered({ errored }: IncomingMessage, what: string, error: unknown): void {
+    if (!errored) this.fault(`${what}: ${messageOf(error)}`)
   }
 
   /** Why the person cannot follow the topic; undefined when they can. */
