@@ -35,10 +35,10 @@ export class Tournaments implements Area {
   readonly answers: Answers = { '/tour/*': ({ path }) => this.archive(path.slice('/tour/'.length)) }
 
   readonly controls: Controls = {
-    /** `{tourStep: {id: 77, steps: 2}}`: what is due next happens now. */
+    /** `{tourStep: {id: 77, steps: 2}}`: what is due next happens now, and what follows it an hour later. */
     tourStep: ({ id, steps = 1 }: { id: number; steps?: number }) => {
       const tour = this.find(id)!
-      for (let step = 0; step < steps; step++) tour.advance(this.service.clock.now(), this.random)
+      for (let step = 0; step < steps; step++) tour.advance(this.service.clock.now() + HOUR_MS, this.random)
       this.publish(tour)
     },
     /** `{tourRound: 81}`: a round of this endless tournament begins and lasts for an hour. */
