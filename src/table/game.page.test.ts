@@ -231,6 +231,8 @@ test('a press that was meant for a button which a record has taken off does not 
   watchPresses(scope)
   const table = await makeTable({ uid: '11', records: { ...PLAYING, undo: 1 } })
   const { undo, say } = table.game.areas.buttons
+  // Nobody has meant a button that was not shown yet.
+  await new Promise(requestAnimationFrame)
   const { left, top } = undo.getBoundingClientRect()
   const press = () =>
     say.dispatchEvent(new PointerEvent('click', { bubbles: true, detail: 1, clientX: left + 5, clientY: top + 5 }))

@@ -32,20 +32,22 @@ export async function makeCards(type: string, sides: number, options: TestTableO
   const players = PLAYERS.slice(4 - sides).join()
   const table = await makeTable({ uid: '103', ...options, records: { game, players, state: 'cardplay' } })
   // The table loads its kind by itself, and the first time that takes a while.
-  const cards = await vi.waitUntil(() => table.game.kind instanceof Cards && table.game.kind, { timeout: 30_000 })
+  const cards = await vi.waitUntil(() => table.game.kind instanceof Cards && table.game.kind)
   cards.reveal.revealFirstFrame('notest')
   await table.feed(options.records ?? {})
   const rest = () =>
     vi.waitFor(
       async () => {
         const before = cards.layoutRects()
+        // The table hears of its new size in the frame that shows it.
+        await new Promise(shown => requestAnimationFrame(() => setTimeout(shown)))
         cards.layoutStep('test')
         await table.settle()
         const isBusy = [...cards.table.allCardHolders].some(holder => holder.layoutPending)
         for (const card of cards.holders.cards.allSet) for (const flight of card.getAnimations()) flight.finish()
         if (isBusy || cards.layoutRects() !== before) throw new Error('The table still moves')
       },
-      { timeout: 30_000, interval: 1 },
+      { interval: 1 },
     )
   return Object.assign(table, { cards, rest })
 }
