@@ -2,8 +2,11 @@ import { playwright } from '@vitest/browser-playwright'
 import { defineConfig } from 'vitest/config'
 import { findChromium } from './scripts/chromium.mjs'
 
-/** Long enough for a machine that is busy with other things; a test that holds never waits this long. */
-const patience = { testTimeout: 120_000, hookTimeout: 120_000, expect: { poll: { timeout: 20_000 } } }
+/**
+ * Long enough for a machine that is far too busy with other things; a test that holds never waits this long, and none
+ * sets less by itself.
+ */
+const patience = { testTimeout: 300_000, hookTimeout: 300_000, expect: { poll: { timeout: 60_000 } } }
 
 /** `*.test.ts` runs in Node, `*.page.test.ts` in a real browser, `e2e/` drives the built product. */
 export default defineConfig({

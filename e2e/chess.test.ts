@@ -32,9 +32,7 @@ const drawn = (page: Page) =>
     .locator('.fig.moving:not(.eated, .display_none)')
     .evaluateAll(all => all.map(fig => `${fig.dataset.figcode} ${fig.style.transform}`).sort())
 
-test('two people play a whole game with the mouse, through a refusal and a dropped connection, and a third watches', {
-  timeout: 120_000,
-}, async () => {
+test('two people play a whole game with the mouse, through a refusal and a dropped connection, and a third watches', async () => {
   const { id, page: white, sent } = await openTable(house, { game: 'chess', seats: ['visitor', 'visitor'] })
   await white.locator('.boardplayer [mine]').first().waitFor()
   const { page: black } = await joinTable(house, id)

@@ -52,8 +52,7 @@ test('the founder chooses a stored event, then types a hand, and is dealt it', a
 })
 
 test('a teacher uploads a file to the library, and its boards keep their dealer and vulnerability', async () => {
-  const page = await house.browser.newPage({ locale: 'en-US' })
-  page.on('pageerror', error => house.errors.push(error.message))
+  const page = await house.blankPage()
   await page.goto(`${house.address.replace('ludrano', 'ozvena')}/play`)
   await page.locator('ozu-tableitem').first().waitFor()
   await page.evaluate('ensureSession()')
@@ -67,7 +66,6 @@ test('a teacher uploads a file to the library, and its boards keep their dealer 
   await page.getByText('Own boards').waitFor()
   await page.locator('[data-action=sitrobots]').first().click()
   await page.locator('ozu-compass[data-value=all][data-dealer=s i]').waitFor()
-  await page.context().close()
 })
 
 test('a file with the results of several tables is browsed by board, protocol and pair', async () => {

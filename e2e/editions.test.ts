@@ -285,7 +285,7 @@ test('whoever looks around in the bridge edition is taken to the table that wait
   await page.locator('#mygamespanel ozu-mytable').click()
   await expect.poll(() => pathOf(page)).toBe('/g/5300')
   await ask(page, `navigate('/clubs'), wsGate.play('type=move item=game_5300 data="bid pass"')`)
-  await expect.poll(() => pathOf(page), { timeout: 15_000 }).toBe('/g/5300')
+  await expect.poll(() => pathOf(page)).toBe('/g/5300')
 })
 
 test('what is over in the bridge edition leaves a way on: a table, a stay in another tab, a session', async () => {

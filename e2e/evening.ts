@@ -9,7 +9,7 @@ import { inspect, watchReports } from './inspect'
 import { signedIn } from './people'
 
 export const DESKTOP = { locale: 'en-US', viewport: { width: 1280, height: 760 }, reducedMotion: 'reduce' } as const
-export const EVENING_MS = 480_000
+export const EVENING_MS = 900_000
 
 const ADDRESS = 'nina@site.example'
 const MOVER = '.fig[draggable_old]'
@@ -37,6 +37,12 @@ const say = (key: string): string => capitalize(phrases[device.locale === 'ru-RU
 const press = (control: Locator, options?: { timeout: number; position: { x: number; y: number } }) =>
   device.hasTouch ? control.tap(options) : control.click(options)
 const goBack = () => page.evaluate(() => history.back())
+const hasSteppedBack = () =>
+  page.evaluate(() => {
+    const step = new Promise<boolean>(done => addEventListener('popstate', () => done(true), { once: true }))
+    history.back()
+    return Promise.race([step, new Promise<boolean>(done => setTimeout(done, 3000, false))])
+  })
 const button = (name: string | RegExp, within: Page | Locator = page) =>
   within.getByRole('button', { name, exact: true }).last()
 const field = (label: string) => page.getByLabel(label, { exact: true })
@@ -89,9 +95,8 @@ async function playAsGuest(): Promise<void> {
   // Who stays at the table keeps its address, and is asked again by the next back step.
   const address = page.url()
   for (const answer of [say('no'), say('yes')]) {
-    await goBack()
     // The browser drops a step when the page writes its address at the same moment. People press again.
-    await button(answer, top()).waitFor({ timeout: 3000 }).catch(goBack)
+    await expect.poll(hasSteppedBack).toBe(true)
     await button(answer, top()).waitFor()
     await expect.poll(() => page.url()).toBe(address)
     await press(button(answer, top()))

@@ -22,7 +22,7 @@ test('whoever was away a moment sees the same tables as a newcomer, each once', 
   for (const tables of [90, 150]) {
     await house.service({ drop: true })
     await house.service({ crowd: { tables, perSecond: 0.001, plain: true } })
-    await expect.poll(async () => new Set((await hall(page)).tables).size, { timeout: 15_000 }).toBe(tables)
+    await expect.poll(async () => new Set((await hall(page)).tables).size).toBe(tables)
   }
   // The list tells no places: each table tells its own, the newest the first one.
   const places = async () => (await hall(page)).tables.map(id => -Number(id?.split('_')[1]))
@@ -54,7 +54,5 @@ test("a room's own page fills the screen", async () => {
   const full = { id: 'room_77', title: 'Rules', hall: 'home', bgurl: '/favicon.svg' }
   await house.service({ set: { topic: 'room_77', record: 'full', value: full } })
   const page = await house.visit('/77')
-  await expect
-    .poll(async () => (await page.locator('.preview').boundingBox())?.height, { timeout: 15_000 })
-    .toBeGreaterThan(780)
+  await expect.poll(async () => (await page.locator('.preview').boundingBox())?.height).toBeGreaterThan(780)
 })

@@ -24,6 +24,9 @@ export interface House {
   close(): Promise<void>
 }
 
+/** As long as a poll waits. */
+const PATIENCE = 60_000
+
 /** People read what has just changed before they press it, and other presses do not count: the browser waits too. */
 function readFirst(): void {
   const sheet = new CSSStyleSheet()
@@ -48,6 +51,7 @@ export async function openHouse(browserFlags: string[] = []): Promise<House> {
     browser.newContext({ locale: 'en-US', viewport: { width: 1440, height: 900 }, ...options })
   const newPage = async (context: BrowserContext) => {
     const page = await context.newPage()
+    page.setDefaultTimeout(PATIENCE)
     await page.addInitScript(readFirst)
     return page.on('pageerror', error => errors.push(error.stack ?? error.message))
   }

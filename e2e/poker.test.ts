@@ -4,7 +4,7 @@ import { openTable } from './tables'
 
 const house = houseOfTests()
 
-test('a guest raises in big blinds, reloads, plays the hand out and sees it again', { timeout: 90_000 }, async () => {
+test('a guest raises in big blinds, reloads, plays the hand out and sees it again', async () => {
   const { page, sent } = await openTable(house, { game: 'poker2', seats: ['visitor', 'robot'], setup: '1234,2000 / 1' })
   const raise = page.locator('[name=bet_go]')
   const ownCards = page.locator('.solid_card[data-owner="0"]')
@@ -28,7 +28,7 @@ test('a guest raises in big blinds, reloads, plays the hand out and sees it agai
   expect(await page.locator('.protobigwindow .poker-player.visible').count()).toBe(2)
 })
 
-test('a guest without chips buys some, and the offer does not come back', { timeout: 60_000 }, async () => {
+test('a guest without chips buys some, and the offer does not come back', async () => {
   const seats = ['visitor', ...Array<string>(5).fill('robot')]
   const { page, sent } = await openTable(house, { game: 'poker', seats, setup: '0', hurry: false })
   await page.locator('[name=buy_amount]').fill('777')
@@ -41,9 +41,7 @@ test('a guest without chips buys some, and the offer does not come back', { time
   expect(await page.locator('.poker-buy').isVisible()).toBe(false)
 })
 
-test('a guest drags cards into the lines of open-face poker, takes them back, and ends the deal', {
-  timeout: 90_000,
-}, async () => {
+test('a guest drags cards into the lines of open-face poker, takes them back, and ends the deal', async () => {
   const { page, sent } = await openTable(house, { game: 'openface', seats: ['visitor', 'robot'] })
   const cardsOf = (holder: string) => page.locator(`.solid_card[data-owner="${holder}"]`)
   const drag = async (line: string, count: number) => {
@@ -70,9 +68,7 @@ test('a guest drags cards into the lines of open-face poker, takes them back, an
   expect(sent).toEqual(expect.arrayContaining([expect.stringMatching(/^move ..:0_2$/), 'move drop *', 'move done']))
 })
 
-test('on a phone no decision covers what could be pressed before, and open Omaha hands stay on the screen', {
-  timeout: 60_000,
-}, async () => {
+test('on a phone no decision covers what could be pressed before, and open Omaha hands stay on the screen', async () => {
   const seats = ['visitor', ...Array<string>(5).fill('robot')]
   const viewport = { width: 390, height: 750 }
   const { page, set } = await openTable(house, { game: 'poker', seats }, { viewport, hasTouch: true, isMobile: true })
@@ -116,9 +112,7 @@ test('on a phone the open Omaha hands beside the common cards leave them in view
   await expect.poll(gaps).toBeGreaterThan(0)
 })
 
-test("a club's table shows its emblem before any play, and asks its questions in the middle", {
-  timeout: 60_000,
-}, async () => {
+test("a club's table shows its emblem before any play, and asks its questions in the middle", async () => {
   const { page } = await openTable(house, { game: 'poker', seats: ['visitor', 'robot'], record: { team_id: 12 } })
   await page.locator('.poker-logo.visible').waitFor()
   const question = page.locator('.poker-view .movecontrols button:visible').first()

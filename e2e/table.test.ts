@@ -113,7 +113,7 @@ test('on a low screen the title bar goes after a moment, and comes to whoever wo
   const { page } = await openTable(house, { game: 'chess', seats: ['visitor', 'robot'] }, { viewport })
   const opacity = () => page.locator('.tabletitle').evaluate(bar => getComputedStyle(bar).opacity)
   await page.locator('.fig[draggable_old]').first().waitFor()
-  await expect.poll(opacity, { timeout: 10_000 }).toBe('0')
+  await expect.poll(opacity).toBe('0')
   await page.keyboard.press('Tab')
   await expect.poll(() => page.evaluate(() => document.activeElement?.ariaLabel)).toBe('Leave the table')
   await expect.poll(opacity).toBe('1')

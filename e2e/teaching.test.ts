@@ -78,7 +78,7 @@ test('a problem shows one hand and a question, as a picture, until Escape', asyn
   await page.evaluate('window.requestIdleCallback = task => setTimeout(task, 400, { timeRemaining: () => 50 })')
   await page.locator('.tablemenu:visible').click()
   await page.getByText('Share', { exact: true }).click()
-  await page.locator('.tempcanvas canvas').waitFor({ timeout: 90_000 })
+  await page.locator('.tempcanvas canvas').waitFor()
   expect([await open.count(), await page.locator('.auction.centered .call').allTextContents()]).toEqual([13, ['?']])
   const boxes = await page
     .locator('.playzone .solid_card[data-suit]:visible, .auction.centered')

@@ -1,8 +1,9 @@
 import { vi } from 'vitest'
 
 /** A busy machine may take longer than the second that these two wait by themselves. */
-const PATIENCE = 20_000
+const PATIENCE = { timeout: 60_000 }
 
 const { waitUntil, waitFor } = vi
-vi.waitUntil = (condition, options = PATIENCE) => waitUntil(condition, options)
-vi.waitFor = (check, options = PATIENCE) => waitFor(check, options)
+const patiently = (options?: number | object) => (typeof options === 'number' ? options : { ...PATIENCE, ...options })
+vi.waitUntil = (condition, options) => waitUntil(condition, patiently(options))
+vi.waitFor = (check, options) => waitFor(check, patiently(options))

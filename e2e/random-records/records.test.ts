@@ -79,7 +79,7 @@ async function expectSameDrawing(view: View): Promise<void> {
     if (ought.length < 3) return ['nothing is drawn']
     return [...only(is, ought).map(line => `stray ${line}`), ...only(ought, is).map(line => `missing ${line}`)]
   }
-  await expect.poll(difference, { interval: 100, timeout: 40_000 }).toEqual([])
+  await expect.poll(difference, { interval: 100 }).toEqual([])
   expect(house.errors.splice(0)).toEqual([])
 }
 
@@ -145,7 +145,7 @@ describe.each(SEEDS)('seed %i', seed => {
     const line = `${root} .message_text`
     const shown = async () => (await fed.locator(line).allTextContents()).filter(text => texts.includes(text))
     await house.service({ drop: true, say: texts.slice(0, 2).map(say) })
-    await expect.poll(shown, { timeout: 40_000 }).toEqual(texts.slice(0, 2))
+    await expect.poll(shown).toEqual(texts.slice(0, 2))
     // Private lines that the damage made the client ask for may come at any time, also after the third.
     await fed.locator(line).evaluateAll(all => all.forEach(each => each.classList.add('earlier')))
     await house.service({ say: say(texts[2]) })

@@ -181,7 +181,7 @@ describe("the user's records", () => {
     for (const [event, value] of Object.entries({ close: { code: 1006 }, auth: { ok: true } }))
       for (const [name, listener] of on.mock.calls) if (name === event) (listener as (value: object) => void)(value)
     expect(kobrCore.getMyTeam(12)).toBe('c$USD20')
-    await expect.poll(() => kobrCore.getMyTeam(12), { timeout: 5000 }).toBeUndefined()
+    await expect.poll(() => kobrCore.getMyTeam(12)).toBeUndefined()
   })
 })
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { generate, request } from './dds'
 
-test('the page’s worker deals boards and solves them', { timeout: 30_000 }, async () => {
+test('the page’s worker deals boards and solves them', async () => {
   const deals = await generate({ distribution: { 'n.hcp': '15-17', 'n.distribution': 'bal' }, count: 2 })
   if ('error' in deals) throw new Error(deals.message)
   const [{ n, e, s, w } = {}] = deals.boards

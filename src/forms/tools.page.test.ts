@@ -9,7 +9,7 @@ beforeAll(() => startActions())
 afterEach(() => closeBigWindows())
 
 const find = <T extends HTMLElement = HTMLInputElement>(selector: string) =>
-  vi.waitUntil(() => document.querySelector<T>(`dialog[open] ${selector}`), 10_000)
+  vi.waitUntil(() => document.querySelector<T>(`dialog[open] ${selector}`))
 const press = async (selector: string) => (await find(selector)).click()
 async function type(name: string, value: string): Promise<void> {
   const field = await find(`[name="${name}"]`)

@@ -206,7 +206,7 @@ test('friends who went while there was no line are not shown as online', async (
   }
   happens('close', { code: 1006 })
   happens('auth', { ok: true })
-  await expect.poll(() => panel.friends.dataset.count, { timeout: 5000 }).toBe('')
+  await expect.poll(() => panel.friends.dataset.count).toBe('')
   on.mockRestore()
 })
 

@@ -51,7 +51,7 @@ test('the text index finds parts of words in any order, numbers only as typed', 
   await vi.waitFor(() => {
     type(view, 'ильню 2025 убок')
     expect(seen(view)).toBe('b')
-  }, 10_000)
+  })
   type(view, '')
   expect(seen(view)).toBe('a,b')
 })
@@ -60,7 +60,7 @@ test('no more than the maximum is chosen', async () => {
   const [window, view] = makeSelectWindow({ multiselect: true, max: 2, selectText: 'Take' })
   view.parse('1 2 3')
   const chosen = chosenIds(window, view)
-  await vi.waitUntil(() => window.open, 10_000)
+  await vi.waitUntil(() => window.open)
   const button = window.querySelector<HTMLElement>('.doselect')!
   card(view, '2').click()
   expect(button.textContent).toBe('Take: Boris')

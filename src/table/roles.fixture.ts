@@ -216,7 +216,7 @@ export function testRoles(trial: Trial): void {
       fresh.set(name, await atRest())
       vgame.release()
     }
-  }, 300_000)
+  })
 
   test.each(names.slice(1).map((name, at) => [name, names.slice(0, at + 1)] as const))(
     'a table changes with the role: %s, and to and fro %j',

@@ -37,18 +37,14 @@ it.each([
   [preferans, 3],
   [durak, 2],
   [durak, 3],
-])(
-  'robots make only legal moves, and finish game %#',
-  (game, seats) => {
-    for (let seed = 0; seed < 12; seed++) {
-      const table = open(game, seats, undefined, seed)
-      let steps = 0
-      while (table.goOn() && steps < 5000) steps++
-      expect(steps).toBeLessThan(5000)
-    }
-  },
-  30_000,
-)
+])('robots make only legal moves, and finish game %#', (game, seats) => {
+  for (let seed = 0; seed < 12; seed++) {
+    const table = open(game, seats, undefined, seed)
+    let steps = 0
+    while (table.goOn() && steps < 5000) steps++
+    expect(steps).toBeLessThan(5000)
+  }
+})
 
 describe('bridge', () => {
   const DEAL = 't98.akq.a53.kq42 765.j76.qjt.jt98 akqj2.t98.k42.a3 43.5432.9876.765'

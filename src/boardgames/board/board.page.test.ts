@@ -42,7 +42,7 @@ async function open(records: Record<string, unknown>, options: TestTableOptions 
       table.sent
         .flatMap(line => /type=(?:move|modpos).*data="(.*)"/.exec(line)?.slice(1) ?? [])
         .map(decodeURIComponent),
-    offered: () => vi.waitUntil(() => surface.mainboard.querySelector('[draggable_old]'), 20_000),
+    offered: () => vi.waitUntil(() => surface.mainboard.querySelector('[draggable_old]')),
   }
 }
 
@@ -218,7 +218,7 @@ test.each([
     const { table, tap, data, surface, board } = await open(records)
     const answer = Promise.withResolvers<Reply>()
     table.reply = answer.promise
-    if (taps.length > 1) await vi.waitUntil(() => surface.mainboard.querySelector('[draggable_old]'), 20_000)
+    if (taps.length > 1) await vi.waitUntil(() => surface.mainboard.querySelector('[draggable_old]'))
     const isOpen = () => board.panel.hasAttribute('on')
     tap(...taps)
     const { position: before, move } = records

@@ -50,5 +50,5 @@ testRoles({
           inquiry: { caption: 'Again?' },
         }
       : { resign: 1 },
-  ready: game => vi.waitUntil(() => game.module === 'board', { timeout: 30_000 }),
+  ready: game => vi.waitUntil(() => game.module === 'board'),
 })

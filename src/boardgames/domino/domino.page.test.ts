@@ -12,7 +12,6 @@ import '../../styles/cards.css'
 import '../../styles/domino.css'
 
 const OFFER = { on: { plno: 0, cards: '35:1,46:0' }, doubles: 0 }
-const PATIENCE = { timeout: 20_000 }
 
 async function open(sides = 2, uid = '101') {
   pretendSheet()
@@ -30,7 +29,7 @@ async function open(sides = 2, uid = '101') {
     return [...domino.panel.querySelectorAll<HTMLElement>('.tailmove.shown')].map(target => target.dataset.bone).sort()
   }
   await table.feed({ move: OFFER })
-  await expect.poll(shownTargets, PATIENCE).toEqual(['53', '64'])
+  await expect.poll(shownTargets).toEqual(['53', '64'])
   const moves = () => table.sent.flatMap(line => /data="(.*)"/.exec(decodeURIComponent(line))?.[1] ?? [])
   const hand = () =>
     domino.holders
@@ -63,7 +62,7 @@ it('lays my bone at once, knows its echo, and offers the next targets', async ()
   expect([domino.scoreGain(0, 5), domino.scoreGain(0, 0)]).toEqual([table.game.newLayout, false])
   await table.feed({ dominomove: { plno: 0, tail: 1, bone: '53', length: 2 } })
   await table.feed({ move: { on: { plno: 0, cards: '46:0' }, doubles: 2 } })
-  await expect.poll(shownTargets, PATIENCE).toEqual(['64'])
+  await expect.poll(shownTargets).toEqual(['64'])
   expect([domino.tails.bones, domino.play.twoDoubles.checkVisibility()]).toEqual([[['56'], ['53']], true])
   await table.feed({ dominomove: { plno: 1, tail: 1, bone: '52', length: 2 } })
   expect(moves()).toEqual(['35 1', 'checkposition'])
@@ -73,7 +72,7 @@ it('keeps an offer open when the bone that led to it is told afterwards', async 
   const { table, domino, shownTargets, moves } = await open()
   await table.feed({ move: { on: { plno: 0, cards: '46:0' } } })
   await table.feed({ dominomove: { plno: 1, tail: 1, bone: '52', length: 2 } })
-  await expect.poll(shownTargets, PATIENCE).toEqual(['64'])
+  await expect.poll(shownTargets).toEqual(['64'])
   domino.tails.target(0).holder.click()
   expect(moves()).toEqual(['46 0'])
 })
@@ -92,7 +91,7 @@ it('leaves a newer offer open when a bone of the last one is refused late', asyn
   await table.feed({ move: { on: { plno: 0, cards: '46:0' }, doubles: 2 } })
   answer.resolve({ ok: false })
   await table.settle()
-  await expect.poll(shownTargets, PATIENCE).toEqual(['64'])
+  await expect.poll(shownTargets).toEqual(['64'])
   expect(domino.play.twoDoubles.checkVisibility()).toBe(true)
 })
 
@@ -115,7 +114,7 @@ it('takes a refused bone back, and offers it again', async () => {
   const { table, domino, shownTargets, moves, hand } = await open()
   table.reply = { ok: false }
   domino.tails.target(1).holder.click()
-  await expect.poll(shownTargets, PATIENCE).toEqual(['53', '64'])
+  await expect.poll(shownTargets).toEqual(['53', '64'])
   expect([moves(), domino.tails.bones, hand()]).toEqual([
     ['35 1', 'checkposition'],
     [['56'], []],

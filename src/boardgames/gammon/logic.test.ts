@@ -160,7 +160,7 @@ function summarise(ways: Hop[][], name: (pips: number) => number) {
 }
 
 describe('against every order of the dice', () => {
-  it.each(['short', 'hyper', 'nack', 'tapa', 'long', 'crazy'])('%s', { timeout: 30_000 }, rules => {
+  it.each(['short', 'hyper', 'nack', 'tapa', 'long', 'crazy'])('%s', rules => {
     const random = dice(rules.charCodeAt(0))
     for (let n = 0; n < 200; n++) {
       const drawn = drawCase(rules, random)

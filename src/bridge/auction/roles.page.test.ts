@@ -67,7 +67,7 @@ testRoles({
       : { [`${name}_hand`]: DEAL[Number(name)], ...(name === '2' && OFFERS) },
   async ready(game) {
     pretendSheet()
-    const cards = await vi.waitUntil(() => game.kind instanceof Cards && game.kind, { timeout: 30_000 })
+    const cards = await vi.waitUntil(() => game.kind instanceof Cards && game.kind)
     cards.reveal.revealFirstFrame('notest')
   },
 })

@@ -10,12 +10,12 @@ test("a form's stored conditions show again and come back changed, in the strict
     { 'n.hcp': '12+', 'n.s': '=5', vul: 'ew', ...unknown },
     { changeonly: true, button: '{Change}' },
   )
-  await expect.poll(() => part('[name="n.hcp.min"]')?.value, { timeout: 10_000 }).toBe('12')
+  await expect.poll(() => part('[name="n.hcp.min"]')?.value).toBe('12')
   part('[name="e.h.max"]')!.value = '2'
   part('[data-do=main]')!.click()
   expect(await changed).toEqual({ 'n.hcp': '12+', 'n.s': '=5', 'e.h': '0-2', vul: 'ew', ...unknown })
   const dropped = setupDistribution({}, { deal: true })
-  await expect.poll(() => part('[name="n.hcp.min"]')?.value, { timeout: 10_000 }).toBe('')
+  await expect.poll(() => part('[name="n.hcp.min"]')?.value).toBe('')
   part('.sim')!.closest('dialog')!.close()
   expect(await dropped).toBeNull()
 })

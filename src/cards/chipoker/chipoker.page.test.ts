@@ -34,7 +34,7 @@ it('lets a move be confirmed when enough is placed, and takes back what is refus
   const t = await makeTable({ uid: '103', records: { game: GAME, players: '101:Ann,103:Me' } })
   const chio = new Chipoker(t.game)
   await t.feed({ move: { on: { hand: 1, cards: 'sa,hk,dq', keep: 1 } } }, 1)
-  await expect.poll(() => t.game.input.dragInfo?.active, { timeout: 10_000 }).toBe(true)
+  await expect.poll(() => t.game.input.dragInfo?.active).toBe(true)
   const { lines, moveBox } = chio.areas[1]!
   const done = chio.panel.querySelector<HTMLButtonElement>('[name=domove]')!
   const place = async (code: string) => {
@@ -62,7 +62,7 @@ it('leaves a card where it was put while older lines are told, and follows them 
   const area = new Chipoker(t.game).areas[1]!
   const offer = (cards: string) => t.feed({ move: { on: { hand: 1, cards, keep: 1 } } }, 1)
   await offer('sa,hk,dq')
-  await expect.poll(() => t.game.input.dragInfo?.active, { timeout: 10_000 }).toBe(true)
+  await expect.poll(() => t.game.input.dragInfo?.active).toBe(true)
   t.reply = new Promise(() => {})
   t.game.input.dragInfo!.doMove(area.moveBox.find('sa')!, area.lines[0]!.holder)
   await t.settle()
@@ -91,7 +91,7 @@ it.each([
     const isInside = placed.every(({ top, bottom }) => top >= box.top - 1 && bottom <= box.bottom + 1)
     return isInside && new Set(placed.map(({ top }) => Math.round(top))).size
   }
-  await expect.poll(countRows, { timeout: 10_000 }).toBe(rows)
+  await expect.poll(countRows).toBe(rows)
 })
 
 it('keeps its own deck through a damaged record of the game, and takes the box away with the offer', async () => {

@@ -34,6 +34,6 @@ testRoles({
       : { chiohand_1: LINES.chiohand_1 },
   async ready(game) {
     pretendSheet()
-    await vi.waitUntil(() => game.module === 'chipoker', { timeout: 30_000 })
+    await vi.waitUntil(() => game.module === 'chipoker')
   },
 })

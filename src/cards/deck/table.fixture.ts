@@ -73,5 +73,5 @@ export const settled = (table: CardHost): Promise<unknown> =>
     () =>
       ![...table.allCardHolders].some(holder => holder.layoutPending) &&
       ![...(table.pack?.allSet ?? [])].some(isMoving),
-    { timeout: 10_000, interval: 20 },
+    { interval: 20 },
   )

@@ -69,7 +69,7 @@ it('turns a hand face down and back, and hides the cards that have left', async 
   await settled(table)
   expect(other.holder.textContent).toBe('12')
   other.setStr('12')
-  await vi.waitUntil(() => seen() === '', 10_000)
+  await vi.waitUntil(() => seen() === '')
   expect([other.str, other.holder.style.backgroundImage]).toEqual(['12', 'url("/svg/cardback/v.svg#10")'])
   expect(other.holder.querySelector('.cardholder_count')!.checkVisibility()).toBe(false)
   other.remove(table.pack!.getCard('h2'))

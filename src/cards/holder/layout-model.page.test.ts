@@ -21,7 +21,7 @@ it('reports a misplaced hand once, and only when it stays there', async () => {
   hand.setStr('sakqh2')
   const atRest = async () => {
     await settled(table)
-    await vi.waitUntil(() => !layoutStats.busy, { timeout: 10_000 })
+    await vi.waitUntil(() => !layoutStats.busy)
   }
   const check = () => observe({ table, panel: table.playArea })
   await atRest()

@@ -35,7 +35,7 @@ test.each([
         .slice(before)
         .match(/layout audit: hand_bottomxedge/g)?.length
     }
-    await expect.poll(logged, { timeout: 20_000, interval: 1 }).toBe(index + 1)
+    await expect.poll(logged, { interval: 1 }).toBe(index + 1)
   }
   expect(reports).toEqual(
     Array(wish.reported).fill(expect.stringMatching(/^layout check: pref \d+x\d+ hand_bottomxedge/)),

@@ -110,43 +110,38 @@ defineModules(bridgeModules)
 afterEach(() => localStorage.clear())
 
 for (const [layout, switches] of Object.entries(LAYOUTS)) {
-  test.each(Object.entries(TABLES))(
-    `%s fits every screen in the ${layout} layout`,
-    { timeout: 90_000 },
-    async (_, wish) => {
-      // A low lot would bring the tab bar, which lies on a table that is stretched over the whole window.
-      stored.set('testaudience', 'lot:45')
-      for (const [name, value] of Object.entries(switches)) stored.set(name as keyof typeof switches, value)
-      const { cards, game, rest } = await makeCards(wish.type, wish.sides, { records: wish.records })
-      Object.assign(game.holder.parentElement?.style ?? {}, {
-        position: 'fixed',
-        inset: '0',
-        width: '100vw',
-        height: '100vh',
-      })
-      const buttons = () =>
-        [...game.holder.querySelectorAll<HTMLElement>('.bidbox.visible button, .specialmove.visible')].filter(button =>
-          button.checkVisibility(),
-        )
-      if ('bidbox' in wish.records || 'move' in wish.records) await expect.poll(buttons).not.toEqual([])
-      const faults: string[] = []
-      for (const [width, height] of SCREENS) {
-        await page.viewport(width, height)
-        // It ends only when a further pass has changed nothing.
-        await rest()
-        const { issues, size } = cards.audit.describe()
-        const found = issues.filter(issue => !issue.extra).map(sayIssue)
-        if (size.width < width / 2 || size.width > width) found.push(`the table is ${size.width} wide`)
-        for (const card of [...cards.table.allCardHolders].flatMap(holder =>
-          holder.options.prefix ? [] : holder.cards,
-        )) {
-          if (!isReadable(card)) found.push(`${card.str} of ${card.owner?.id} cannot be read under ${lyingOn(card)}`)
-        }
-        for (const button of buttons())
-          if (!isReachable(button)) found.push(`"${button.textContent}" cannot be pressed`)
-        faults.push(...found.map(text => `${width}x${height}: ${text}`))
+  test.each(Object.entries(TABLES))(`%s fits every screen in the ${layout} layout`, async (_, wish) => {
+    // A low lot would bring the tab bar, which lies on a table that is stretched over the whole window.
+    stored.set('testaudience', 'lot:45')
+    for (const [name, value] of Object.entries(switches)) stored.set(name as keyof typeof switches, value)
+    const { cards, game, rest } = await makeCards(wish.type, wish.sides, { records: wish.records })
+    Object.assign(game.holder.parentElement?.style ?? {}, {
+      position: 'fixed',
+      inset: '0',
+      width: '100vw',
+      height: '100vh',
+    })
+    const buttons = () =>
+      [...game.holder.querySelectorAll<HTMLElement>('.bidbox.visible button, .specialmove.visible')].filter(button =>
+        button.checkVisibility(),
+      )
+    if ('bidbox' in wish.records || 'move' in wish.records) await expect.poll(buttons).not.toEqual([])
+    const faults: string[] = []
+    for (const [width, height] of SCREENS) {
+      await page.viewport(width, height)
+      // It ends only when a further pass has changed nothing.
+      await rest()
+      const { issues, size } = cards.audit.describe()
+      const found = issues.filter(issue => !issue.extra).map(sayIssue)
+      if (size.width < width / 2 || size.width > width) found.push(`the table is ${size.width} wide`)
+      for (const card of [...cards.table.allCardHolders].flatMap(holder =>
+        holder.options.prefix ? [] : holder.cards,
+      )) {
+        if (!isReadable(card)) found.push(`${card.str} of ${card.owner?.id} cannot be read under ${lyingOn(card)}`)
       }
-      expect(faults).toEqual([])
-    },
-  )
+      for (const button of buttons()) if (!isReachable(button)) found.push(`"${button.textContent}" cannot be pressed`)
+      faults.push(...found.map(text => `${width}x${height}: ${text}`))
+    }
+    expect(faults).toEqual([])
+  })
 }

@@ -137,103 +137,99 @@ beforeAll(() => {
 
 let lastId = 500
 
-test.each([1, 2, 3])(
-  'no decision at poker meets another question than the one on the screen: game %i',
-  { timeout: 120_000 },
-  async seed => {
-    const random = seededRandom(seed)
-    const service = new Service(++lastId, random)
-    const pass = async (ms: number) => {
-      await clock.advance(ms)
-      await idle()
-    }
-    const connect = () => page.socket.readyState === 0 && service.serve(page.socket)
-    connect()
-    if (page.socket.readyState === 1) page.socket.drop()
-    const vgame = new Vgame({ id: service.topic, type: 'poker', clock })
-    const game = (await vgame.whenReady)!
-    game.floatme()
-    const poker = game.kind as Poker
-    const find = (selector: string) =>
-      [...poker.panel.querySelectorAll<HTMLElement>(selector)].find(
-        button => button.checkVisibility() && !button.matches(':disabled'),
-      )
-    /** What was pressed, by what was asked on the screen. */
-    const pressed: { command: RegExp; question: string }[] = []
+test.each([1, 2, 3])('no decision at poker meets another question than the one on the screen: game %i', async seed => {
+  const random = seededRandom(seed)
+  const service = new Service(++lastId, random)
+  const pass = async (ms: number) => {
+    await clock.advance(ms)
+    await idle()
+  }
+  const connect = () => page.socket.readyState === 0 && service.serve(page.socket)
+  connect()
+  if (page.socket.readyState === 1) page.socket.drop()
+  const vgame = new Vgame({ id: service.topic, type: 'poker', clock })
+  const game = (await vgame.whenReady)!
+  game.floatme()
+  const poker = game.kind as Poker
+  const find = (selector: string) =>
+    [...poker.panel.querySelectorAll<HTMLElement>(selector)].find(
+      button => button.checkVisibility() && !button.matches(':disabled'),
+    )
+  /** What was pressed, by what was asked on the screen. */
+  const pressed: { command: RegExp; question: string }[] = []
 
-    const press = (selector: string, command?: RegExp) => {
-      const button = find(selector)
-      if (!button || !service.told) return false
-      if (command) pressed.push({ command, question: service.told })
-      button.click()
-      return true
+  const press = (selector: string, command?: RegExp) => {
+    const button = find(selector)
+    if (!button || !service.told) return false
+    if (command) pressed.push({ command, question: service.told })
+    button.click()
+    return true
+  }
+  /** The line is there, and nothing is on its way. */
+  const rest = async () => {
+    for (let round = 0; round < 100; round++) {
+      connect()
+      await pass(500)
+      if (page.socket.readyState === 1 && service.underWay === 0 && wsGate.connPhase.phase === 'online' && round > 2)
+        return
     }
-    /** The line is there, and nothing is on its way. */
-    const rest = async () => {
-      for (let round = 0; round < 100; round++) {
-        connect()
-        await pass(500)
-        if (page.socket.readyState === 1 && service.underWay === 0 && wsGate.connPhase.phase === 'online' && round > 2)
-          return
-      }
+  }
+  /** The question for which the user has picked "All-In". */
+  let picked = ''
+  const numberOn = (selector: string) => {
+    const button = find(selector)
+    return !!button && Number(/\d*$/.exec(button.textContent))
+  }
+  const shown = () => ({
+    flop: poker.centre.cards[0],
+    hand: poker.seats.boxes[0]!.hand.cards.map(({ str }) => str).sort(),
+    bets: [0, 1, 2].map(seat => Number(poker.seats.arrbets[seat]?.split(' ')[1] ?? 0)),
+    cash: game.stakes.cash.map(Number),
+    price: numberOn('[name=call]'),
+    raise: picked !== service.told && numberOn('[name=bet_go]'),
+  })
+  const truth = () => {
+    const { board, hand, bets, stacks, turn, leastRaise } = service.referee
+    return {
+      flop: board.join(''),
+      hand: [hand.slice(0, 2), hand.slice(2)].sort(),
+      bets,
+      cash: stacks,
+      price: turn === 0 && service.referee.price(0),
+      raise: picked !== service.told && turn === 0 && leastRaise,
     }
-    /** The question for which the user has picked "All-In". */
-    let picked = ''
-    const numberOn = (selector: string) => {
-      const button = find(selector)
-      return !!button && Number(/\d*$/.exec(button.textContent))
-    }
-    const shown = () => ({
-      flop: poker.centre.cards[0],
-      hand: poker.seats.boxes[0]!.hand.cards.map(({ str }) => str).sort(),
-      bets: [0, 1, 2].map(seat => Number(poker.seats.arrbets[seat]?.split(' ')[1] ?? 0)),
-      cash: game.stakes.cash.map(Number),
-      price: numberOn('[name=call]'),
-      raise: picked !== service.told && numberOn('[name=bet_go]'),
-    })
-    const truth = () => {
-      const { board, hand, bets, stacks, turn, leastRaise } = service.referee
-      return {
-        flop: board.join(''),
-        hand: [hand.slice(0, 2), hand.slice(2)].sort(),
-        bets,
-        cash: stacks,
-        price: turn === 0 && service.referee.price(0),
-        raise: picked !== service.told && turn === 0 && leastRaise,
-      }
-    }
+  }
 
-    const pressSomething = () => {
-      const lot = random()
-      if (lot < 0.3 && press('[name=bet_fast]:last-child')) picked = service.told
-      else if (lot < 0.5) press('[name=bet_go]', /^bet/)
-      else press('[name=call]', /^call$/) || press('[name=pre_call]', /^pre/)
-    }
+  const pressSomething = () => {
+    const lot = random()
+    if (lot < 0.3 && press('[name=bet_fast]:last-child')) picked = service.told
+    else if (lot < 0.5) press('[name=bet_go]', /^bet/)
+    else press('[name=call]', /^call$/) || press('[name=pre_call]', /^pre/)
+  }
 
+  await rest()
+  for (let step = 0; step < 30; step++) {
+    pressSomething()
+    if (random() < 0.6) page.socket.drop()
+    await pass(random() * 300)
+    pressSomething()
+    for (let acts = Math.floor(random() * 6); acts > 0; acts--) {
+      service.referee.somebodyActs()
+      if (page.socket.readyState === 1) service.tellNews(page.socket)
+      await pass(random() * 200)
+    }
     await rest()
-    for (let step = 0; step < 30; step++) {
-      pressSomething()
-      if (random() < 0.6) page.socket.drop()
-      await pass(random() * 300)
-      pressSomething()
-      for (let acts = Math.floor(random() * 6); acts > 0; acts--) {
-        service.referee.somebodyActs()
-        if (page.socket.readyState === 1) service.tellNews(page.socket)
-        await pass(random() * 200)
-      }
-      await rest()
-      expect(shown()).toEqual(truth())
-      const { ready } = service
-      const isMeant = pressed.some(({ command, question }) => command.test('pre') && question === ready)
-      expect(ready !== service.referee.question || isMeant, `ready for ${ready}`).toBe(true)
-    }
-    for (const { command, question } of service.written) {
-      expect(
-        pressed.some(press => press.command.test(command) && press.question === question),
-        `${command} at ${question}`,
-      ).toBe(true)
-    }
-    expect(service.written.length).toBeGreaterThan(5)
-    vgame.release()
-  },
-)
+    expect(shown()).toEqual(truth())
+    const { ready } = service
+    const isMeant = pressed.some(({ command, question }) => command.test('pre') && question === ready)
+    expect(ready !== service.referee.question || isMeant, `ready for ${ready}`).toBe(true)
+  }
+  for (const { command, question } of service.written) {
+    expect(
+      pressed.some(press => press.command.test(command) && press.question === question),
+      `${command} at ${question}`,
+    ).toBe(true)
+  }
+  expect(service.written.length).toBeGreaterThan(5)
+  vgame.release()
+})

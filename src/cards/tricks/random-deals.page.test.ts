@@ -434,7 +434,7 @@ async function open(): Promise<{ vgame: Vgame; cards: Cards }> {
   onTestFinished(() => vgame.release())
   const table = (await vgame.whenReady)!
   table.floatme()
-  const cards = await vi.waitUntil(() => table.kind instanceof Cards && table.kind, { timeout: 30_000 })
+  const cards = await vi.waitUntil(() => table.kind instanceof Cards && table.kind)
   await lineReturns()
   return { vgame, cards }
 }

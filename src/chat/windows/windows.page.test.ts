@@ -180,13 +180,10 @@ test('a chat has all that was unread, reads no line that it lacks or that nobody
   await chat.history.fetch('again')
   expect(texts(chat)).toHaveLength(21)
   await expect
-    .poll(
-      () => {
-        element.scrollTop = element.scrollTop > 0 ? 0 : 1
-        return texts(chat).length
-      },
-      { timeout: 10_000 },
-    )
+    .poll(() => {
+      element.scrollTop = element.scrollTop > 0 ? 0 : 1
+      return texts(chat).length
+    })
     .toBe(200)
 })
 
@@ -287,13 +284,10 @@ test('a long chat keeps its old lines out of the page until the reader scrolls t
   await chat.show()
   for (let no = 1; no <= 650; no++) chat.parse_message({ f: '218', text: `line ${no}` }, true)
   expect(texts(chat)[0]).toBe('line 201')
-  await vi.waitFor(
-    () => {
-      element.scrollTop = element.scrollTop > 0 ? 0 : 1
-      expect(texts(chat)).toHaveLength(650)
-    },
-    { timeout: 10_000 },
-  )
+  await vi.waitFor(() => {
+    element.scrollTop = element.scrollTop > 0 ? 0 : 1
+    expect(texts(chat)).toHaveLength(650)
+  })
   expect(texts(chat)[0]).toBe('line 1')
 })
 

@@ -30,7 +30,7 @@ const scoresOf = (answer: unknown) =>
   )
 
 describe('known deals', () => {
-  test('every declarer and strain', { timeout: 60_000 }, () => {
+  test('every declarer and strain', () => {
     for (const { board, table } of known.filter((_, index) => index % 60 === 0)) {
       expect(solver.ddTable(board), board).toEqual(table)
     }
@@ -41,14 +41,14 @@ describe('known deals', () => {
     expect(solver.ddTable(board)).toEqual(table)
   })
 
-  test('every card that may be played', { timeout: 60_000 }, () => {
+  test('every card that may be played', () => {
     for (const { board, trump, plays, scores } of known.filter((_, index) => index % 10 === 0)) {
       expect(scoresOf(solver.nextPlays(board, trump, plays, ALL)), board).toEqual(scores)
     }
   })
 })
 
-test('small endings agree with a search that tries everything, in both builds', { timeout: 60_000 }, () => {
+test('small endings agree with a search that tries everything, in both builds', () => {
   const random = seededRandom(7)
   const plain = new DDSolver().attach(Engine.loadPlain())
   for (let round = 0; round < 400; round++) {
@@ -140,7 +140,7 @@ describe('answers', () => {
   })
 })
 
-test('the compiled engine is that of its source', { timeout: 60_000 }, async () => {
+test('the compiled engine is that of its source', async () => {
   const compiled = readFileSync(new URL('compiled.ts', import.meta.url), 'utf8')
   expect(compiled === (await compileEngine()), 'run node src/dds/bridge/engine/build.mjs').toBe(true)
 })

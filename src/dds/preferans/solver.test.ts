@@ -13,7 +13,7 @@ describe('every strain and declarer, against every line of play', () => {
     { tricks: 3, deals: 60 },
     { tricks: 4, deals: 10 },
     { tricks: 5, deals: 1 },
-  ])('$deals deals with $tricks tricks left', { timeout: 30_000 }, ({ tricks, deals }) => {
+  ])('$deals deals with $tricks tricks left', ({ tricks, deals }) => {
     const solver = new PreferansSolver()
     const random = dice(tricks)
     for (let n = 0; n < deals; n++) {

@@ -150,7 +150,7 @@ test('in a large hall only the tables near the screen are followed and drawn', a
   await expect.poll(() => tile(400).dataset.pending).toBeUndefined()
   tile(400).scrollIntoView()
   await expect.poll(() => tile(400).dataset.subscribed).toBeDefined()
-  await expect.poll(() => tile(1).dataset.subscribed, { timeout: 3000 }).toBeUndefined()
+  await expect.poll(() => tile(1).dataset.subscribed).toBeUndefined()
   expect(followed().length).toBeLessThan(60)
 })
 

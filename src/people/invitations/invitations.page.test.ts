@@ -41,15 +41,14 @@ afterEach(() => {
   reply = { ok: true }
 })
 
-const find = <T extends HTMLElement>(selector: string) =>
-  vi.waitUntil(() => document.querySelector<T>(selector), 10_000)
+const find = <T extends HTMLElement>(selector: string) => vi.waitUntil(() => document.querySelector<T>(selector))
 const press = async (selector: string) => (await find(`dialog[open] ${selector}`)).click()
-const lastSent = (line: string) => vi.waitFor(() => expect(sent.at(-1)).toBe(line), 10_000)
+const lastSent = (line: string) => vi.waitFor(() => expect(sent.at(-1)).toBe(line))
 
 test('while the window of one is on its way, that of the next waits for its answer', async () => {
   const invitation = (sender: number) => ({ id: `tourpair.57.${sender}.17`, isfriend: 1 })
   Invitation.set(invitation(18))
-  await vi.waitUntil(() => Invitation.find('tourpair.57.18.17')?.fresh === false, 10_000)
+  await vi.waitUntil(() => Invitation.find('tourpair.57.18.17')?.fresh === false)
   Invitation.set(invitation(20))
   await find('#invitationpopup[open]')
   await new Promise(resolve => Bus.delay(resolve as () => void))
@@ -188,7 +187,7 @@ test('an invitation that was taken back while there was no line goes with the ne
   Bus.fire('connected')
   await lastSent('invitations/get')
   Invitation.set({ id: 'tourpair.57.20.17' })
-  await expect.poll(ids, { timeout: 5000 }).toEqual(['tourpair.57.20.17'])
+  await expect.poll(ids).toEqual(['tourpair.57.20.17'])
 })
 
 test('the element shows what matches, and hides its surroundings when nothing does', async () => {

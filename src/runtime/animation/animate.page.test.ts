@@ -47,7 +47,7 @@ test('a card flies to its place, comes back from hiding, and is not moved twice'
   expect(placeOf(ace)).toEqual([400, 20])
 
   animate.card(ace, { left: 400, top: 20, hide: true })
-  await vi.waitFor(() => expect(getComputedStyle(ace).visibility).toBe('hidden'), { timeout: 10_000 })
+  await vi.waitFor(() => expect(getComputedStyle(ace).visibility).toBe('hidden'))
   animate.card(ace, { left: 400, top: 20 })
   expect(getComputedStyle(ace).visibility).toBe('visible')
   expect(reports).toEqual([])
