@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { ManualClock, sleep } from '../base/clock'
 import { env } from '../base/env'
 import { installCoreParams } from '../base/params'
+import { leavePlace } from '../base/place'
 import { fillSlot } from '../base/slots'
 import { session } from '../gate/session'
 import { wsGate } from '../gate/ws-gate'
@@ -10,8 +11,10 @@ import { fill } from '../lang/dictionary'
 import { kobrLang } from '../lang/start'
 import { closeBigWindows, toast } from '../runtime/kit/windows'
 import { defineModules } from '../runtime/modules/loader'
+import { front } from '../runtime/shell/front'
 import { API } from './commands/api'
 import { refusalOf } from './commands/refusal'
+import { showResponse } from './commands/show-response'
 import { kobrCore } from './core'
 import { forgetEndedRegistrations } from './me/ended-registrations'
 import { followMyRecords } from './me/records'
@@ -218,6 +221,16 @@ describe("records on the user's topics", () => {
     await clock.advance(5000)
     expect([wsGate.getMap('user_17.regers')?.size, wsGate.get('user_17.event_86')]).toEqual([0, entry.event_86])
     expect(wsGate.get('user_18.where')).toBe('')
+  })
+
+  test('what a reply asks for belongs to the place of the press, also when its sender shows it', async () => {
+    const open = vi.spyOn(front(), 'open').mockResolvedValue(undefined)
+    call.mockImplementationOnce(async () => {
+      leavePlace()
+      return { ok: false, needcrells: 9000 }
+    })
+    showResponse(await wsGate.sendCommand('type=register', { shows: 'nothing' }))
+    expect(open.mock.lastCall?.[1]?.from?.ended).toBe(true)
   })
 
   test('each of my games opens once', async () => {

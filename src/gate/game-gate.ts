@@ -8,7 +8,7 @@ import { slot } from '../base/slots'
 import { NEEDS_SAME_USER } from './calls'
 import { Gate } from './gate'
 import { commandLine, type Fields, fieldLine, plain } from './protocol/command-line'
-import { failedReply, readReply, showReply, tellsOutage } from './reply'
+import { askedFrom, failedReply, readReply, showReply, tellsOutage } from './reply'
 import { session } from './session'
 import type { CallOptions, Handler, Reply, SendOptions, Subscription } from './types'
 
@@ -157,6 +157,7 @@ export class GameGate extends Gate {
     const reply = answer.jump && from.ended ? { ...answer, jump: undefined } : answer
     if (tellsOutage(reply)) this.lastOutageTime = this.clock.now()
     const { within } = moment
+    askedFrom.set(reply, from)
     if (!shows) showReply(reply, from, within)
     else if (shows !== 'nothing') slot('showResponse')?.(reply, shows === 'effects', from, within)
     return reply

@@ -59,6 +59,9 @@ export const mayBeDone = ({ failure = '' }: Pick<Reply, 'failure'>): boolean =>
 
 export const tellsOutage = (reply: Reply): boolean => OUTAGE.test(reply.failure ?? readText(reply.error))
 
+/** Where the user was who has asked for this: one that its sender shows later is still for them there. */
+export const askedFrom = new WeakMap<object, Scope>()
+
 /** Shows the user all that came of a command, also that no answer did. */
 export function showReply(reply: Reply, from?: Scope, within?: Scope): void {
   slot('showResponse')?.(isUnanswered(reply) ? { error: '{Noanswertryagain}' } : reply, false, from, within)

@@ -36,6 +36,7 @@ export async function askOnce(
 async function ask(path: string, fields: object, options: Omit<AskOptions, 'payment'>): Promise<Outcome> {
   const { succeeds = reply => reply.ok, overdue, clock = systemClock, ...rest } = options
   let isDiverted = false
+  const from = place()
   const stopWaiting = clock.after(PATIENCE, () => {
     toast('{Outcomeunknown}', 'long')
     overdue?.()
@@ -49,7 +50,7 @@ async function ask(path: string, fields: object, options: Omit<AskOptions, 'paym
   }
   if (!reply.error && succeeds(reply)) return { is: 'done', reply }
   // A guest is asked to sign in, as after a command.
-  if (reply.errcode === 'guest' || reply.errcode === 'noname') showResponse(reply)
+  if (reply.errcode === 'guest' || reply.errcode === 'noname') showResponse(reply, false, from)
   else showRefusal(reply)
   return { is: 'refused' }
 }

@@ -1,4 +1,5 @@
 import type { Scope } from '../../base/scope'
+import { askedFrom } from '../../gate/reply'
 import { session } from '../../gate/session'
 import type { Reply } from '../../gate/types'
 import { carryOut } from './effects'
@@ -10,6 +11,6 @@ const handled = new WeakSet<object>()
 export function showResponse<T>(reply: T, isQuiet = false, from?: Scope, within?: Scope): T {
   if (reply === null || typeof reply !== 'object' || handled.has(reply)) return reply
   handled.add(reply)
-  carryOut(planReply(reply as Reply, { me: session.uid, quiet: isQuiet }), from, within)
+  carryOut(planReply(reply as Reply, { me: session.uid, quiet: isQuiet }), from ?? askedFrom.get(reply), within)
   return reply
 }

@@ -1,4 +1,5 @@
 import { env } from '../../base/env'
+import { place } from '../../base/place'
 import { Scope } from '../../base/scope'
 import { textOf } from '../../gate/read'
 import { isRefusal, showReply } from '../../gate/reply'
@@ -25,10 +26,11 @@ export function openTable(command: string): Promise<Reply> {
 }
 
 async function make(command: string, within: Scope): Promise<Reply> {
+  const from = place()
   const reply = await wsGate.sendPlay(command, { shows: 'nothing', within, patienceMs: PATIENCE_MS })
   const { toast: words = reply.word, jump, ...rest } = reply
   const to = textOf(jump)
-  showReply({ ...rest, jump: env.ROUTING ? undefined : to })
+  showReply({ ...rest, jump: env.ROUTING ? undefined : to }, from)
   if (to && env.ROUTING) goLocation(`/g/${to.replace(/^game_/, '')}`)
   const text = textOf(words) || (to || isRefusal(reply) ? '' : textOf(reply.message))
   if (text) toast(serviceContent(text))
