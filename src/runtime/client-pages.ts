@@ -4,8 +4,10 @@ import { markup } from '../base/markup'
 import { appInfo, bridge } from '../base/phone-app'
 import { stored } from '../base/storage'
 import { isOwnUrl } from './actions/links'
+import { holdsTyped } from './kit/closing'
 import { replaceFrame } from './kit/frames'
 import { type BigWindow, makeBigWindow } from './kit/windows'
+import { keepPage } from './page-needed'
 
 declare module '../base/storage' {
   interface StoredKeys {
@@ -55,6 +57,8 @@ export function localBrowser(address: string, fresh = false): void {
   })
   log(`showURL: ${url}`)
   const window = fresh ? makeBrowserWindow() : (shared ??= makeBrowserWindow())
+  // What is filled in there is told to nobody here.
+  window.classList.toggle('formwindow', new URL(url).pathname.startsWith('/shop/'))
   showInFrame(window, url)
   window.show()
 }
@@ -69,6 +73,7 @@ function makeBrowserWindow(): BigWindow {
     markup`<iframe class="browser" referrerpolicy="no-referrer" title="{Page}"></iframe>`,
   )
   window.onHide = () => showInFrame(window)
+  keepPage(() => window.open && holdsTyped(window))
   return window
 }
 

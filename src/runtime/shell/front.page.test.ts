@@ -1,14 +1,17 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { Bus } from '../../base/bus'
 import { ManualClock, sleep } from '../../base/clock'
+import { env } from '../../base/env'
 import { markup } from '../../base/markup'
 import { leavePlace } from '../../base/place'
 import { Scope } from '../../base/scope'
 import { login, logout } from '../../gate/session'
+import { localBrowser } from '../client-pages'
 import { makeBigWindow } from '../kit/bigwindow'
 import { closeBigWindows } from '../kit/closing'
 import { askConfirm } from '../kit/confirm'
 import { hide } from '../kit/visibility'
+import { isPageNeeded } from '../page-needed'
 import { Front } from './front'
 import type { Page, TableOnPage } from './page'
 
@@ -211,6 +214,20 @@ test('a table that comes forward closes what lies over it, unless something was 
   letter.querySelector('textarea')!.value = ''
   await clock.advance(3000)
   expect([stack.current === there, letter.open]).toEqual([true, false])
+})
+
+test('nobody is taken out of the shop in its frame; another page there is left for a table', async () => {
+  env.CLIENTHOST = 'https://client.site.example'
+  localBrowser('/shop/?ids=premium')
+  const frame = await vi.waitUntil(() => document.querySelector<HTMLElement>('dialog[open] iframe'))
+  frame.blur()
+  call('table')
+  await clock.advance(60_000)
+  expect([went, isPageNeeded()]).toEqual([[], true])
+  localBrowser('/user/17')
+  await clock.advance(3000)
+  expect([went, isPageNeeded()]).toEqual([['table'], false])
+  closeBigWindows()
 })
 
 test('who comes by a link to a table stays there for a while, and their own table waits', async () => {

@@ -200,7 +200,7 @@ function isWriting(): boolean {
   const { activeElement, documentElement } = document
   if (documentElement.classList.contains('keyboardup')) return true
   // What is typed into the frame of a card's number is not told.
-  if (activeElement?.matches('.cardform iframe')) return true
+  if (activeElement?.matches('.cardform iframe, .formwindow iframe')) return true
   if (!activeElement || !isTyping(activeElement)) return false
   return Boolean((activeElement as HTMLInputElement).value ?? activeElement.textContent)
 }
