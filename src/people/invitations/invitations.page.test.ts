@@ -14,7 +14,7 @@ import { watchPresses } from '../../runtime/kit/press'
 import { closeBigWindows, makeBigWindow } from '../../runtime/kit/windows'
 import { openPeople } from '../people.fixture'
 import { prepareInvitation } from './link-window'
-import { lookForPartner } from './partner'
+import { confirmInvite, lookForPartner } from './partner'
 import { Myinvitation } from './partner-panel'
 import { messengerLink, pathForm } from './share'
 import { Invitation, setInvitations } from './start'
@@ -218,6 +218,21 @@ test('the panel offers partners who are not invited yet, takes an invitation bac
   expect(offered()).toEqual([])
   session.uid = '17'
   vi.unstubAllGlobals()
+})
+
+test('whoever asks a partner to play agrees to the price of now', async () => {
+  const cost = (fee: number) => wsGate.feed(`SET event_65.full ${JSON.stringify({ title: 'Cup', fee })}\n`)
+  void confirmInvite({ tourid: 65, user: '18' })
+  await vi.waitUntil(() => {
+    cost(50)
+    return document.querySelector('#confirminvite[open] .conditions')?.textContent.includes('50')
+  })
+  cost(5000)
+  await press('[data-closeselect=confirm]')
+  expect((await find('#confirmwindow[open] .questiontext')).textContent).toMatch(/5.?000/)
+  await press('[data-closeselect=no]')
+  await sleep(50)
+  expect(sent.filter(line => line.includes('action=make'))).toEqual([])
 })
 
 test('looking for a partner, and answering a table', async () => {
