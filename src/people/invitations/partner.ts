@@ -122,7 +122,8 @@ export async function confirmInvite({
   tour.release()
   if (answer !== 'confirm') return
   const [ipayforpartner, iplay] = [isTicked(window, 'pay'), isTicked(window, 'iplay')]
-  if (!(await agreesTo(() => tour.price, shown))) return
+  const isNews = tour.price !== shown
+  if ((ipayforpartner || isNews) && !(await agreesTo(() => tour.price, shown))) return
   const make = () => send('make', { ipayforpartner, iplay, ipaycrells: single(fee) }, { shows: 'reply' })
   if ((await payByCommand(`partner ${tourid} ${person.id}`, make)).ok) toast('{Invitationsent}')
 }

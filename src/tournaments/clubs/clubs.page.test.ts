@@ -4,7 +4,7 @@ import { ManualClock, sleep } from '../../base/clock'
 import { env } from '../../base/env'
 import { isUUID } from '../../base/identity'
 import { Scope } from '../../base/scope'
-import { enterPayment } from '../../core/commands/pay-once'
+import { enterPayment, unansweredPayment } from '../../core/commands/pay-once'
 import { fillMine } from '../../core/me/owner'
 import { answerRequest, outcomeOf, requestTold } from '../../core/transfer-requests'
 import { User } from '../../core/users/user'
@@ -13,6 +13,7 @@ import { hide } from '../../runtime/kit/elements'
 import { closeBigWindows } from '../../runtime/kit/windows'
 import { defineModules } from '../../runtime/modules/loader'
 import { isPageNeeded } from '../../runtime/page-needed'
+import { front } from '../../runtime/shell/front'
 import { Banners } from '../shop/ads'
 import { pay } from '../shop/card-window'
 import { shopPath } from '../shop/shopping'
@@ -123,6 +124,18 @@ test('a transfer without an answer can only be repeated as it was, and a late an
   await expect.poll(() => partOf(window, '.donepane').hidden).toBe(false)
   await clock.advance(10_000)
   expect(buttonOf(window, 'cancel').hidden).toBe(true)
+})
+
+test('a transfer for which something else is to be paid first was not made', async () => {
+  const held = holdTransfers()
+  vi.spyOn(front(), 'open').mockResolvedValueOnce(undefined)
+  await teamTransferTo({ user: bob(), team: club() })
+  const window = partOf(document.body, '#transfer')
+  type(window, '3')
+  buttonOf(window, 'send').click()
+  held[0]!.answer(Response.json({ crells: { need: 5, forclub_id: 7 } }))
+  await expect.poll(() => fieldOf(window, 'amount').readOnly).toBe(false)
+  expect(unansweredPayment(`transfer ${club().id} 5`)).toBeUndefined()
 })
 
 test('a transfer without an answer stands in the way of no other amount, nor of a request', async () => {

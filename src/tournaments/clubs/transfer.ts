@@ -232,12 +232,15 @@ class TransferDialog {
     const isAwaited = () => this.idemp === idemp && this.state !== 'done'
     const stopWaiting = this.clock.after(PATIENCE, () => isAwaited() && this.fail('unsure'))
     const end = enterPayment(this.payment, { idemp, amount })
-    const reply = await API('/moneytransfer', { ...common, from_id: source?.id, to_id: receiver.id }, 'internal')
-    end(reply !== undefined)
+    const fields = { ...common, from_id: source?.id, to_id: receiver.id }
+    let isDiverted = false
+    const reply = await API('/moneytransfer', fields, 'internal', { diverted: () => (isDiverted = true) })
+    end(isDiverted || reply !== undefined)
     stopWaiting()
     if (reply?.ok && this.dropped.has(idemp)) this.movedAfterAll(amount)
     if (!isAwaited()) return
-    if (!reply) this.fail('unsure')
+    if (isDiverted) this.enter('editing')
+    else if (!reply) this.fail('unsure')
     else if (reply.error || !reply.ok) this.fail('editing', reply)
     else this.succeed(amount, reply.transaction_id, Boolean(reply.cancelable))
   }
