@@ -10,6 +10,7 @@ import { answerRequest, outcomeOf, requestTold } from '../../core/transfer-reque
 import { User } from '../../core/users/user'
 import { login, logout, session } from '../../gate/session'
 import { hide } from '../../runtime/kit/elements'
+import { watchPresses } from '../../runtime/kit/press'
 import { closeBigWindows } from '../../runtime/kit/windows'
 import { defineModules } from '../../runtime/modules/loader'
 import { isPageNeeded } from '../../runtime/page-needed'
@@ -249,6 +250,34 @@ test("a debt is paid off by the member's receiving as much", async () => {
   partOf(document.body, '#user_team [data-action=payoff]').click()
   const window = await vi.waitUntil(() => document.querySelector('#transfer[open]'))
   expect(fieldOf(window, 'amount').value).toBe('30')
+})
+
+test('a double click gives a member a rank, and does not take it back', async () => {
+  env.APIURL = '/api'
+  const presses = new Scope()
+  watchPresses(presses)
+  const asked: unknown[] = []
+  vi.spyOn(globalThis, 'fetch').mockImplementation(async (address, init) => {
+    if (String(address).endsWith('managemember')) asked.push(JSON.parse(String(init?.body)).action)
+    const allowed_actions = { manage: true, [asked.length % 2 ? 'downgrade_player' : 'upgrade_helper']: true }
+    return Response.json({ ok: true, result: { account: { balance: 0 }, allowed_actions } })
+  })
+  await teamMember(club(), bob(), { admin: true })
+  const window = '#user_team[open]:not([style*=pointer-events], [data-unread])'
+  await vi.waitUntil(() => document.querySelector(window), 10_000)
+  partOf(document.body, '#user_team [data-action=manage]').click()
+  const { x, y, width, height } = partOf(document.body, '[data-action=manage_upgrade_helper]').getBoundingClientRect()
+  const [clientX, clientY] = [x + width / 2, y + height / 2]
+  const click = async (action: string, detail: number) => {
+    await vi.waitUntil(() => document.querySelector(`[data-action=manage_${action}]`), 10_000)
+    const button = partOf(document.body, `[data-action=manage_${action}]`)
+    button.dispatchEvent(new PointerEvent('click', { bubbles: true, detail, clientX, clientY }))
+  }
+  await click('upgrade_helper', 1)
+  await click('downgrade_player', 2)
+  await expect.poll(() => partOf(document.body, '.managepanel').hasAttribute('disabled')).toBe(false)
+  expect(asked).toEqual(['upgrade_helper'])
+  presses.end()
 })
 
 test("a manager's note that was not stored is nobody else's", async () => {
