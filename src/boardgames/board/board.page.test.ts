@@ -181,6 +181,24 @@ test.each([
 })
 
 test.each([
+  ['a figure', { game: CHESS, position: position('P8 K4'), move: { on: { moves: '8[16,24],4[5]' } } }, '8-16'],
+  ['a stone', { game: { type: 'go', board: 's8' }, position: position(''), move: { on: { moves: '*' } } }, '16'],
+])('a press that began before the turn does not play %s, and the next one does', async (_, records, played) => {
+  const { table, mouse, surface, data, tap } = await open(records)
+  const { move } = records
+  await vi.waitUntil(() => surface.mainboard.querySelector('.onlygoal, .free'), 20_000)
+  const press = () => surface.cells[16]!.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }))
+  await table.feed({ move: '' })
+  press()
+  await table.feed({ move })
+  mouse('click', 16, { detail: 1 })
+  expect(data()).toEqual([])
+  press()
+  tap(16)
+  expect(data()).toEqual([played])
+})
+
+test.each([
   [{ cells: [5, 6] }, ['5']],
   [{ denycells: [5] }, ['7']],
   [{ moves: '*' }, ['5', '7']],

@@ -2,6 +2,7 @@ import { Bus } from '../../base/bus'
 import { isRefusal } from '../../gate/reply'
 import { getAttr } from '../../runtime/settings'
 import type { Draggable, DragHooks, Draginfo, Target } from '../../table/drag/draginfo'
+import { ignoreEarlyPresses } from '../../table/drag/early'
 import type { Routes } from '../../table/routes'
 import type Board from './board'
 import { cellOf } from './cells'
@@ -40,6 +41,7 @@ export class Input implements Routes<typeof BOARD_RECORDS>, DragHooks {
 
   start(): void {
     const { game, surface } = this.board
+    ignoreEarlyPresses(surface.mainboard, game)
     game.scope.listen(surface.mainboard, 'click', ({ target }) => this.cellClick(cellOf(target)?.cellNumber))
     game.scope.add(Bus.on('optionchanged', ({ name }) => name === 'noboardautomove' && this.sendOptions(true)))
   }

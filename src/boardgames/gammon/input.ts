@@ -2,6 +2,7 @@ import { Bus } from '../../base/bus'
 import { isVisible } from '../../runtime/kit/elements'
 import { isShortcut } from '../../runtime/kit/shortcuts'
 import { toast } from '../../runtime/kit/windows'
+import { ignoreEarlyPresses } from '../../table/drag/early'
 import { bounce, puff, shake } from '../../table/effects/motion'
 import { markHandled } from '../../table/handled'
 import type Gammon from './gammon'
@@ -13,6 +14,7 @@ export class Input {
   start(): void {
     const { game, surface, marks, dice, play } = this.table
     const { board } = surface
+    ignoreEarlyPresses(board, game)
     board.onclick = event => this.boardClick(event)
     board.oncontextmenu = event => this.rightClick(event)
     // A finger leaves no pointer behind that a mark could follow.
