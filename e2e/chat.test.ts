@@ -74,7 +74,7 @@ test('a conversation that is cleared stands in the side panel no more, also afte
   await expect.poll(() => lines(anna, WINDOW)).toEqual([])
   await anna.goto(house.address)
   // What the tab has kept comes back together.
-  await anna.locator(PANEL).getByText('Welcome, Anna').waitFor()
+  await anna.locator(`${PANEL} .message_text`).first().waitFor()
   const left = await lines(anna, PANEL)
   expect(left.filter(text => texts.includes(text))).toEqual([])
 })

@@ -167,18 +167,21 @@ test('a finger that rests on a player of the reserve drags them to a place; one 
   // The window may still be on its way into the page.
   await reserve.tap({ trial: true })
   const screen = await page.context().newCDPSession(page)
-  const touch = async (type: 'touchStart' | 'touchMove', spot: Locator) => {
+  const middle = async (spot: Locator) => {
     const { x, y, width, height } = (await spot.boundingBox())!
-    await screen.send('Input.dispatchTouchEvent', { type, touchPoints: [{ x: x + width / 2, y: y + height / 2 }] })
+    return { x: x + width / 2, y: y + height / 2 }
   }
+  const touch = (type: 'touchStart' | 'touchMove', point: { x: number; y: number }) =>
+    screen.send('Input.dispatchTouchEvent', { type, touchPoints: [point] })
   const release = () => screen.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
-  await touch('touchStart', reserve)
-  await touch('touchMove', bar.locator('[data-place="1"]'))
+  const [home, first] = [await middle(reserve), await middle(bar.locator('[data-place="1"]'))]
+  // Nobody waits between the two: that would be a rest.
+  await Promise.all([touch('touchStart', home), touch('touchMove', first)])
   expect(await bar.locator('.carried').count()).toBe(0)
   await release()
-  await touch('touchStart', reserve)
+  await touch('touchStart', home)
   await bar.locator('.carried').waitFor()
-  await touch('touchMove', bar.locator('[data-place="2"]'))
+  await touch('touchMove', await middle(bar.locator('[data-place="2"]')))
   await release()
   await page.locator(`.myteam [data-place="2"] [data-uin="${fresh}"]`).waitFor()
 })

@@ -76,6 +76,16 @@ it('keeps a table for whoever is on the way to it, and closes it when they have 
   expect(isOpen()).toBe(false)
 })
 
+it('hurries the robots, but nobody who plays with them', async () => {
+  const { clock, follow } = openTable({ game: 'domino', seats: [ANNA, 'robot'], hurry: true })
+  const anna = follow(ANNA)
+  await clock.advance(10_000)
+  expect(anna.last('move')).toContain('cards')
+  const told = anna.lines.length
+  await clock.advance(300_000)
+  expect(anna.lines).toHaveLength(told)
+})
+
 it('closes the move of a resigned backgammon game, and leaves that of the next one open', async () => {
   const { clock, host, follow } = openTable({ game: 'backgammon', seats: [ANNA, 'robot'] })
   const anna = follow(ANNA)

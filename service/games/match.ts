@@ -20,6 +20,8 @@ export interface MatchTable {
 /** Robots agree to a draw only in a game of so many moves. */
 const LONG_GAME = 40
 const KEPT_MOVES = 16
+/** Seconds for a move where a test hurries the robots: it may be slow itself. */
+const UNHURRIED = 600
 
 /** One game from its first move to its outcome: turns, robots, clocks, offers. */
 export class Match {
@@ -40,7 +42,8 @@ export class Match {
     private readonly game: HostedGame,
     private readonly table: MatchTable,
   ) {
-    this.clocks = new SeatClocks(game, table.seats, table.clock)
+    const isHurried = table.paced(1) === 0
+    this.clocks = new SeatClocks(game.moveTime && isHurried ? { moveTime: UNHURRIED } : game, table.seats, table.clock)
   }
 
   begin(opening: Opening): void {
