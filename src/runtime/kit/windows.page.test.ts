@@ -1,7 +1,6 @@
 import { afterAll, afterEach, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { Bus } from '../../base/bus'
-import { sleep } from '../../base/clock'
 import { markup } from '../../base/markup'
 import { Scope } from '../../base/scope'
 import { fillSlot } from '../../base/slots'
@@ -19,7 +18,8 @@ import {
   toast,
 } from './windows'
 
-const closed = () => sleep(20)
+/** The platform tells that a window has closed with the next frame, whenever that comes. */
+const closed = () => new Promise(resolve => requestAnimationFrame(() => setTimeout(resolve)))
 const input = startInput()
 afterAll(() => input.end())
 
