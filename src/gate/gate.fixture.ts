@@ -65,6 +65,12 @@ export class FakeSocket implements GateSocket {
   }
 }
 
+/** Follows a topic of which nothing is told: left without an answer, the gate would take the line for dead. */
+export function acceptTopic(socket: FakeSocket, line: string): void {
+  const [, topic] = /^SUBSCRIBE (\S+)$/.exec(line) ?? []
+  if (topic) queueMicrotask(() => socket.receive(`TOPIC ${topic} SUBSCRIBED`))
+}
+
 /** A page of which the test owns everything: time, chance, network and sockets. */
 export class FakePage implements GatePage {
   readonly clock = new ManualClock()

@@ -1,7 +1,7 @@
 import { beforeAll, expect, test, vi } from 'vitest'
 import { Bus } from '../base/bus'
 import { core } from '../core/state'
-import { type FakePage, type FakeSocket, URL_A } from '../gate/gate.fixture'
+import { acceptTopic, type FakePage, type FakeSocket, URL_A } from '../gate/gate.fixture'
 import { livePage } from '../gate/page'
 import { setUid } from '../gate/session'
 import { wsGate } from '../gate/ws-gate'
@@ -102,7 +102,8 @@ function answerSockets(): void {
   const openSocket = page.openSocket.bind(page)
   page.openSocket = (url, subprotocol) => {
     const socket = openSocket(url, subprotocol) as FakeSocket
-    socket.onLine = line => line === `SUBSCRIBE ${service.topic}` && queueMicrotask(() => service.tell(socket))
+    socket.onLine = line =>
+      line === `SUBSCRIBE ${service.topic}` ? queueMicrotask(() => service.tell(socket)) : acceptTopic(socket, line)
     queueMicrotask(() => socket.open())
     return socket
   }

@@ -1,7 +1,7 @@
 import { beforeAll, expect, test, vi } from 'vitest'
 import { Bus } from '../../base/bus'
 import { seededRandom } from '../../base/clock'
-import { type FakePage, type FakeSocket, URL_A } from '../../gate/gate.fixture'
+import { acceptTopic, type FakePage, type FakeSocket, URL_A } from '../../gate/gate.fixture'
 import { livePage } from '../../gate/page'
 import { setUid } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
@@ -60,6 +60,7 @@ class Service {
     socket.onLine = line => {
       if (line.startsWith('LOGIN')) this.later(socket, () => socket.receive('AUTH {"uid":"7"}'))
       if (line === `SUBSCRIBE ${this.topic}`) this.later(socket, () => this.tellAll(socket))
+      else acceptTopic(socket, line)
       const [, tag = '', idemp = '', command] =
         /^CALL -tag=(\d+)(?: -idemp=(\d+))? .*type=move .*data="(.*?)"/.exec(line) ?? []
       if (command === undefined) return

@@ -8,7 +8,7 @@ import { type HostedGame, type Referee, robotMove, type Told } from '../../../se
 import { Bus } from '../../base/bus'
 import { type Random, seededRandom } from '../../base/clock'
 import { stored } from '../../base/storage'
-import { type FakePage, URL_A } from '../../gate/gate.fixture'
+import { acceptTopic, type FakePage, URL_A } from '../../gate/gate.fixture'
 import { livePage } from '../../gate/page'
 import { setUid } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
@@ -167,6 +167,7 @@ class Service {
 
   hear(line: string): void {
     if (line === `SUBSCRIBE ${this.topic}`) queueMicrotask(() => this.tellAll())
+    else acceptTopic(page.socket, line)
     if (line.startsWith('LOGIN')) queueMicrotask(() => page.socket.receive('AUTH {"uid":"7"}'))
     const [, tag, mark = '', command] = /^CALL -tag=([1-9]\d*)(?: -idemp=(\d+))? \S+ (type=.*)$/.exec(line) ?? []
     if (!command) return
