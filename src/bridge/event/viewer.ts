@@ -28,12 +28,13 @@ export interface EventRecord {
   readonly solo?: EventSolo | undefined
 }
 
-let pageViewer: EventViewer | undefined
+/** The viewer of events that links open. One that shows a table's file is that table's own. */
+let linkViewer: EventViewer | undefined
 
 /** Shows an event at the place that the hash, the record or the address names. */
 export async function goEvent(record: EventRecord, url = '', hash = ''): Promise<EventViewer> {
-  pageViewer?.init(record)
-  const viewer = pageViewer ?? new EventViewer(record)
+  linkViewer?.init(record)
+  const viewer = (linkViewer ??= new EventViewer(record))
   if (!record.solo) (await loadModule('mods/solo'))?.soloForce({ event: viewer })
   viewer.go(hash || textOf(record.innerId) || url)
   return viewer
@@ -51,7 +52,6 @@ class EventViewer {
   private groupsWindow: BigWindow | undefined
 
   constructor(record: EventRecord) {
-    pageViewer = this
     this.init(record)
   }
 

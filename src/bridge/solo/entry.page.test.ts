@@ -5,8 +5,9 @@ import { login, logout } from '../../gate/session'
 import { defineModules } from '../../runtime/modules/loader'
 import { swiper } from '../../runtime/shell/swiper'
 import { tableModules } from '../../table/modules'
+import { goEvent } from '../event/viewer'
 import { bridgeModules } from '../modules'
-import { soloGo } from './entry'
+import { soloFind, soloGo } from './entry'
 
 test('a solo table that comes late stays behind for whoever has gone elsewhere, until they ask for it again', async () => {
   defineModules({ ...tableModules, ...cardsModules })
@@ -36,6 +37,20 @@ test('a hand that was edited in a file with the results of several tables is kep
   own.keepAsDealt()
   solo.keepEditedDeal()
   expect((await solo.storedStart())?.payload.boards).toMatchObject([{ n: 'ak...', e: 'q...' }, { n: 'k...' }])
+})
+
+test("an event that a link opens leaves another table's file alone", async () => {
+  defineModules({ ...tableModules, ...cardsModules, ...bridgeModules })
+  const board = { n: 'k...', e: 'q...', s: 'j...', w: 't...' }
+  const solo = soloGo({ id: 'file', payload: { boards: [{ ...board, protocols: [board, board] }, { n: '9...' }] } })
+  onTestFinished(() => solo.remove())
+  await solo.whenReady
+  await goEvent({ boards: [{ n: '2...' }, { n: '3...' }] })
+  onTestFinished(() => soloFind()?.remove())
+  await soloFind()?.whenReady
+  solo.icons.nextBoard.click()
+  await expect.poll(() => solo.deal.layouts.own.startPBN).toMatch(/^9\.\.\./)
+  expect(soloFind()?.deal.layouts.own.startPBN).toMatch(/^2\.\.\./)
 })
 
 test('on a shared device nobody goes on with the deal of the person before', async () => {
