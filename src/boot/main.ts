@@ -6,6 +6,7 @@ import { DOMAINS, setMagicDomain } from '../base/domains'
 import { env } from '../base/env'
 import { readIdentity } from '../base/identity'
 import { bridge } from '../base/phone-app'
+import { place } from '../base/place'
 import { cleanAddress, isUnknownPath, startEnvironment } from '../base/read-env'
 import { stored, tabStored } from '../base/storage'
 import { keepSwitches } from '../base/test-audience'
@@ -78,7 +79,7 @@ function start(): void {
   swiper().setParent(document.body)
   startCore()
   if (env.ROUTING) void loadModule('mods/router').then(router => router?.startRouter())
-  Bus.on('intent', link => void openLink(link))
+  Bus.on('intent', link => void openLink(link, place()))
   if (document.readyState === 'complete') afterLoad()
   else addEventListener('load', afterLoad, { once: true })
 }

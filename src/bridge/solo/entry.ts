@@ -45,7 +45,7 @@ export function soloGo(data?: unknown, from?: Scope): Solo {
   return createSolo(id, isOwnAddress ? { ...fields, location: startAddress() } : data, false, from)
 }
 
-export const soloForce = (data?: unknown): Solo => createSolo(getId(data), data, true)
+export const soloForce = (data?: unknown, from?: Scope): Solo => createSolo(getId(data), data, true, from)
 export const soloFind = (id = VIEWER): Solo | undefined => Solo.map.get(id)
 export const goviewer = (): Solo => createSolo(VIEWER)
 

@@ -4,6 +4,7 @@ import { messageOf } from '../../base/failure'
 import { log } from '../../base/log'
 import { hasHostedSignIn } from '../../base/params'
 import { bridge } from '../../base/phone-app'
+import type { Scope } from '../../base/scope'
 import { slot } from '../../base/slots'
 import { API } from '../../core/commands/api'
 import { listOf, recordOf, textOf } from '../../gate/read'
@@ -47,38 +48,42 @@ export async function intentReceived(given: unknown): Promise<void> {
   await intent(item ?? ultimateDecode(textOf(share.url) || textOf(share.text) || ''))
 }
 
-/** Opens a link that was pasted, shared or sent: a text, or a record with `url` or `data`. Gives the table that it shows. */
-export async function intent(value: unknown): Promise<unknown> {
+/**
+ * Opens a link that was pasted, shared or sent: a text, or a record with `url` or `data`. Gives the table that it shows.
+ * `from` is the `place()` of the press that asks for it: whoever has left that is not taken back.
+ */
+export async function intent(value: unknown, from?: Scope): Promise<unknown> {
   const { url, data } = recordOf(value)
   const link = extractUrl(textOf(value) ?? (textOf(url) || textOf(data) || ''))
   try {
-    return link && (await open(link))
+    return link && (await open(link, from))
   } finally {
     hideSpinner()
   }
 }
 
-async function open(link: string): Promise<unknown> {
+async function open(link: string, from: Scope | undefined): Promise<unknown> {
   // Words without an address are no path of ours.
   const isAddress = isWebAddress(link) || link.startsWith('/')
   const page = isAddress && isOwnUrl(link)
   if (page) {
     const inner = page.search.slice(1)
-    if (isWebAddress(inner) && !isOwnUrl(inner, true)) return open(inner + page.hash)
+    if (isWebAddress(inner) && !isOwnUrl(inner, true)) return open(inner + page.hash, from)
     log(`intent: own page ${page.pathname}`)
     const navigate = slot('navigate') ?? goLocation
     navigate(page.href)
   } else if (isAddress && isOwnUrl(link, true)) openExternalLink(link)
-  else return openOutside(link)
+  else return openOutside(link, from)
   return undefined
 }
 
-async function openOutside(link: string): Promise<unknown> {
+async function openOutside(link: string, from: Scope | undefined): Promise<unknown> {
   _bigSpinner()
   const found = await resolveIntent(link).catch(failure => void log(`intent: not read: ${messageOf(failure)}`))
   hideSpinner()
   if (!found) return refuse(link)
   const solo = await loadModule('mods/solo')
+  if (from?.ended) return undefined
   if (found.type === 'event') await (await loadModule('mods/event'))?.goEvent({ ...found }, link, link.split('#')[1])
   else solo?.soloForce({ ...found, mode: 'view', location: `?${link}`, godmode: true, source: { url: link } })
   return solo?.soloFind()?.whenReady

@@ -3,6 +3,7 @@ import { env } from '../../base/env'
 import { isUUID } from '../../base/identity'
 import { log } from '../../base/log'
 import { markup } from '../../base/markup'
+import { place } from '../../base/place'
 import { startsWithTable } from '../../core/start/runner'
 import { recordOf, textOf } from '../../gate/read'
 import { isOwnUrl } from '../../runtime/actions/links'
@@ -94,11 +95,14 @@ export class Router {
   }
 
   /** Opens a deal, or the table at a place; `start` says how to open one that is not there yet. */
-  private async openSolo(onload: boolean, path: string, place: string, deal?: object, start?: object): Promise<void> {
+  private async openSolo(onload: boolean, path: string, id: string, deal?: object, start?: object): Promise<void> {
+    const from = onload ? undefined : place()
     const solo = await loadModule('mods/solo')
-    if (deal) solo?.soloForce({ ...deal, id: place, location: path })
-    const table = solo?.soloFind(place) ?? (start && solo?.soloGo({ ...start, id: place, onload }))
+    if (deal) solo?.soloForce({ ...deal, id, location: path }, from)
+    const table = solo?.soloFind(id) ?? (start && solo?.soloGo({ ...start, id, onload }, from))
     const game = await table?.whenReady
+    // The table that has come forward has ended the stay itself.
+    if (from?.ended && this.sheets.current !== game?.holder) return
     const missed = table?.sources.missed
     if (game) this.sheets.open({ sheet: game.holder, nobg: true, header: { back: '', title: '{Analysis}' } }, path)
     else if (missed === 'lost')

@@ -116,7 +116,7 @@ export const showPuzzles: RoomAction = (_, button) =>
   withSpinner(button, async () => (await loadHere('mods/solo'))?.showPuzzles())
 
 export const showEventResults: RoomAction = (_, button) =>
-  withSpinner(button, async () => (await loadHere('mods/intent'))?.intent(deployment.featuredEvent))
+  withSpinner(button, async () => (await loadHere('mods/intent'))?.intent(deployment.featuredEvent, place()))
 
 export const createClub: RoomAction = (_, button) =>
   withSpinner(button, async () => (await loadHere('mods/team'))?.createClub())

@@ -1,3 +1,4 @@
+import type { Scope } from '../../base/scope'
 import { stored } from '../../base/storage'
 import { loadModule } from '../modules/loader'
 
@@ -10,7 +11,7 @@ declare module '../../base/storage' {
 
 export const tourEditor = () => (stored.get('touredit_interface') === 'new' ? 'mods/touredit_tools' : 'mods/touredit')
 
-/** Opens what a link leads to: a place of ours, a shared deal, a page outside. */
-export async function openLink(link: string | object): Promise<unknown> {
-  return (await loadModule('mods/intent'))?.intent(link)
+/** Opens what a link leads to: a place of ours, a shared deal, a page outside. `from`: the `place()` where it was pressed. */
+export async function openLink(link: string | object, from?: Scope): Promise<unknown> {
+  return (await loadModule('mods/intent'))?.intent(link, from)
 }
