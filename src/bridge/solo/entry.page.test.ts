@@ -53,6 +53,18 @@ test("an event that a link opens leaves another table's file alone", async () =>
   expect(soloFind()?.deal.layouts.own.startPBN).toMatch(/^2\.\.\./)
 })
 
+test('a deal that somebody has shared takes no place of the own ones, also when its cards are changed', async () => {
+  defineModules({ ...tableModules, ...cardsModules, ...bridgeModules })
+  const own = soloGo({ id: 'analysis', payload: { n: 'k...' } })
+  await own.whenReady
+  own.remove()
+  const shared = soloGo({ id: 'analysis', n: 'a...', godmode: true })
+  onTestFinished(() => shared.remove())
+  await shared.whenReady
+  shared.keepEditedDeal()
+  expect((await own.storedStart())?.payload).toMatchObject({ n: 'k...' })
+})
+
 test('on a shared device nobody goes on with the deal of the person before', async () => {
   defineModules({ ...tableModules, ...cardsModules, ...bridgeModules })
   const open = async (data?: object) => {

@@ -37,11 +37,12 @@ export function createSolo(id: string, data?: unknown, force = false, from?: Sco
 export const getId = (data: unknown): string => fieldText(recordOf(data), 'id', 'uuid') || VIEWER
 
 export function soloGo(data?: unknown, from?: Scope): Solo {
-  const id = getId(data)
   const fields = recordOf(data)
-  log(`solo: go ${id} ${Object.keys(fields)}`)
   // A deal that the page's own address describes keeps that address.
   const isOwnAddress = fields.godmode && !fields.onload && !fields.task
+  // The table that such a link names is that of whoever shared the deal. On the user's own one lies their own work.
+  const id = getId(isOwnAddress ? { uuid: fields.uuid } : data)
+  log(`solo: go ${id} ${Object.keys(fields)}`)
   return createSolo(id, isOwnAddress ? { ...fields, location: startAddress() } : data, false, from)
 }
 
