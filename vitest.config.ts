@@ -32,6 +32,7 @@ export default defineConfig({
             enabled: true,
             headless: true,
             screenshotFailures: false,
+            connectTimeout: patience.hookTimeout,
             provider: playwright({ launchOptions: { executablePath: findChromium() ?? '' } }),
             instances: [{ browser: 'chromium' }],
           },

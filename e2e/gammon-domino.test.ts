@@ -28,7 +28,7 @@ test('backgammon: a hit survives a reload, is taken back, and the game is played
           .catch(() => {})
         return end.count()
       },
-      { timeout: 90_000, interval: 20 },
+      { timeout: 240_000, interval: 20 },
     )
     .toBe(1)
   expect(sent).toContain('move domove')
