@@ -82,6 +82,21 @@ test('a bare number opens its puzzle, with a sign of waiting while it comes', as
   await page.close()
 })
 
+test('links to a deal and a simulation that are pasted on the page open there', async () => {
+  const page = await house.visit('/sandbox')
+  const paste = (link: string) =>
+    page.evaluate(link => {
+      const clipboardData = new DataTransfer()
+      clipboardData.setData('text/plain', link)
+      document.body.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }))
+    }, house.address + link)
+  await paste(`${LINK}&id=analysis`)
+  await expect.poll(() => hand(page, 2)).toContain('2:sa')
+  await paste('/simulations#s=kq52.j93.a76.542&calculate=chance')
+  await page.locator('#distribution[open]').waitFor()
+  await page.close()
+})
+
 test('a link to results shows them also when they come later than the lobby', async () => {
   const page = await house.visit('/sandbox')
   const asked = new Promise<Route>(resolve => void page.route('**/event_get*', resolve, { times: 1 }))

@@ -36,14 +36,16 @@ export function createSolo(id: string, data?: unknown, force = false, from?: Sco
 
 export const getId = (data: unknown): string => fieldText(recordOf(data), 'id', 'uuid') || VIEWER
 
-export function soloGo(data?: unknown, from?: Scope): Solo {
+/** `address`: the query of the link that brings the deal, when that is not the one that has opened the page. */
+export function soloGo(data?: unknown, from?: Scope, address?: string): Solo {
   const fields = recordOf(data)
   // A deal that the page's own address describes keeps that address.
   const isOwnAddress = fields.godmode && !fields.onload && !fields.task
   // The table that such a link names is that of whoever shared the deal. On the user's own one lies their own work.
   const id = getId(isOwnAddress ? { uuid: fields.uuid } : data)
   log(`solo: go ${id} ${Object.keys(fields)}`)
-  return createSolo(id, isOwnAddress ? { ...fields, location: startAddress() } : data, false, from)
+  if (!isOwnAddress) return createSolo(id, data, false, from)
+  return createSolo(id, { ...fields, location: address ?? startAddress() }, address !== undefined, from)
 }
 
 export const soloForce = (data?: unknown, from?: Scope): Solo => createSolo(getId(data), data, true, from)

@@ -3,6 +3,7 @@ import { env } from '../../base/env'
 import { waitFor } from '../../base/latches'
 import { petitionUrls, reportFailure } from '../../base/log'
 import { hasApi } from '../../base/params'
+import { place } from '../../base/place'
 import { isGuest, session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
 import { openLink, tourEditor } from '../../runtime/actions/features'
@@ -41,6 +42,31 @@ export function checkStartActions(): void {
     const done = run(action).catch(failure => reportFailure(failure, `start action ${action.do}`))
     if (showsTable(action)) tableAsked = done
   }
+}
+
+/**
+ * Shows what an address of ours brings besides a place, in a page that runs already: a deal, a replay, results, a
+ * simulation. False when it brings none.
+ */
+export function showLinked(url: URL): boolean {
+  const from = place()
+  const unpacked = unpackQuery(url.searchParams)
+  const [action] = planStartActions({
+    query: unpacked ?? url.searchParams,
+    isPacked: unpacked !== undefined,
+    url,
+    isRouting: env.ROUTING,
+    isOzvena: env.OZVENA,
+    isSolo: false,
+  })
+  const show = async () => {
+    if (action?.do === 'deal') (await loadModule('mods/solo'))?.soloGo(action.deal, from, url.search)
+    else if (action?.do === 'link') await openLink(action.link, from)
+    else if (action) await run(action)
+  }
+  if (!action || !['deal', 'link', 'replay', 'simulation'].includes(action.do)) return false
+  void show().catch(failure => reportFailure(failure, `link to a ${action.do}`))
+  return true
 }
 
 /** As a page of its own; a replay may also stand in a window over the rooms. */

@@ -4,7 +4,7 @@ import { isUUID } from '../../base/identity'
 import { log } from '../../base/log'
 import { markup } from '../../base/markup'
 import { place } from '../../base/place'
-import { startsWithTable } from '../../core/start/runner'
+import { showLinked, startsWithTable } from '../../core/start/runner'
 import { recordOf, textOf } from '../../gate/read'
 import { isOwnUrl } from '../../runtime/actions/links'
 import { openExternalLink } from '../../runtime/client-pages'
@@ -48,7 +48,9 @@ export class Router {
     const query = new URLSearchParams(isWebAddress(search) ? '' : search)
     // Published problems share their path with people.
     const uuid = /^p\/(.+)/.exec(name)?.[1]
-    if (isUUID(uuid)) this.solo(isFirst, path, uuid, { uuid })
+    // It stands over the page in front. The start opens its own.
+    if (name === 'simulations' && !isFirst) showLinked(new URL(address, location.href))
+    else if (isUUID(uuid)) this.solo(isFirst, path, uuid, { uuid })
     else if (DEAL_NAMES.some(key => query.has(key)))
       this.solo(isFirst, `view?${query}`, 'viewer', Object.fromEntries(query))
     else if (name === 'view' || name === 'viewer') {

@@ -5,6 +5,7 @@ import { leavePlace } from '../../base/place'
 import { autoJump } from '../../core/places/auto-jump-live'
 import { headFor } from '../../core/places/location'
 import { homeRoom } from '../../core/places/routes'
+import { showLinked } from '../../core/start/runner'
 import { core } from '../../core/state'
 import { textOf } from '../../gate/read'
 import { isOwnUrl } from '../../runtime/actions/links'
@@ -78,6 +79,7 @@ export class LocationRoad {
     else if (url) {
       // It may bring an invitation.
       void loadModule('mods/links').then(links => links?.takeLink(url))
+      if (showLinked(url)) return
       const path = url.pathname.slice(1)
       const hall = path + url.hash
       this.go(core.aliases.has(hall) ? hall : path)
