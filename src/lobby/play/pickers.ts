@@ -1,8 +1,8 @@
 import { env } from '../../base/env'
-import { stored } from '../../base/storage'
+import { lastChoice } from '../../core/me/choices'
 import type { User } from '../../core/users/user'
 import { type ChoiceCard, select } from '../../forms/tools'
-import { recordOf, textOf } from '../../gate/read'
+import { textOf } from '../../gate/read'
 import { tourEditor } from '../../runtime/actions/features'
 import { loadModule } from '../../runtime/modules/loader'
 import { getHiresIcon } from '../../runtime/pictures/addresses'
@@ -59,7 +59,7 @@ class Picker {
     onlyHall: Hall | undefined,
   ) {
     const { action = 'newgame', team } = options
-    this.last = recordOf(stored.json(`last_${action}_${team?.numericid ?? onlyHall?.id ?? ''}`))
+    this.last = lastChoice(`last_${action}_${team?.numericid ?? onlyHall?.id ?? ''}`)
   }
 
   async chooseHall(named: readonly Hall[]): Promise<Hall | undefined> {

@@ -13,9 +13,11 @@ import { wsGate } from '../../gate/ws-gate'
 import { closeBigWindows } from '../../runtime/kit/windows'
 import { CounterElement } from '../counter'
 import type { EntryRecord } from './catalogue'
+import { selectGame } from './pickers'
 import { playHall } from './play'
 import * as forms from './schemas'
 import { askSettings } from './settings-form'
+import { TableEntry } from './table-entry'
 import { offerBeforeRated, renderTrial } from './trial'
 
 const play = vi.spyOn(wsGate, 'sendPlay')
@@ -232,6 +234,31 @@ test('nobody pays for the others by a switch that is not in view', async () => {
   expect(await complete()).toMatchObject({ payforeveryone: 1 })
   play.mockResolvedValue({ ok: false })
   expect(await (await openForm(forms.shortGammon, 'bg-short'))()).toMatchObject({ payforeveryone: 0 })
+})
+
+test('the table that somebody made last is offered again to them alone', async () => {
+  const again = async () => {
+    void selectGame('bg')
+    await shown('[data-closeselect]')
+    const isOffered = $('[data-closeselect=lastgame]') !== null
+    closeBigWindows()
+    return isOffered
+  }
+  await playHall('bg')
+  closeBigWindows()
+  play.mockResolvedValue({ rent: '50' })
+  const entry: EntryRecord = { game: 'bg-short', title: 'Backgammon', hallid: 'bg', custom: forms.shortGammon }
+  const made = new TableEntry(entry).click({ _extra: { invite: '18' } })
+  await shown('[data-labelfor=payforeveryone].visible')
+  $('[name=payforeveryone]').click()
+  document.querySelector<HTMLDialogElement>('dialog[open]')!.close('ok')
+  await made
+  expect(play.mock.lastCall?.[0]).toContain('invite=18')
+  expect(await again()).toBe(true)
+  session.uid = '19'
+  expect(await again()).toBe(false)
+  expect(await (await openForm(forms.shortGammon, 'bg-short'))()).toMatchObject({ payforeveryone: 0 })
+  session.uid = '17'
 })
 
 test("dealer's choice seats eight at most", async () => {

@@ -1,7 +1,7 @@
 import { env } from '../../base/env'
 import { hasHostedSignIn } from '../../base/params'
 import { slot } from '../../base/slots'
-import { stored } from '../../base/storage'
+import { keepChoice } from '../../core/me/choices'
 import { checkAuth, ensureSession } from '../../core/me/sign-in'
 import type { User } from '../../core/users/user'
 import type { EditResult } from '../../forms/schema'
@@ -39,7 +39,7 @@ export class TableEntry extends Reger {
     const order = { game, room: room_id, values: result, params, extra: _extra, recentKeys, recent: session.recent }
     const serveraction = friendgameCommand(order)
     if (result)
-      stored.setJson(`last_newgame_${team?.numericid ?? hallid}`, { serveraction, ...this.summary(result, settings) })
+      keepChoice(`last_newgame_${team?.numericid ?? hallid}`, { serveraction, ...this.summary(result, settings) })
     await openTable(serveraction)
   }
 
