@@ -40,6 +40,8 @@ export class Invitation {
   /** Until it is answered or taken back. */
   private readonly pending = new Scope()
   private known: Promise<TourTerms | undefined> | undefined
+  /** When the user has asked for it last. */
+  private lastWish: Scope | undefined
 
   static find(id: string): Invitation | undefined {
     return registry.get(id)
@@ -138,13 +140,14 @@ export class Invitation {
   /** The user has asked for it. Its window comes at once, or after that of the next one which they ask for. */
   wished(): Scope {
     wish.end()
-    return (wish = place().child())
+    return (this.lastWish = wish = place().child())
   }
 
   async popup(from = this.wished()): Promise<void> {
     this.fresh = false
     const show = await preparePopup(this)
-    await front().open(show, { from, within: this.pending })
+    // Of the presses while it was loading, the last one opens it.
+    if (from === this.lastWish) await front().open(show, { from, within: this.pending })
   }
 
   /** Its window comes by itself, when the user is free. */

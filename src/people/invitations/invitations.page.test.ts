@@ -117,10 +117,10 @@ test('what has begun while the price was on its way is not covered by the invita
   expect((await find('#invitationpopup[open] .entryfee')).textContent).toMatch(/5.?000/)
 })
 
-test('the invitation that was pressed last is not exchanged for one that loads longer', async () => {
+test('the invitation that was pressed last is not exchanged for one that loads longer, which opens once', async () => {
   setInvitations([{ id: 'tourpair.62.18.17', data: { id: 'tour_62' } }, { id: 'tourpair.63.20.17' }])
   const [slow, quick] = Invitation.all
-  void slow!.popup()
+  const pressed = [slow!.popup(), slow!.popup()]
   void quick!.popup()
   const window = await find('#invitationpopup[open]')
   wsGate.feed('SET event_62.full {"title":"Cup","fee":5000}\n')
@@ -128,6 +128,8 @@ test('the invitation that was pressed last is not exchanged for one that loads l
   expect(window.dataset.origin).toBe(quick!.id)
   await press('[data-closeselect=close], dialog[open] .closebutton')
   await find(`#invitationpopup[open][data-origin="${slow!.id}"]`)
+  await press('[data-closeselect=close], dialog[open] .closebutton')
+  await Promise.all(pressed)
 })
 
 test.each([
@@ -229,7 +231,12 @@ test('whoever asks a partner to play agrees to the price of now', async () => {
   })
   cost(5000)
   await press('[data-closeselect=confirm]')
-  expect((await find('#confirmwindow[open] .questiontext')).textContent).toMatch(/5.?000/)
+  const question = () => document.querySelector('#confirmwindow[open] .questiontext')?.textContent
+  await expect.poll(question).toMatch(/5.?000/)
+  // It may change again while the question stands open.
+  cost(7000)
+  await press('[data-closeselect=yes]')
+  await expect.poll(question).toMatch(/7.?000/)
   await press('[data-closeselect=no]')
   await sleep(50)
   expect(sent.filter(line => line.includes('action=make'))).toEqual([])

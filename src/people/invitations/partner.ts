@@ -119,11 +119,11 @@ export async function confirmInvite({
   })
   const answer = await window.promiseShow()
   const tour = await following
-  tour.release()
-  if (answer !== 'confirm') return
   const [ipayforpartner, iplay] = [isTicked(window, 'pay'), isTicked(window, 'iplay')]
   const isNews = tour.price !== shown
-  if ((ipayforpartner || isNews) && !(await agreesTo(() => tour.price, shown))) return
+  const isAgreed = answer === 'confirm' && ((!ipayforpartner && !isNews) || (await agreesTo(() => tour.price, shown)))
+  tour.release()
+  if (!isAgreed) return
   const make = () => send('make', { ipayforpartner, iplay, ipaycrells: single(fee) }, { shows: 'reply' })
   if ((await payByCommand(`partner ${tourid} ${person.id}`, make)).ok) toast('{Invitationsent}')
 }
