@@ -1,4 +1,6 @@
 import { type Clock, sleep, systemClock } from './clock'
+import { messageOf } from './failure'
+import { log } from './log'
 
 /** After so long without an answer the database counts as empty, until it opens: some browsers never answer. */
 const PATIENCE = 5000
@@ -21,28 +23,37 @@ export interface DatabasePlan {
   stores: Record<string, StoreKey | null>
 }
 
-/** Opens the database on first use and gives its stores by name. */
-export function database(plan: DatabasePlan, clock: Clock = systemClock): <T>(store: string) => ObjectStore<T> {
-  let opening: ReturnType<typeof openDatabase> | undefined
+/**
+ * Gives a database, which `open` opens on first use, to whoever needs it. The result is undefined where there is none.
+ * A connection ends when another tab changes the database, and while a phone sleeps: the next use opens it again.
+ */
+export function connection<D>(open: () => Promise<D | 'blocked' | undefined>, clock: Clock = systemClock) {
+  let opening: Promise<D | 'blocked' | undefined> | undefined
   let patience: Promise<'blocked'> | undefined
-  /** The connection ends when another tab changes the database, and while a phone sleeps: the next use opens it again. */
-  async function transact(store: string, mode: IDBTransactionMode, tries = 2): Promise<IDBObjectStore | undefined> {
+  const logged = (failure: unknown) => void log(`Database: ${messageOf(failure)}`)
+  return async function use<T>(act: (held: D) => Promise<T>, tries = 2): Promise<T | undefined> {
     if (!opening) patience = sleep(PATIENCE, clock).then(() => 'blocked')
-    const current = (opening ??= openDatabase(plan))
-    const held = await Promise.race([current, patience])
+    const current = (opening ??= open())
+    const held = await Promise.race([current, patience]).catch(logged)
     if (held === 'blocked') return undefined
     try {
-      if (held) return held.transaction(store, mode).objectStore(store)
+      if (held) return await act(held)
     } catch (failure) {
-      if ((failure as Error).name !== 'InvalidStateError') return undefined
+      if ((failure as Error).name !== 'InvalidStateError') return logged(failure)
     }
     if (opening === current) opening = undefined
-    return held && tries > 1 ? transact(store, mode, tries - 1) : undefined
+    return held && tries > 1 ? use(act, tries - 1) : undefined
   }
-  const run = async <T>(store: string, mode: IDBTransactionMode, act: (held: IDBObjectStore) => IDBRequest) => {
-    const held = await transact(store, mode)
-    return held && answerOf<T>(() => act(held))
-  }
+}
+
+/** Opens the database on first use and gives its stores by name. */
+export function database(plan: DatabasePlan, clock?: Clock): <T>(store: string) => ObjectStore<T> {
+  const use = connection(() => openDatabase(plan), clock)
+  const run = <T>(store: string, mode: IDBTransactionMode, act: (held: IDBObjectStore) => IDBRequest) =>
+    use(async held => {
+      const objects = held.transaction(store, mode).objectStore(store)
+      return answerOf<T>(() => act(objects))
+    })
   return <T>(store: string) => ({
     get: key => run<T>(store, 'readonly', held => held.get(key)),
     put: async (value, key) => void (await run(store, 'readwrite', held => held.put(value, key))),

@@ -1,6 +1,6 @@
 import { type DBSchema, type IDBPDatabase, openDB } from 'idb'
 import { env } from '../../base/env'
-import { messageOf } from '../../base/failure'
+import { connection } from '../../base/indexed'
 import { log } from '../../base/log'
 import { session } from '../../gate/session'
 import type { ChatMessage } from '../message'
@@ -12,36 +12,20 @@ interface Schema extends DBSchema {
   heads: { key: [string, string]; value: ChatHead; indexes: { me: string } }
 }
 
-let opening: Promise<IDBPDatabase<Schema> | undefined> | undefined
-
-async function open(): Promise<IDBPDatabase<Schema> | undefined> {
-  try {
-    const database: IDBPDatabase<Schema> = await openDB<Schema>('chat', 3, {
-      upgrade(made) {
-        for (const name of [...made.objectStoreNames]) made.deleteObjectStore(name)
-        made.createObjectStore('messages', { keyPath: ['chatid', 'no'] }).createIndex('chatid', 'chatid')
-        made.createObjectStore('heads').createIndex('me', 'me')
-      },
-      blocking: () => database.close(),
-    })
-    return database
-  } catch (failure) {
-    log(`Error creating chat db: ${messageOf(failure)}`)
-    return undefined
-  }
-}
+const use = connection(async () => {
+  const database: IDBPDatabase<Schema> = await openDB<Schema>('chat', 3, {
+    upgrade(made) {
+      for (const name of [...made.objectStoreNames]) made.deleteObjectStore(name)
+      made.createObjectStore('messages', { keyPath: ['chatid', 'no'] }).createIndex('chatid', 'chatid')
+      made.createObjectStore('heads').createIndex('me', 'me')
+    },
+    blocking: () => database.close(),
+  })
+  return database
+})
 
 /** The chat goes on without a store that is missing or fails, and for as long as the page is a solo one. */
-async function attempt<T>(act: (database: IDBPDatabase<Schema>) => Promise<T>): Promise<T | undefined> {
-  if (env.SOLO) return undefined
-  try {
-    const database = await (opening ??= open())
-    return database && (await act(database))
-  } catch (failure) {
-    log(`chat db: ${messageOf(failure)}`)
-    return undefined
-  }
-}
+const attempt: typeof use = async act => (env.SOLO ? undefined : use(act))
 
 const allOf = (chatid: string) => IDBKeyRange.bound([chatid], [chatid, []])
 
@@ -63,8 +47,8 @@ export const chatStore = {
     since: number,
     before = Number.POSITIVE_INFINITY,
   ): Promise<ChatMessage[]> {
-    const found: ChatMessage[] = []
-    await attempt(async database => {
+    const read = await attempt(async database => {
+      const found: ChatMessage[] = []
       let cursor = await database
         .transaction('messages')
         .store.openCursor(IDBKeyRange.bound([chatid], [chatid, before], false, true), 'prev')
@@ -76,8 +60,9 @@ export const chatStore = {
         // A session may have ended without a sign-out, and somebody else is here now.
         if (cursor.value.me === session.uid) found.unshift(cursor.value)
       }
+      return found
     })
-    return found
+    return read ?? []
   },
 
   removeMessages: (chatid: string) => attempt(database => database.delete('messages', allOf(chatid))),

@@ -195,6 +195,17 @@ test('a solo page stores no lines, but does once it has become an ordinary one',
   expect((await chatStore.latest('218', 20, 0)).map(({ no }) => no)).toEqual([2])
 })
 
+test('lines are stored also after the browser has closed the database, as phones do while a page sleeps', async () => {
+  const stored = async () => (await chatStore.latest('218', 20, 0)).map(({ no }) => no)
+  const used = vi.spyOn(IDBDatabase.prototype, 'transaction')
+  fromBoris(1)
+  expect(await stored()).toEqual([1])
+  ;(used.mock.contexts[0] as IDBDatabase).close()
+  used.mockRestore()
+  fromBoris(2)
+  expect(await stored()).toEqual([1, 2])
+})
+
 test('a new window has the stored lines; after a sign-out nothing is stored', async () => {
   fromBoris(1)
   sitAtBridge('game_1').chat.parse_message({ f: '218', text: 'secret' })

@@ -1,29 +1,24 @@
-import { type IDBPDatabase, openDB } from 'idb'
+import { openDB } from 'idb'
 import { env } from '../../base/env'
-import { messageOf } from '../../base/failure'
-import { log } from '../../base/log'
+import { connection } from '../../base/indexed'
 import type { Next } from './queue'
 
-let database: IDBPDatabase | undefined
+const use = connection(async () => {
+  const database = await openDB('hints', 3, {
+    upgrade(older) {
+      if (older.objectStoreNames.contains('hints')) older.deleteObjectStore('hints')
+      older.createObjectStore('hints', { keyPath: ['id'] })
+    },
+    blocking: () => database.close(),
+  })
+  return database
+})
 
 /** The marks that this device has kept; none where it cannot keep any. */
 export async function loadMarks(): Promise<{ id: string; next: Next }[]> {
-  if (env.LOCALTEST) return []
-  try {
-    database = await openDB('hints', 3, {
-      upgrade(older) {
-        if (older.objectStoreNames.contains('hints')) older.deleteObjectStore('hints')
-        older.createObjectStore('hints', { keyPath: ['id'] })
-      },
-      blocking: () => database?.close(),
-    })
-    return await database.getAll('hints')
-  } catch (failure) {
-    log(`hints:db: failed to load local hints: ${messageOf(failure)}`)
-    return []
-  }
+  return env.LOCALTEST ? [] : ((await use(database => database.getAll('hints'))) ?? [])
 }
 
 export function storeMark(id: string, next: Next): void {
-  database?.put('hints', { id, next }).catch(failure => log(`hints:db: not stored: ${messageOf(failure)}`))
+  if (!env.LOCALTEST) void use(database => database.put('hints', { id, next }))
 }
