@@ -48,8 +48,9 @@ export class Router {
     const query = new URLSearchParams(isWebAddress(search) ? '' : search)
     // Published problems share their path with people.
     const uuid = /^p\/(.+)/.exec(name)?.[1]
-    // It stands over the page in front. The start opens its own.
-    if (name === 'simulations' && !isFirst) showLinked(new URL(address, location.href))
+    // These have no page of their own here. The start opens its own.
+    const isLinked = (name === 'simulations' || query.has('q')) && path !== this.sheets.lastPath
+    if (isLinked && !isFirst) showLinked(new URL(address, location.href))
     else if (isUUID(uuid)) this.solo(isFirst, path, uuid, { uuid })
     else if (DEAL_NAMES.some(key => query.has(key)))
       this.solo(isFirst, `view?${query}`, 'viewer', Object.fromEntries(query))
