@@ -179,7 +179,9 @@ test('a finger that rests on a player of the reserve drags them to a place; one 
   await Promise.all([touch('touchStart', home), touch('touchMove', first)])
   expect(await bar.locator('.carried').count()).toBe(0)
   await release()
-  await touch('touchStart', home)
+  // It has scrolled, and may not have come to rest.
+  await reserve.tap({ trial: true })
+  await touch('touchStart', await middle(reserve))
   await bar.locator('.carried').waitFor()
   await touch('touchMove', await middle(bar.locator('[data-place="2"]')))
   await release()
