@@ -61,7 +61,8 @@ async function openRoom(): Promise<void> {
   brief('b', '2XC0#2')
   brief('c', '9P2#3')
   await expect.poll(shown).toBe('123')
-  await turn(60)
+  // With the next frame somebody may have read it.
+  await new Promise(requestAnimationFrame)
 }
 
 test('shows the tables that the service lists, once each, in their order', async () => {

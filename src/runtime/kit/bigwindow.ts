@@ -12,6 +12,7 @@ import { sendFrom } from './sending'
 import { knowsKey } from './shortcuts'
 import {
   type BigWindow,
+  finishClosed,
   isDeaf,
   onWindowClosed,
   promiseShow,
@@ -56,8 +57,9 @@ export function makeBigWindow(first: BigWindowOptions | string | Markup, second?
   void cssInject('bigwindow')
   const known = options.id && document.getElementById(options.id)
   if (known) return known as BigWindow
-  const window =
-    (options.repeatid && (document.getElementById(options.repeatid) as BigWindow | null)) || create(options)
+  const former = options.repeatid && (document.getElementById(options.repeatid) as BigWindow | null)
+  if (former) finishClosed(former)
+  const window = former || create(options)
   fillWindow(window, options, joined(content, options.html))
   addMembers(window)
   place(window, options.parent)

@@ -211,7 +211,12 @@ function reopenAll(open: (window: BigWindow) => void): void {
  */
 function finishEarly(window: BigWindow): void {
   if (aside.has(window)) closeDialog(window)
-  if (window.open || !stack.includes(window)) return
+  finishClosed(window)
+}
+
+/** The same for a window that gets other content: its closing concerns those who used it before. */
+export function finishClosed(window: BigWindow): void {
+  if (window.open || aside.has(window) || !stack.includes(window)) return
   expectStaleEvent(window)
   finishClosing(window)
 }

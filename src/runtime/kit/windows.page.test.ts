@@ -64,6 +64,17 @@ test.each([
   expect(heard).toHaveBeenCalledTimes(count)
 })
 
+test('the closing of a window that is filled anew at once is told to whoever had it before', async () => {
+  const [former, next] = [vi.fn(), vi.fn()]
+  const window = await open(makeBigWindow({ repeatid: 'person' }, 'Anna'))
+  window.onHide = former
+  hide(window)
+  makeBigWindow({ repeatid: 'person' }, 'Boris').onHide = next
+  await open(window)
+  await closed()
+  expect([former, next].map(hidden => hidden.mock.calls.length)).toEqual([1, 0])
+})
+
 test('showing an open window again brings it to the top without closing it', async () => {
   const [first, second] = [await open(makeBigWindow('One')), await open(makeBigWindow('Two'))]
   const hidden = vi.fn()

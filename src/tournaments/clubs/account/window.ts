@@ -135,6 +135,8 @@ class AccountWindow {
   private adopt(window: BigWindow): void {
     const { club, person } = this.viewing
     this.window = window
+    // First of all it tells of its last closing, if it has not yet.
+    void window.show()
     window.dataset.person = person.id
     window.onHide = () => this.end()
     window.onreturn = () => void this.reread()
@@ -151,7 +153,6 @@ class AccountWindow {
       this.scope.add(followMyLoots(window))
       this.scope.add(wsGate.subscribePrivate('crells', value => this.showBalance(readCrells(value).value)).release)
     }
-    void window.show()
   }
 
   private draw(record: ClubMemberRecord): void {
