@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
 import { Bus } from '../../base/bus'
 import { ManualClock, sleep } from '../../base/clock'
 import { env } from '../../base/env'
@@ -31,10 +32,6 @@ let front: Front
 
 const call = (name: string, table: TableOnPage = { waitAction: true }) => front.wantsMove(table, () => went.push(name))
 const press = (type: string, buttons = 0) => dispatchEvent(new PointerEvent(type, { buttons }))
-const write = (text: string) => {
-  field.focus()
-  field.value = text
-}
 
 const ask = () => {
   void askConfirm('Resign?', game)
@@ -55,7 +52,6 @@ beforeEach(() => {
 
 test.each<[doing: string, begin: () => unknown, end: () => unknown]>([
   ['whose turn it is here', () => (mine.waitAction = true), () => (mine.waitAction = false)],
-  ['who types', () => write('Dear Ann, '), () => (field.value = '')],
   ["who types a card's number", () => cardForm.querySelector('iframe')!.focus(), () => field.focus()],
   ['who is asked about the game here', ask, () => game.end()],
   ['whom another player asks', () => (offer.hidden = false), () => (offer.hidden = true)],
@@ -75,6 +71,20 @@ test.each<[doing: string, begin: () => unknown, end: () => unknown]>([
   end()
   await clock.advance(2500)
   expect(went.sort()).toEqual(['answer', 'table'])
+})
+
+test('whoever has begun a line is left alone while they write, and not for ever', async () => {
+  await userEvent.type(field, 'see you')
+  call('table')
+  front.expect('answer', () => went.push('answer'))
+  for (const key of [' ', 'a', 't']) {
+    await clock.advance(6000)
+    await userEvent.keyboard(key)
+  }
+  await clock.advance(6000)
+  expect(went).toEqual([])
+  await clock.advance(4000)
+  expect([went.sort(), field.value]).toEqual([['answer', 'table'], 'see you at'])
 })
 
 test('whether to play again keeps nobody from a game that goes on, and takes nobody from one', async () => {

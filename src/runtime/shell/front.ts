@@ -43,10 +43,15 @@ export interface Occasion {
   from?: Scope | undefined
 }
 
+const FRAMES = '.cardform iframe, .formwindow iframe'
 const LOOK_MS = 250
 /** A user who has pressed something goes on, and one who moves the mouse is about to press. */
 const PRESSED_MS = 2000
 const MOVED_MS = 500
+/** Whoever has not touched what they write for so long reads, or has gone away. */
+const WRITING_MS = 8000
+/** What is typed into the frame of a card's number is not told. */
+const IN_FRAME_MS = 180_000
 /** A press that comes sooner was meant for what stood there before. */
 const READING_MS = 350
 /** Whoever has just come by a link to a table, a person or a problem is not led to their own table. */
@@ -62,6 +67,7 @@ export class Front {
   private readonly calls = new Map<unknown, Waiting>()
   private looking: End | undefined
   private isPressing = false
+  private writesUntil = Number.NEGATIVE_INFINITY
   private stillAt: number
   private readonly arrivedAt: number
 
@@ -150,13 +156,22 @@ export class Front {
   private isFree({ kind, suits }: Call): boolean {
     const { current } = this.stack
     // Over another table, a question would seem to be about that one.
-    if (document.hidden || this.isPressing || isWriting() || isAsked()) return false
+    if (document.hidden || this.isPressing || this.isWriting || isAsked()) return false
     if (current && !isOver(current) && (isWaiting(current) || asksUser(current))) return false
     if (suits && !suits(current)) return false
     if (kind === 'answer') return true
     if (this.clock.now() < this.stillAt) return false
     if (kind === 'table') return !openWindows().some(holdsTyped)
     return !isWindowComing() && openWindows().length === 0
+  }
+
+  /** A text has been begun, or is about to be on a phone. */
+  private get isWriting(): boolean {
+    if (this.clock.now() >= this.writesUntil) return false
+    const { activeElement, documentElement } = document
+    if (documentElement.classList.contains('keyboardup') || activeElement?.matches(FRAMES)) return true
+    if (!activeElement || !isTyping(activeElement)) return false
+    return Boolean((activeElement as HTMLInputElement).value ?? activeElement.textContent)
   }
 
   private take(call: Waiting): void {
@@ -187,6 +202,10 @@ export class Front {
     }
     for (const type of ['keydown', 'wheel']) addEventListener(type, busy(PRESSED_MS), options)
     document.addEventListener('visibilitychange', busy(PRESSED_MS))
+    const write = (ms: number) => (this.writesUntil = this.clock.now() + ms)
+    for (const type of ['keydown', 'input', 'pointerdown'])
+      addEventListener(type, ({ target }) => isTyping(target as Element) && write(WRITING_MS), options)
+    addEventListener('blur', () => document.activeElement?.matches(FRAMES) && write(IN_FRAME_MS))
   }
 }
 
@@ -194,16 +213,6 @@ const isInGame = (page: Page | undefined) => page?.gameObject?.isPlaying === tru
 
 /** Whoever is asked to play again can answer at any time. */
 const isOver = (page: Page) => page.gameObject?.isOver === true
-
-/** A text has been begun, or is about to be on a phone. */
-function isWriting(): boolean {
-  const { activeElement, documentElement } = document
-  if (documentElement.classList.contains('keyboardup')) return true
-  // What is typed into the frame of a card's number is not told.
-  if (activeElement?.matches('.cardform iframe, .formwindow iframe')) return true
-  if (!activeElement || !isTyping(activeElement)) return false
-  return Boolean((activeElement as HTMLInputElement).value ?? activeElement.textContent)
-}
 
 /** The page changed by itself: what the user was about to press is gone. */
 function deafen(clock: Clock): void {
