@@ -1,15 +1,14 @@
 import { log } from '../base/log'
 import { markup } from '../base/markup'
 import { place } from '../base/place'
-import { Scope } from '../base/scope'
+import { type End, Scope } from '../base/scope'
 import { keepChoice, lastChoice } from '../core/me/choices'
 import { recordOf, textOf } from '../gate/read'
 import { setContent } from '../lang/phrases'
 import { goSheet } from '../runtime/actions/sheets'
 import { hide, makeVisible, whenHidden } from '../runtime/kit/elements'
 import { collectParams } from '../runtime/kit/fields'
-import { type BigWindow, makeBigWindow, toast } from '../runtime/kit/windows'
-import { keepPage } from '../runtime/page-needed'
+import { type BigWindow, keepForm, makeBigWindow, toast } from '../runtime/kit/windows'
 import { cssInject } from '../runtime/styles'
 import { pressOnce, setSpinner, withSpinner } from '../runtime/waiting'
 import { showFieldErrors } from './errors'
@@ -73,22 +72,23 @@ export class Editform {
     this.big.oninput = () => this.checkFields()
     this.big.addEventListener('click', event => this.click(event))
     this.big.addEventListener('keydown', pressMark, { capture: true })
-    // Many values are chosen in windows of their own, which have closed again.
-    keepPage(() => this.editing && JSON.stringify(collectResult(this.big)) !== JSON.stringify(this.opened))
   }
 
   /** Shows the form; gives its values, or nothing when it was abandoned. */
   async edit(schema: EditSchema, options: EditOptions = {}): Promise<EditResult | undefined> {
     this.endWaiting()
     this.editing = true
+    let release: End | undefined
     try {
       const from = place()
       await cssInject('edit')
       if (from.ended) return undefined
       this.build(schema, options)
+      release = keepForm(this.big, () => collectResult(this.big))
       const submit = await this.big.promiseShow()
       return submit === 'cancel' || submit === 'close' ? undefined : this.complete(submit)
     } finally {
+      release?.()
       this.editing = false
     }
   }

@@ -52,7 +52,7 @@ test('a form follows its values, gives them flat, and starts with them the next 
   expect(await second).toMatchObject({ ...values, room: '2' })
 })
 
-test('a value line is edited in a dialog of its own, and what was chosen there keeps the page', async () => {
+test('a value line is edited in a dialog of its own, and what was chosen there keeps the page and the form', async () => {
   const days = { type: 'multiple', values: ['a', 'b', 'c'], emptyall: true }
   const games = { __datatype: 'gameset', allgames: 'bridge poker', default: 'chess bridge' }
   const result = edit({ days, games }, { okbutton: 'Go' })
@@ -62,6 +62,8 @@ test('a value line is edited in a dialog of its own, and what was chosen there k
   await press('.winbody .default')
   await find('.valueline[data-value="a c"]')
   expect(isPageNeeded()).toBe(true)
+  // Nor does a press beside the window take it away.
+  document.querySelector<HTMLDialogElement>('.formwindow[open]')!.click()
   await press('[data-name=games]')
   await press('.checklist [value=poker]')
   await press('.checklist + .buttons .default')

@@ -130,10 +130,10 @@ const CONTROLS: Record<FieldKind, (field: Field) => Markup> = {
 }
 
 /** A platform field for numbers would show nothing of a value that is none, such as "auto". */
-export const numberInput = (value: unknown, min?: number, max?: number) =>
+export const numberInput = (value: unknown, min: number | undefined, max: number | undefined, isWhole: boolean) =>
   valueText(value) && numberOf(value) === undefined
     ? { type: 'text', pattern: '\\d+' }
-    : { type: 'number', step: 'any', min, max }
+    : { type: 'number', step: isWhole ? 1 : 'any', min, max }
 
 let suggestionLists = 0
 
@@ -141,12 +141,16 @@ function inputMarkup(field: Field): Markup {
   const { name, kind, placeholder, options, description: about } = field
   const isNumber = kind === 'number'
   const [min, max] = [numberOf(about.min ?? about.__min), numberOf(about.max ?? about.__max)]
-  const hasDigits = isNumber || about.numeric || [about.type, about._type, about.__type].includes('numeric')
+  const types = [about.type, about._type, about.__type]
+  const hasDigits = isNumber || about.numeric || types.includes('numeric')
   const size = numberOf(about.size ?? about.__size) ?? (max === undefined ? undefined : String(max).length)
   const list = options.length > 0 && `suggestions-${++suggestionLists}`
   return markup`<input${attributes({
-    ...(isNumber ? numberInput(field.value, min, max) : { type: 'text', min, max, pattern: textOf(about.__pattern) }),
+    ...(isNumber
+      ? numberInput(field.value, min, max, types.includes('int'))
+      : { type: 'text', min, max, pattern: textOf(about.__pattern) }),
     inputmode: hasDigits ? 'decimal' : undefined,
+    required: about.required === true,
     name,
     size,
     style: size ? `--size:${size}` : undefined,

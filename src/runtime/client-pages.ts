@@ -4,7 +4,7 @@ import { markup } from '../base/markup'
 import { appInfo, bridge } from '../base/phone-app'
 import { stored } from '../base/storage'
 import { isOwnUrl } from './actions/links'
-import { holdsTyped } from './kit/closing'
+import { isBegun } from './kit/closing'
 import { replaceFrame } from './kit/frames'
 import { type BigWindow, makeBigWindow } from './kit/windows'
 import { keepPage } from './page-needed'
@@ -73,7 +73,7 @@ function makeBrowserWindow(): BigWindow {
     markup`<iframe class="browser" referrerpolicy="no-referrer" title="{Page}"></iframe>`,
   )
   window.onHide = () => showInFrame(window)
-  keepPage(() => window.open && holdsTyped(window))
+  keepPage(() => window.open && isBegun(window))
   return window
 }
 

@@ -91,6 +91,27 @@ test.each(editors)('the %s editor gives back all settings of any game that nobod
   }
 })
 
+test.each(editors)(
+  'the %s editor gives a tournament no setting that it has not got and nobody chose',
+  async (_, open) => {
+    const sent = catchRequests('createtournament')
+    const common = { title: 'Cup', startunixtime: 1_999_999_800 }
+    for (const game of games) {
+      open({ game, tourid: 90, common })
+      await pressOk()
+      const { common: changed, ...others } = await vi.waitUntil(() => sent.find(({ checkonly }) => !checkonly))
+      expect(changed, game).toEqual(common)
+      const groups = Object.entries(others).filter(([, value]) => typeof value === 'object')
+      expect(
+        groups.filter(([, group]) => Object.keys(group as object).length > 0),
+        game,
+      ).toEqual([])
+      closeBigWindows(true)
+      sent.length = 0
+    }
+  },
+)
+
 test('the settings of a club come back as they were, but for what its manager may not change', async () => {
   Object.assign(env, { ZENTOLA: true })
   core.myTeamsMap.set('12', 'cCD')

@@ -2,7 +2,7 @@ import { env } from '../../base/env'
 import { log } from '../../base/log'
 import { slot } from '../../base/slots'
 import { openExternalLink } from '../client-pages'
-import { closeTopBigwindow, holdsTyped } from '../kit/closing'
+import { closeTopBigwindow, isBegun } from '../kit/closing'
 import { loadModule } from '../modules/loader'
 import { previewImg } from '../pictures/preview'
 import { setSpinner } from '../waiting'
@@ -63,7 +63,7 @@ export const TARGET_STEPS: readonly Step[] = [
 
   function closeWindowAround(element, click) {
     if (!element.classList.contains('bigwindow')) return undefined
-    if (element.querySelector('[data-closeselect="cancel"]') || !pressedOn(element) || holdsTyped(element)) {
+    if (element.querySelector('[data-closeselect="cancel"]') || !pressedOn(element) || isBegun(element)) {
       click.handled = true
       return undefined
     }

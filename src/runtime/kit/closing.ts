@@ -1,3 +1,5 @@
+import type { End } from '../../base/scope'
+import { keepPage } from '../page-needed'
 import { openWindows, refusesEscape } from './stack'
 import { hide } from './visibility'
 
@@ -27,10 +29,30 @@ export function upOneSheet(window: Element): boolean {
 /** A line such as a search is soon typed again; a text and a form of many fields are not. */
 const TEXT = 'textarea, .formwindow input:not([type=hidden], [type=checkbox], [type=radio], [type=file])'
 
-/** Whether a window holds what somebody has typed and not sent; what stands in a frame, as a card's number, is not told. */
-export const holdsTyped = (window: Element): boolean =>
-  window.querySelector('.formwindow iframe') !== null ||
-  [...window.querySelectorAll<HTMLInputElement>(TEXT)].some(field => field.value && field.value !== field.defaultValue)
+const forms = new WeakMap<Element, () => boolean>()
+
+/**
+ * A form stands in the window as nobody has touched it yet. Until the result ends it, whatever is changed there, typed or
+ * chosen, keeps the window and the page.
+ */
+export function keepForm(window: Element, values: () => unknown): End {
+  const opened = JSON.stringify(values())
+  const isChanged = () => JSON.stringify(values()) !== opened
+  forms.set(window, isChanged)
+  const leave = keepPage(isChanged)
+  return () => {
+    leave()
+    if (forms.get(window) === isChanged) forms.delete(window)
+  }
+}
+
+/** Whether a window holds what somebody has entered and not sent; what stands in a frame, as a card's number, is not told. */
+export const isBegun = (window: Element): boolean =>
+  forms.get(window)?.() ??
+  (window.querySelector('.formwindow iframe') !== null ||
+    [...window.querySelectorAll<HTMLInputElement>(TEXT)].some(
+      field => field.value && field.value !== field.defaultValue,
+    ))
 
 /** The top window; false when the caller asks for one that Escape closes, and it refuses. */
 export function getTopBigWindow(): HTMLElement | undefined
@@ -40,10 +62,10 @@ export function getTopBigWindow(escaping = false): HTMLElement | undefined | fal
   return escaping && top && refusesEscape(top) ? false : top
 }
 
-/** Closes every open window; unless `all` is true, the advertisement stays, and a form in which something was typed. */
+/** Closes every open window; unless `all` is true, the advertisement stays, and a form that was begun. */
 export function closeBigWindows(all = false): void {
   for (const window of document.querySelectorAll('dialog[open]')) {
-    if (all || (window.id !== 'ad' && !holdsTyped(window))) hide(window)
+    if (all || (window.id !== 'ad' && !isBegun(window))) hide(window)
   }
 }
 

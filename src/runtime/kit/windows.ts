@@ -1,6 +1,13 @@
 /** The windows of the client in one import: modal windows, notices, questions. */
 export { type BigWindowOptions, makeBigWindow } from './bigwindow'
-export { closeBigWindows, closeTopBigwindow, getTopBigWindow, hideWindowsByOrigin, stepBack } from './closing'
+export {
+  closeBigWindows,
+  closeTopBigwindow,
+  getTopBigWindow,
+  hideWindowsByOrigin,
+  keepForm,
+  stepBack,
+} from './closing'
 export { askConfirm } from './confirm'
 export type { BigWindow, WinBody } from './stack'
 export { bigInfo, speak } from './talking'

@@ -4,7 +4,7 @@ import { place } from '../../base/place'
 import { type End, Scope } from '../../base/scope'
 import { isGuest, session } from '../../gate/session'
 import { goLocation } from '../history'
-import { closeBigWindows, holdsTyped } from '../kit/closing'
+import { closeBigWindows, isBegun } from '../kit/closing'
 import { isAsked, isBigWindow, isWindowComing, openUncalled, openWindows, putAside, whenOthersCome } from '../kit/stack'
 import { swallow } from '../kit/swallow'
 import { isTyping } from './mode'
@@ -127,7 +127,7 @@ export class Front {
 
   /** Closes the windows over the page that has come. A form that was begun makes room for a table until nothing is played. */
   clearTable(): void {
-    const begun = this.stack.current?.gameObject ? openWindows().filter(isBigWindow).filter(holdsTyped) : []
+    const begun = this.stack.current?.gameObject ? openWindows().filter(isBigWindow).filter(isBegun) : []
     const returns = begun.map(putAside).reverse()
     closeBigWindows()
     if (returns.length > 0) void this.open(async () => returns.forEach(bringBack => bringBack()))
@@ -161,7 +161,7 @@ export class Front {
     if (suits && !suits(current)) return false
     if (kind === 'answer') return true
     if (this.clock.now() < this.stillAt) return false
-    if (kind === 'table') return !openWindows().some(holdsTyped)
+    if (kind === 'table') return !openWindows().some(isBegun)
     return !isWindowComing() && openWindows().length === 0
   }
 

@@ -51,8 +51,13 @@ const BARE = ['scoring', 'movement', 'boards', 'boardsperround', 'boardtime', 't
 /** One editor has the openings among the common settings, the other among the conventions. */
 const DEBUT_GROUPS = ['common', 'conventions'] as const
 
-const definedIn = (group: unknown): Group =>
-  Object.fromEntries(Object.entries(recordOf(group)).filter(([, value]) => value !== undefined && value !== null))
+const pick = (group: Group, counts: (key: string) => boolean): Group =>
+  Object.fromEntries(Object.entries(group).filter(([key]) => counts(key)))
+
+const definedIn = (given: unknown): Group => {
+  const group = recordOf(given)
+  return pick(group, key => group[key] !== undefined && group[key] !== null)
+}
 
 /** The groups of settings that a reply holds. */
 function settingsIn(reply: EditStartReply): Groups {
@@ -71,7 +76,11 @@ function settingsIn(reply: EditStartReply): Groups {
 /** One director's group of settings over what is stored now: what this one has not touched is as the others left it. */
 function overOthers(mine: Group, before: Group = {}, now: Group = {}): Group {
   const isCleared = (key: string) => key in before && !(key in now) && isUntouched(key, mine, before)
-  return keepUntouched(Object.fromEntries(Object.entries(mine).filter(([key]) => !isCleared(key))), before, now)
+  return keepUntouched(
+    pick(mine, key => !isCleared(key)),
+    before,
+    now,
+  )
 }
 
 /** Saving does not wait longer to hear what others have changed. */
@@ -165,16 +174,21 @@ export class Draft {
     return { ...reply, ...this.settings(), model, allowedmodels: allowedModels, stored: reply.stored ?? reply }
   }
 
-  /** What the fields hold, and as the service gave it what nobody touched or the editor has no field for. */
+  /**
+   * What the fields hold, and as the service gave it what nobody touched or the editor has no field for. What a
+   * tournament has not got, a field shows as it would begin: only a new one is told that.
+   */
   private settings(): Groups {
     const now = this.view.groups()
     const opened = (this.opened ??= now)
-    const kept = Object.entries(this.given).map(([group, given]) => [
-      group,
-      keepUntouched(now[group] ?? {}, opened[group] ?? {}, given),
-    ])
-    const groups: Groups = { ...now, ...Object.fromEntries(kept) }
-    const chosen = DEBUT_GROUPS.find(group => now[group]?.debut !== undefined)
+    const names = Object.keys({ ...now, ...this.given })
+    const settings = names.map(name => {
+      const [fields, before, given] = [now[name] ?? {}, opened[name] ?? {}, this.given[name] ?? {}]
+      const isSent = (key: string) => !this.tourid || key in given || !isUntouched(key, fields, before)
+      return [name, keepUntouched(pick(fields, isSent), before, given)]
+    })
+    const groups = Object.fromEntries(settings) as Groups
+    const chosen = DEBUT_GROUPS.find(group => groups[group]?.debut !== undefined && now[group]?.debut !== undefined)
     const other = DEBUT_GROUPS.find(group => group !== chosen && groups[group]?.debut !== undefined)
     if (chosen && other) groups[other]!.debut = groups[chosen]!.debut
     return groups

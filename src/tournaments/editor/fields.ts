@@ -25,6 +25,7 @@ export interface TourField extends Omit<Description, 'options' | 'type'> {
   /** "<group>.<key>" */
   name: string
   caption: string
+  isWhole: boolean
   type: NonNullable<Description['type']> | 'select'
   options: readonly TourOption[]
 }
@@ -108,6 +109,8 @@ export function fieldOf(fullName: string, descriptor: Descriptor): TourField {
     key,
     name,
     caption: given.__title ?? fieldNames[key] ?? `{${capitalize(key)}}`,
+    // Minutes can be shared out, nothing else.
+    isWhole: key !== 'boardtime',
     type: given.type ?? (isNumber ? 'number' : 'select'),
     options: optionsOf(given, key),
   }

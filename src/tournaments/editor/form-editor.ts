@@ -7,8 +7,7 @@ import { readText } from '../../gate/read'
 import { localizePlain } from '../../lang/phrases'
 import { icon } from '../../runtime/icons'
 import { hide } from '../../runtime/kit/elements'
-import { type BigWindow, makeBigWindow } from '../../runtime/kit/windows'
-import { keepPage } from '../../runtime/page-needed'
+import { type BigWindow, keepForm, makeBigWindow } from '../../runtime/kit/windows'
 import { put } from '../drawing'
 import { switchEditor } from './choice'
 import { Draft, type DraftView, type EditStartReply, wordsOf } from './draft'
@@ -27,7 +26,7 @@ export function open(reply: EditStartReply, waiting?: Editform): void {
   if (waiting) cancelEdit(waiting)
   const path = readText(reply.gamepath) || readText(reply.game)
   const params = gameParams(path, reply)
-  if (params) new Touredit(reply, params).show()
+  if (params) void new Touredit(reply, params).show()
   else tellNoSuchGame(path)
 }
 
@@ -72,14 +71,12 @@ export class Touredit implements DraftView {
     this.window.onclick = ({ target }) => void this.clicked(target as Element)
   }
 
-  show(): void {
+  async show(): Promise<void> {
     this.draw()
     void this.draft.estimate()
-    void this.dialog.show()
-    // Much is chosen in windows of their own, which have closed again.
-    const opened = JSON.stringify(this.groups())
-    const leave = keepPage(() => this.window.isConnected && JSON.stringify(this.groups()) !== opened)
-    this.dialog.addEventListener('close', leave, { once: true })
+    const release = keepForm(this.dialog, () => this.groups())
+    await this.dialog.show()
+    this.dialog.showing?.add(release)
   }
 
   close(): void {

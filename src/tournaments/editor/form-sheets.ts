@@ -208,13 +208,13 @@ export class FormSheets {
   }
 
   private field(field: TourField, isAllowed: boolean): Markup {
-    const { name, type, min, max } = field
+    const { name, type, min, max, isWhole } = field
     const held = this.draft.held(name) ?? field.default
     const value = asWritten(readText(held))
     const disabled = !isAllowed && !field.editable
     if (type === 'hidden') return markup`<input type="hidden"${attributes({ name, value })}>`
     const bounds = type === 'number' && {
-      ...numberInput(held, min, max),
+      ...numberInput(held, min, max, isWhole),
       size: Math.max(String(max).length, readText(held).length),
       required: true,
       inputmode: 'numeric',

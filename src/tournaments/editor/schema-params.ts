@@ -17,14 +17,16 @@ export function gameSchema(path: string, flags: Readonly<Record<string, unknown>
 const schemaOf = (fields: readonly TourField[]): EditSchema =>
   Object.fromEntries(fields.map(field => [field.key, formField(field)]))
 
-export function formField({ type, name, caption, options, min, max, clock, default: start }: TourField): EditField {
+export function formField(field: TourField): EditField {
+  const { type, name, caption, options, min, max, clock, default: start } = field
   if (type === 'bridgedistribution') return { __type: type }
   // Times are not chosen from a list here.
   if (type === 'smarttimer' || (type === 'select' && name === 'common.time'))
     return { __name: name, __type: 'smarttimer', default: clock }
   const common = { __name: name, default: start }
   const named = { ...common, title: caption }
-  if (type === 'number') return { ...named, type: 'int', min, max }
+  if (type === 'number')
+    return { ...named, type: field.isWhole ? 'int' : 'input', isnumber: true, required: true, min, max }
   if (type !== 'select') return { ...named, type }
   // A line that cannot be edited shows and sends its default, not the first of its options.
   return { ...named, default: start ?? options[0]?.value, options: options.map(({ value, text }) => [value, text]) }

@@ -2,7 +2,7 @@ import { Bus } from '../../../base/bus'
 import { sleep, systemClock } from '../../../base/clock'
 import { env } from '../../../base/env'
 import { markup } from '../../../base/markup'
-import { Scope } from '../../../base/scope'
+import { type End, Scope } from '../../../base/scope'
 import { slot } from '../../../base/slots'
 import { isTestAudience } from '../../../base/test-audience'
 import { phraseWith } from '../../../base/text'
@@ -45,6 +45,8 @@ export interface MemberOptions {
 const DEBT_LIMITS = { min: 0, max: 10_000_000 }
 /** The own account holds the way to the settings and out: it does not wait longer for the service. */
 const PATIENCE = 1000
+/** A note is stored when its writer has paused for so long. */
+const PAUSE = 1000
 const MANAGING = ['mute', 'unmute', 'upgrade_helper', 'downgrade_player', 'upgrade_cap', 'fire']
 
 /** The last opening of each window. */
@@ -79,8 +81,10 @@ class AccountWindow {
   private isOver = false
   private isManaging = false
   private reads = 0
-  /** What was typed into the manage panel: it outlives every redrawing, and is stored at the end. */
+  /** What was typed into the manage panel: it outlives every redrawing. */
   private readonly edits: Map<string, string>
+  private pause: End | undefined
+  private storing = Promise.resolve()
   /** Another person may be signed in when the window closes. */
   private readonly manager = session.uid
 
@@ -118,7 +122,7 @@ class AccountWindow {
     if (this.isOver) return
     this.isOver = true
     this.scope.end()
-    void this.storeEdits()
+    this.storeEdits()
   }
 
   private async reread(): Promise<boolean> {
@@ -143,10 +147,14 @@ class AccountWindow {
     window.oninput = ({ target }) => {
       const field = target as HTMLInputElement
       this.edits.set(field.name, field.value)
-      // It is stored when the window closes, so it need not keep the window open.
+      // It is stored by itself, so it need not keep the window open.
       field.defaultValue = field.value
       if (field.name === 'maxlimit') checkAmount(field, DEBT_LIMITS)
+      this.pause?.()
+      // Half a limit is one, half a note is none.
+      if (field.name === 'comment') this.pause = this.scope.after(systemClock, PAUSE, () => this.storeEdits())
     }
+    window.onchange = () => this.storeEdits()
     onActions(window, { ...this.commonActions(), ...(club ? this.clubActions(club) : this.siteActions()) })
     if (person.isMe && club) this.scope.add(Bus.on('checkmyteams', () => this.showMyBalance(club)))
     if (person.isMe && !club) {
@@ -286,7 +294,12 @@ class AccountWindow {
     })
   }
 
-  private async storeEdits(): Promise<void> {
+  /** One request after another: the last word counts. */
+  private storeEdits(): void {
+    this.storing = this.storing.then(() => this.sendEdits())
+  }
+
+  private async sendEdits(): Promise<void> {
     const { club, person } = this.viewing
     const [account, comment, typed] = [this.record?.account, this.edits.get('comment'), this.edits.get('maxlimit')]
     const limit = typed === undefined ? undefined : readAmount(typed, DEBT_LIMITS)
@@ -299,8 +312,10 @@ class AccountWindow {
     if (!club || Object.keys(data).length === 0) return
     const fields = { team_id: club.numericid, user_id: person.numericid, data }
     const outcome = this.manager === session.uid && (await askOnce('/teamadmin_updateuser', fields))
-    if (outcome && outcome.is === 'done') Bus.fire('clubmemberchanged', club)
-    else unstored.set(this.member, this.edits)
+    if (outcome && outcome.is === 'done') {
+      Object.assign(account ?? {}, data)
+      Bus.fire('clubmemberchanged', club)
+    } else unstored.set(this.member, this.edits)
   }
 }
 

@@ -6,7 +6,7 @@ import { numberOf } from '../../../gate/read'
 import { setContent } from '../../../lang/phrases'
 import { icon } from '../../../runtime/icons'
 import { hide } from '../../../runtime/kit/elements'
-import { type BigWindow, toast } from '../../../runtime/kit/windows'
+import { type BigWindow, keepForm, toast } from '../../../runtime/kit/windows'
 import { loadModule } from '../../../runtime/modules/loader'
 import { fillMagicIMG } from '../../../runtime/pictures/images'
 import { askOnce, askToShow } from '../../asking'
@@ -34,7 +34,7 @@ const PATIENCE = 3000
 type Fields = object | undefined
 
 /** Shows an editor. It stays, with what was typed, until the service has taken its fields. */
-function edit(
+async function edit(
   window: BigWindow,
   club: User,
   path: string,
@@ -52,7 +52,12 @@ function edit(
       if (!outcome || outcome.is === 'done') await Promise.all([hide(window), stored()])
     },
   })
-  return window.show()
+  const release = keepForm(window, () => [
+    [...window.querySelectorAll('input')].map(({ value }) => value),
+    window.querySelector('img')?.dataset.value,
+  ])
+  await window.show()
+  window.showing?.add(release)
 }
 
 export async function baseTeamOptions(given: unknown): Promise<void> {
