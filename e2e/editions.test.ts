@@ -304,6 +304,8 @@ test('what is over in the bridge edition leaves a way on: a table, a stay in ano
   await other.getByRole('button', { name: 'Sign out' }).click()
   await friend.waitFor({ state: 'detached' })
   await expect.poll(() => page.locator('dialog[open]').evaluateAll(all => all.map(each => each.id))).toEqual([])
+  // It would renew the session that ends below.
+  await other.close()
 
   await enter()
   await page.route('**/token?grant_type=refresh_token', route => {

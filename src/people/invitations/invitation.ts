@@ -17,6 +17,8 @@ declare module '../../base/bus' {
 }
 
 const registry = new Map<string, Invitation>()
+/** How many times the whole list was asked for. */
+let lists = 0
 /** Lasts until the user asks for another one, or goes elsewhere. */
 let wish = new Scope()
 
@@ -32,7 +34,7 @@ export class Invitation {
   /** The user has accepted, and the service has not confirmed it yet. */
   accepted = false
   time: number | undefined
-  /** When the service has told of it last, ms of the page's life. */
+  /** The latest list that was asked for when the service has told of it last. */
   private heard = 0
   /** The card in the panel of the user's games. */
   holder: HTMLElement | undefined
@@ -75,7 +77,7 @@ export class Invitation {
     const invitation = registry.get(id) ?? (isForeign ? undefined : new Invitation(record))
     if (!invitation) return undefined
     invitation.accepted = false
-    invitation.heard = performance.now()
+    invitation.heard = lists
     invitation.time = record.time
     // On another device, too.
     if (record.viewed) invitation.fresh = false
@@ -87,9 +89,13 @@ export class Invitation {
     registry.get(id)?.remove()
   }
 
-  /** Forgets those that the service has not told of since: taken back, maybe, while there was no line. */
-  static dropUnheard(since: number): void {
-    for (const invitation of Invitation.all) if (invitation.heard < since) invitation.remove()
+  /** Called as the whole list is asked for; gives what forgets those that have not come since. */
+  static expectAll(): () => void {
+    const list = ++lists
+    return () => {
+      // They were taken back, maybe while there was no line.
+      for (const invitation of Invitation.all) if (invitation.heard < list) invitation.remove()
+    }
   }
 
   /** A burst of records gives one notice, and one window at most. */

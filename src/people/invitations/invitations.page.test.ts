@@ -185,7 +185,6 @@ test('whoever closes the window of a link has answered; whoever goes elsewhere i
 test('an invitation that was taken back while there was no line goes with the next list', async () => {
   const ids = () => Invitation.all.map(({ id }) => id)
   for (const sender of [18, 20]) Invitation.set({ id: `tourpair.57.${sender}.17` })
-  await new Promise(requestAnimationFrame)
   Bus.fire('connected')
   await lastSent('invitations/get')
   Invitation.set({ id: 'tourpair.57.20.17' })

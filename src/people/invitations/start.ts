@@ -21,13 +21,13 @@ const RECORDS_MS = 1000
 /** The service answers with one record for each invitation. */
 export async function requestInvitations(): Promise<void> {
   if (!session.uid) return
-  const asked = performance.now()
+  const dropUnheard = Invitation.expectAll()
   const { ok } = await wsGate.sendCommand(commandLine('invitations/get'), { shows: 'effects' })
   Bus.fire('invitationschanged')
   if (!ok) return
   // The reply may overtake the records.
   await sleep(RECORDS_MS)
-  Invitation.dropUnheard(asked)
+  dropUnheard()
 }
 
 /** Invites people at once, without asking for conditions. */
