@@ -19,6 +19,12 @@ async function say(page: Page, chat: string, text: string): Promise<void> {
   await input(page, chat).press('Enter')
 }
 
+/** The panel writes to the user's friends; the place in view comes first among the others. */
+async function turnToRoom(page: Page): Promise<void> {
+  await page.locator(`${PANEL} .recipient`).click()
+  await page.getByRole('menuitem').first().click()
+}
+
 test('two people talk in private through a lost connection and a reload, each line once', async () => {
   const [anna, boris] = await Promise.all([signedIn(house, 'anna'), signedIn(house, 'boris', '/messages/17')])
   const talk = async () => (await lines(anna, PANEL)).filter(line => /^(?:one|two|three|ok)$/.test(line))
@@ -82,8 +88,7 @@ test('a conversation that is cleared stands in the side panel no more, also afte
 test('the room hears a line once, and the assistant points at a control', async () => {
   const [anna, oksana] = await Promise.all([signedIn(house, 'anna'), signedIn(house, 'oksana')])
   await oksana.locator(PANEL).getByText('Anyone for narde?').waitFor()
-  // Without a chosen recipient the panel writes to the room.
-  await input(oksana, PANEL).press('Backspace')
+  await turnToRoom(oksana)
   for (const text of ['ok', 'ok', 'bye']) await say(oksana, PANEL, text)
   for (const page of [anna, oksana]) {
     await expect
@@ -207,7 +212,7 @@ test('what a stranger writes stays text on every road: line, name, markup, refus
     say: ['room:9', `dm:19:${me}`].flatMap(key => forms.map(form => ({ key, from: '19', ...form }))),
   })
   await house.service({ rejectChat: { text: HOSTILE[0], suggest: HOSTILE } })
-  await input(page, PANEL).press('Backspace')
+  await turnToRoom(page)
   await say(page, PANEL, HOSTILE[0]!)
   await page.locator('.msg_status').press('Enter')
   await check(PANEL, forms.length * 2)

@@ -1,3 +1,4 @@
+import type { Addressee, Recipient } from '../core/addressee'
 import type { Page } from '../runtime/shell/page'
 import type { Shell } from '../runtime/shell/shell'
 import type { OzuTabs } from '../runtime/tabs/tabs'
@@ -7,12 +8,6 @@ declare module '../runtime/modules/loader' {
   interface LazyModules {
     'custom/chat': unknown
   }
-}
-
-/** Somebody or some group that a chat line is for. */
-export interface Recipient {
-  recipient: string
-  title: string
 }
 
 export interface ChatLine {
@@ -42,12 +37,7 @@ export interface PanelChat extends HTMLElement {
   removeChannel?(key: string): void
   addGroupChannel?(pattern: string, titleOf: TitleOf): void
   removeGroupChannel?(pattern: string): void
-  selectRecipient?(recipient?: string, title?: string, kind?: string): void
-  /** To whom a line goes while the user has turned to nobody. */
-  selectDefaultRecipient?(recipient?: string, title?: string): void
-  /** The user cannot write to them any more. */
-  leaveRecipient?(recipient: string): void
-  readonly input?: HTMLInputElement
+  addressee?: Addressee
   receiveExternal?(line: ChatLine): void
   addStatus?(text: string): StatusLine
 }
@@ -65,8 +55,8 @@ export interface PanelFrame {
   readonly place: Page | undefined
   /** To whom lines go where the place names nobody. */
   readonly fallbackChat: PageChat | undefined
-  /** The people whose list is shown: what is written in a room is for them, unless the user says otherwise. */
-  readonly listed: Recipient | undefined
+  /** The user's own group: what is written in a room is for them, unless the user says otherwise. */
+  readonly usual: Recipient | undefined
   /** The panel stands beside the pages. */
   readonly visible: boolean
   /** The panel's lists and chat are pages behind the tab bar. */

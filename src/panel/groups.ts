@@ -4,14 +4,16 @@ import { log } from '../base/log'
 import { asWritten, markup } from '../base/markup'
 import { media } from '../base/read-env'
 import { stored } from '../base/storage'
+import { addressee, type Recipient } from '../core/addressee'
 import { API } from '../core/commands/api'
 import { followRecord } from '../core/follow-record'
+import { readIdList } from '../core/me/read'
 import { User } from '../core/users/user'
 import { listOf, mapOf, numberOf, recordOf } from '../gate/read'
 import { isGuest, session } from '../gate/session'
 import { dropDownMenu } from '../runtime/kit/dropdown'
 import { loadModule } from '../runtime/modules/loader'
-import type { PanelFrame, Recipient } from './frame'
+import type { PanelFrame } from './frame'
 import { OnlineCount } from './online-count'
 import { FRIENDS, SavedGroup } from './saved-group'
 
@@ -33,8 +35,11 @@ export class Groups {
   private readonly saved = new SavedGroup(stored, identityNow)
   private readonly online: OnlineCount
   private identity = identityNow()
-  /** The shown club is what the device remembers, and was not compared with the user's clubs. */
-  private isRemembered = false
+  /** A club's id, or "friends": what the user has chosen to see, and to write to in rooms. */
+  private own = FRIENDS
+  /** The club whose room is in view: its people are shown meanwhile. */
+  private visited: string | undefined
+  private isFriendless = false
 
   constructor(
     private readonly panel: PanelFrame,
@@ -65,11 +70,14 @@ export class Groups {
     })
     this.list.style.order = '50'
     this.restore()
-    this.groupChanged()
     Bus.on(['sessionchanged', 'loggedout', 'loggedin'], () => this.identityChanged())
     Bus.on('sessionchanged', () => this.groupChanged())
     followRecord('_me.myteams', value => this.takeClubs(value))
-    this.list.addEventListener('groupchat', () => this.openChat())
+    followRecord('_me.allfriends', value => {
+      this.isFriendless = value !== undefined && readIdList(value, new Map()).size === 0
+      this.changed()
+    })
+    this.list.addEventListener('groupchat', () => this.writeTo())
     this.list.addEventListener('emptyaction', () =>
       isGuest() ? Bus.fire('signin') : loadModule('mods/inv').then(flows => flows?.inviteFriends()),
     )
@@ -85,40 +93,26 @@ export class Groups {
 
   /** The club whose members are shown; undefined for friends. */
   get club(): string | undefined {
-    return /^team_(.+)\.online$/.exec(this.list.dataset.key ?? '')?.[1]
+    const shown = this.visited ?? this.own
+    return shown === FRIENDS ? undefined : shown
   }
 
-  get asRecipient(): Recipient | undefined {
-    const { club, list } = this
-    if (club) return { recipient: `team_${club}`, title: nameOf(club) || list.dataset.caption || club }
-    return list.dataset.key === FRIENDS_KEY ? { recipient: FRIENDS, title: '{Friends}' } : undefined
+  /** The group shown. */
+  get asRecipient(): Recipient {
+    return recipientOf(this.club ?? FRIENDS)
   }
 
-  /** Shows a club's members, or "friends"; the chat turns to them too unless it is left alone. */
-  switchTo(group: string, withChat = true): void {
-    this.isRemembered = false
-    if (group === FRIENDS) {
-      log('rightpanel: switch to friends')
-      this.showFriends()
-      this.saved.save(FRIENDS)
-    } else {
-      const name = nameOf(group)
-      log(`rightpanel: switch to team ${group} (${name || 'name not loaded'})`)
-      this.showClub(group, name || group)
-      this.saved.save(group, name || group)
-      this.addClubExtras(group)
-      void User.whenloaded(`team_${group}`)?.then(() => this.takeName(group))
-    }
-    if (withChat) this.selectChat()
+  /** To whom the user writes in a room. A newcomer has nobody there but the room. */
+  get usual(): Recipient | undefined {
+    return this.own === FRIENDS && this.isFriendless ? undefined : recipientOf(this.own)
   }
 
-  /** Points the chat at the group. Who is in the middle of a line only wants to see who is there. */
-  selectChat(): void {
-    const { chat } = this.panel
-    const group = this.asRecipient
-    if (!group || chat.input?.value) return
-    chat.selectRecipient?.(group.recipient, group.title)
-    if (media('mediaPanelSplit').matches) this.openChat()
+  /** Shows the members of the club whose room is in view, and afterwards what the user had chosen. */
+  visit(club: string | undefined): void {
+    if (club === this.visited) return
+    log(`rightpanel: visited team ${club ?? 'none'}`)
+    this.visited = club
+    this.show()
   }
 
   /** The clubs to choose from, under the tab of the list. */
@@ -138,47 +132,53 @@ export class Groups {
     dropDownMenu(markup`${this.club && friends}${entries}`, null, { target: cell })
   }
 
-  private openChat(): void {
-    const { chat, visible } = this.panel
+  /** The user turns to the group shown. */
+  writeTo(isFocused = true): void {
     const group = this.asRecipient
-    if (!chat || !group) return
     log(`rightpanel: groupchat -> recipient=${group.recipient} title=${group.title}`)
-    chat.selectRecipient?.(group.recipient, group.title)
-    if (visible) chat.focus()
-    else log('rightpanel: groupchat click while panel not visible — ether popup not implemented yet')
+    addressee.choose(group)
+    if (isFocused && this.panel.visible) this.panel.chat.focus()
+  }
+
+  private switchTo(group: string): void {
+    this.choose(group)
+    this.writeTo(media('mediaPanelSplit').matches)
+  }
+
+  private choose(group: string): void {
+    log(`rightpanel: switch to ${group}`)
+    this.own = group
+    this.visited = undefined
+    this.saved.save(group, group === FRIENDS ? undefined : nameOf(group) || group)
+    this.show()
   }
 
   // ---- What the list shows
 
-  private showFriends(): void {
-    const { list } = this
-    list.dataset.caption = '{Friends}'
-    list.dataset.key = FRIENDS_KEY
-    delete list.dataset.allcount
-    list.loadAll = undefined
+  private show(): void {
+    const { list, club } = this
+    list.dataset.caption = club ? nameOf(club) || (club === this.own && this.saved.name) || club : '{Friends}'
+    list.dataset.key = club ? clubKey(club) : FRIENDS_KEY
+    this.addClubExtras()
     this.groupChanged()
-  }
-
-  private showClub(club: string, name: string): void {
-    this.list.dataset.caption = name
-    this.list.dataset.key = clubKey(club)
-    this.groupChanged()
+    if (club) void User.whenloaded(`team_${club}`)?.then(() => club === this.club && this.takeName(club))
   }
 
   private takeName(club: string): void {
     const name = nameOf(club)
-    if (!name || club !== this.club) return
+    if (!name) return
     this.list.dataset.caption = name
-    this.saved.saveName(name)
-    this.addClubExtras(club)
+    if (club === this.own) this.saved.saveName(name)
+    this.addClubExtras()
   }
 
   /** Small clubs can show their absent members too. */
-  private addClubExtras(club: string): void {
-    const members = numberOf(User.getTeam(club)?.members)
-    if (members) this.list.dataset.allcount = String(members)
-    else delete this.list.dataset.allcount
-    this.list.loadAll = env.OZVENA ? undefined : () => loadMembers(club)
+  private addClubExtras(): void {
+    const { club, list } = this
+    const members = club && numberOf(User.getTeam(club)?.members)
+    if (members) list.dataset.allcount = String(members)
+    else delete list.dataset.allcount
+    list.loadAll = env.OZVENA || !club ? undefined : () => loadMembers(club)
   }
 
   /** Counts the group shown; an empty list says what can be done about it. */
@@ -198,10 +198,8 @@ export class Groups {
   // ---- Whose list it is
 
   private restore(): void {
-    const group = this.saved.read()
-    if (!group || group === FRIENDS) return
-    this.isRemembered = true
-    this.showClub(group, this.saved.name || group)
+    this.own = this.saved.read() ?? FRIENDS
+    this.show()
   }
 
   private takeClubs(value: unknown): void {
@@ -209,25 +207,18 @@ export class Groups {
     this.clubs = new Set(mapOf(value).keys())
     this.clubsChanged(this.clubs)
     // Emptied records say nothing about the next user's clubs.
-    if (value !== undefined) this.checkClub(former)
+    if (value !== undefined) this.checkClubs(former)
     this.groupChanged()
   }
 
-  /** A club that the user has left gives way to friends. One that is only visited stays. */
-  private checkClub(former: ReadonlySet<string>): void {
-    for (const left of former) if (!this.clubs.has(left)) this.panel.chat.leaveRecipient?.(`team_${left}`)
+  /** A club that the user has left gives way to friends. */
+  private checkClubs(former: ReadonlySet<string>): void {
+    addressee.leave(to => [...former].some(club => to === `team_${club}` && !this.clubs.has(club)))
     // Who the user is may have become known after the panel was made.
-    if (!this.club) this.restore()
-    const { club, isRemembered } = this
-    if (!club) return
-    this.isRemembered = false
-    if (!this.clubs.has(club) && (isRemembered || former.has(club))) {
-      log(`rightpanel: restored team ${club} — no longer a member, back to friends`)
-      this.switchTo(FRIENDS, false)
-      return
-    }
-    this.addClubExtras(club)
-    this.takeName(club)
+    if (this.own === FRIENDS) this.restore()
+    if (this.own === FRIENDS || this.clubs.has(this.own)) return
+    log(`rightpanel: restored team ${this.own} — no longer a member, back to friends`)
+    this.choose(FRIENDS)
   }
 
   private identityChanged(): void {
@@ -244,9 +235,16 @@ export class Groups {
     if (!identity) this.saved.forget()
     if (!this.club) return
     log('rightpanel: identity changed — group back to friends')
-    this.showFriends()
+    this.own = FRIENDS
+    this.visited = undefined
+    this.show()
   }
 }
+
+const recipientOf = (group: string): Recipient =>
+  group === FRIENDS
+    ? { recipient: FRIENDS, title: '{Friends}' }
+    : { recipient: `team_${group}`, title: nameOf(group) || group }
 
 const nameOf = (club: string): string => User.setTeam(club)?.getShowName ?? ''
 

@@ -5,6 +5,7 @@ import { sleep } from '../base/clock'
 import { env } from '../base/env'
 import { installCoreParams } from '../base/params'
 import { stored } from '../base/storage'
+import { addressee } from '../core/addressee'
 import { User } from '../core/users/user'
 import { login, logout, session } from '../gate/session'
 import { wsGate } from '../gate/ws-gate'
@@ -25,9 +26,6 @@ class Chat extends HTMLElement {
   addPrivateChannel = () => {}
   addGroupChannel = () => {}
   removeGroupChannel = () => {}
-  leaveRecipient = (recipient: string) => void asked.push(`left ${recipient}`)
-  selectDefaultRecipient = (group?: string) => void asked.push(`for ${group}`)
-  selectRecipient = (...given: unknown[]) => void asked.push(`to ${given.join()}`)
   receiveExternal = (line: { text: string }) => void asked.push(line.text)
 }
 
@@ -54,7 +52,9 @@ afterEach(() => {
   document.body.replaceChildren()
   wsGate.dropLocal('_me')
   stored.remove('lastGroupKey')
+  addressee.reset()
 })
+const writesTo = () => addressee.current?.recipient
 
 const turn = (ms = 20) => sleep(ms)
 
@@ -118,24 +118,26 @@ test('a table that has no chat leaves it to the room, and to the friends before 
   ])
 })
 
-test('what is written in a room is for the group shown there, and at a table for the table', async () => {
+test('what is written in a room is for the own group, in a club’s room and at a table for those', async () => {
   const [room, table] = [stack.current!, makePage('')]
   const lobby = panel.register(room, { chat: { recipient: 'room_9', kind: 'room' } })
   panel.register(table, { chat: { recipient: 'game_5', kind: 'table' } })
-  panel.selectGroup(12)
-  for (const page of [table, room]) stack.act(page)
-  expect(asked.filter(line => line.startsWith('for'))).toEqual([
-    'for friends',
-    'for team_12',
-    'for undefined',
-    'for team_12',
-  ])
+  const whom = [writesTo()]
+  panel.selectGroup(14)
   lobby?.setChat({ recipient: 'team_14', kind: 'room' })
-  expect(asked.at(-1)).toBe('for undefined')
+  whom.push(writesTo())
   lobby?.setChat({ recipient: 'room_9', kind: 'room' })
+  for (const page of [table, room]) {
+    stack.act(page)
+    whom.push(writesTo())
+  }
+  expect(whom).toEqual(['friends', 'team_14', 'game_5', 'friends'])
+  wsGate.feed('SET _me.allfriends \n')
+  await turn()
+  expect(writesTo()).toBe('room_9')
   logout()
   Bus.fire('sessionchanged')
-  expect(asked.at(-1)).toBe('for undefined')
+  expect(writesTo()).toBe('room_9')
 })
 
 test('shows the people of a club, until somebody else signs in', async () => {
@@ -148,7 +150,7 @@ test('shows the people of a club, until somebody else signs in', async () => {
   expect(entry.textContent).toBe('<b>Club</b> {Home}')
   entry.click()
   expect([panel.friends.dataset.key, stored.get('lastGroupKey')]).toEqual(['team_12.online', '12'])
-  expect(asked.at(-1)).toMatch(/^to team_12,/)
+  expect(writesTo()).toBe('team_12')
 
   logout()
   wsGate.dropLocal('_me')
@@ -157,15 +159,21 @@ test('shows the people of a club, until somebody else signs in', async () => {
   expect(panel.friends.dataset.menu).toBe('')
 })
 
-test('a club that the user has left gives way to friends, one that is only visited stays', async () => {
+test('a club that the user has left gives way to friends, one that is only visited goes with its room', async () => {
+  const tellClubs = async (clubs: string) => {
+    wsGate.feed(`MSET _me.myteams ${clubs}\n`)
+    await turn()
+  }
+  await tellClubs('- 14=C')
   panel.selectGroup(12)
-  wsGate.feed('MSET _me.myteams - 14=C\n')
-  await turn()
+  await tellClubs('15=C')
   expect(panel.friends.dataset.key).toBe('team_12.online')
-  panel.selectGroup(14)
-  wsGate.feed('MSET _me.myteams -14\n')
-  await turn()
-  expect([panel.friends.dataset.key, asked.at(-1)]).toEqual(['_me.friendsonline', 'left team_14'])
+  panel.selectGroup()
+  for (const _ of [1, 2]) tabs()[0]!.click()
+  document.querySelector<HTMLElement>('.dropdown [data-teamswitch="14"]')!.click()
+  expect([panel.friends.dataset.key, writesTo()]).toEqual(['team_14.online', 'team_14'])
+  await tellClubs('-14')
+  expect([panel.friends.dataset.key, writesTo()]).toEqual(['_me.friendsonline', undefined])
 })
 
 test('who is in the hall shows while no friend is online', async () => {
@@ -214,7 +222,7 @@ test('a tap on a person turns the chat to them', async () => {
   wsGate.feed('MSET _me.friendsonline - 18=\n')
   await turn()
   panel.friends.querySelector<HTMLElement>('.viewelement .name')!.click()
-  expect(asked).toContain('to 18,Boris,private')
+  expect(addressee.current).toEqual({ recipient: '18', title: 'Boris', kind: 'private' })
 })
 
 test('the chat stands under the lists where there is room, else among the tabs', async () => {

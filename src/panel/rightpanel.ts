@@ -4,6 +4,7 @@ import { markup } from '../base/markup'
 import { media } from '../base/read-env'
 import { modules } from '../base/registry'
 import { fillSlot } from '../base/slots'
+import { addressee, type Recipient } from '../core/addressee'
 import { User } from '../core/users/user'
 import { isGuest } from '../gate/session'
 import { construct } from '../runtime/kit/construct'
@@ -15,7 +16,7 @@ import { moveNode } from '../runtime/tabs/move-node'
 import { OzuTabs, type TabClick } from '../runtime/tabs/tabs'
 import { Channels } from './channels'
 import { ChatPlace } from './chat-place'
-import { type ChatLine, desc, type PanelChat, type PanelFrame, type Recipient, type StatusLine } from './frame'
+import { type ChatLine, desc, type PanelChat, type PanelFrame, type StatusLine } from './frame'
 import { Groups } from './groups'
 import { Lookers } from './lookers'
 import type { PageChat, PageOptions, Registration } from './registration'
@@ -126,8 +127,8 @@ export class Rightpanel implements PanelFrame {
     return isRoomless || this.isPhonePage(this.page) ? this.groups.asRecipient : undefined
   }
 
-  get listed(): Recipient | undefined {
-    return isGuest() || this.tabs.open === this.lookers.list ? undefined : this.groups.asRecipient
+  get usual(): Recipient | undefined {
+    return isGuest() ? undefined : this.groups.usual
   }
 
   get visible(): boolean {
@@ -147,11 +148,10 @@ export class Rightpanel implements PanelFrame {
     return this.serving.isServing(page)
   }
 
-  /** Shows who is online of a club. */
-  selectGroup(club: string | number | undefined): void {
-    if (club === undefined || club === '') return
-    this.groups.switchTo(String(club), false)
-    this.tabs.selectChild(this.friends)
+  /** Shows who is online of the club whose room is in view; without a club whom the user has chosen to see. */
+  selectGroup(club?: string | number): void {
+    this.groups.visit(club ? String(club) : undefined)
+    if (club) this.tabs.selectChild(this.friends)
   }
 
   /** The chat follows the room's messages while the room's page is in front. */
@@ -267,28 +267,27 @@ export class Rightpanel implements PanelFrame {
     const { tabs, friends, lookers, groups } = this
     if (this.userChose || groups.club || (tabs.open !== friends && tabs.open !== lookers.list)) return
     tabs.selectChild(groups.count > 0 || lookers.count === 0 ? friends : lookers.list)
-    this.serving.offerGroup()
   }
 
   private tabPressed({ child, cell, reclick }: TabClick): void {
     this.userChose = true
     if (child === this.friends) {
       if (reclick) this.groups.openMenu(cell)
-      else if (this.friends.dataset.chat === 'byicon') this.groups.selectChat()
+      else if (this.friends.dataset.chat === 'byicon') this.groups.writeTo(media('mediaPanelSplit').matches)
     } else if (child === this.lookers.list) {
-      this.chat.selectRecipient?.()
+      addressee.choose()
       if (media('mediaPanelSplit').matches && this.visible) this.chat.focus()
     }
   }
 
   private followChat(chat: PanelChat): void {
-    chat.recipientOptions = () => [this.groups.asRecipient ?? []].flat()
+    chat.addressee = addressee
+    chat.recipientOptions = () => [this.groups.asRecipient]
     this.friends.addEventListener('click', event => this.tapPerson(event, chat), { capture: true })
     void customElements.whenDefined('ozu-chat').then(() => {
       customElements.upgrade(chat)
       this.channels.update()
       this.channels.updateRoom()
-      this.serving.offerGroup()
     })
     void greet(
       () => this.visible,
@@ -309,7 +308,7 @@ export class Rightpanel implements PanelFrame {
     event.preventDefault()
     const name = User.get(id)?.getShowName || entry.querySelector('.username')?.textContent || id
     log(`rightpanel: people tap -> private to ${id} (${onPhone ? 'mobile' : 'panel'})`)
-    chat.selectRecipient?.(id, name, 'private')
+    addressee.choose({ recipient: id, title: name, kind: 'private' })
     if (onPhone) {
       if (this.shell.goto('chat')) chat.focus()
       return

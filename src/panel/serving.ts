@@ -1,4 +1,5 @@
 import { log } from '../base/log'
+import { addressee } from '../core/addressee'
 import type { Page } from '../runtime/shell/page'
 import { desc, type PanelFrame } from './frame'
 import { type PageOptions, Registration } from './registration'
@@ -13,8 +14,6 @@ export class Serving {
   /** Whose tabs are here now, and whose were here last. */
   private lent: Registration | undefined
   private lastLent: Registration | undefined
-  /** To whom the chat was pointed last. */
-  private offered: string | undefined
 
   constructor(
     private readonly panel: PanelFrame,
@@ -109,18 +108,9 @@ export class Serving {
     }
     chat.messageFilter = filter
     chat.checkLines?.()
-    this.offerGroup()
-  }
-
-  /** In a room lines are for the group shown. Who turns to the room instead stays there until another group is shown. */
-  offerGroup(): void {
-    const { chat, place, listed } = this.panel
-    const { kind, recipient = '' } = this.of(place)?.chat ?? {}
-    // A club's own room is for the club, whoever is listed.
-    const group = kind === 'room' && !recipient.startsWith('team_') ? listed : undefined
-    if (!chat.selectDefaultRecipient || group?.recipient === this.offered) return
-    this.offered = group?.recipient
-    chat.selectDefaultRecipient(group?.recipient, group?.title)
+    // A club's own room is for the club.
+    const isForGroup = kind === 'room' && !recipient?.startsWith('team_')
+    addressee.enter(recipient ? { recipient, kind, title } : undefined, isForGroup ? this.panel.usual : undefined)
   }
 
   private lendTabs(lendable: Registration | undefined): void {

@@ -29,8 +29,6 @@ export interface Around {
   hasPoolProto?(): boolean
   /** Closes the little panel that lies over the table; false when there is none. */
   closeLittle?(by: 'key' | 'click' | 'step'): boolean
-  /** A click on empty table asks the chat to choose its recipient again. */
-  selectRecipient?(): void
   isChatEmpty?(): boolean
   setDragGhost?(event: DragEvent, picture: Element): void
   /** Whether the person sends pictures or sound to a video room that the user has not joined. */

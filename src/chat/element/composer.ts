@@ -1,9 +1,11 @@
 import { Bus } from '../../base/bus'
 import type { Scope } from '../../base/scope'
 import { cutBytes } from '../../base/text'
+import { Addressee, type Recipient } from '../../core/addressee'
+import { isMute } from '../../core/core'
 import { checkAuth } from '../../core/me/sign-in'
 import { User } from '../../core/users/user'
-import { recordOf } from '../../gate/read'
+import { recordOf, textOf } from '../../gate/read'
 import { isMe, session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
 import { construct } from '../../runtime/kit/elements'
@@ -21,7 +23,7 @@ import type { OzuChat } from './element'
 import type { ChatEntry } from './entry'
 import type { Feed } from './feed'
 import type { EntryLine } from './lines'
-import { type Recipient, readRecipient, recents, serviceKeyOf } from './recipient'
+import { placeOf, readRecipient, recents, serviceKeyOf } from './recipient'
 import { RecipientBadge } from './recipient-badge'
 
 /** Whoever writes just this word wants to tell of a fault. */
@@ -31,26 +33,30 @@ const COMPLAINT = /^(?:error|ошибка)[!.?]*$/i
 export class Composer {
   readonly line: InputLine = new InputLine({
     send: () => this.send(),
-    dropRecipient: () => this.dropRecipient(),
-    changed: () => this.changed(),
+    dropRecipient: () => this.addressee.endTalk(),
+    changed: byHand => this.changed(byHand),
   })
+  readonly addressee: Addressee
   readonly bugOffer = construct('button.chat_bugoffer[type=button] {Bugreport}')
   readonly badge: RecipientBadge
   readonly outbox: Outbox<Recipient>
   private readonly talk: AssistantTalk
   private lastHint: EntryLine | undefined
+  /** To whom the user has turned last. */
+  private turnedTo: string | undefined
 
   constructor(
     private readonly chat: OzuChat,
     private readonly feed: Feed,
   ) {
     const { line, bugOffer } = this
-    this.badge = new RecipientBadge(chat.dataset, line)
+    this.addressee = chat.addressee ?? new Addressee()
+    this.badge = new RecipientBadge(chat.dataset, line, this.addressee)
     this.outbox = new Outbox(line, {
       deliver: sent => this.deliver(sent),
       bodyOf: seed => feed.find('seed', seed)?.body,
       withdraw: (seed, stays) => feed.withdraw(feed.find('seed', seed), stays),
-      address: to => this.address(to),
+      address: to => this.addressee.begin(to),
     })
     this.talk = new AssistantTalk(
       feed.list,
@@ -61,7 +67,7 @@ export class Composer {
     line.input.dataset.help = 'chat.input'
     line.button.dataset.help = 'chat.send'
     line.recipient.onclick = event =>
-      this.badge.openMenu(chat.recipientOptions?.() ?? [], recipient => this.turnTo(recipient), event)
+      this.badge.openMenu(chat.recipientOptions?.() ?? [], recipient => this.turnTo(recipient, true), event)
     bugOffer.hidden = true
     bugOffer.onclick = () => {
       bugOffer.hidden = true
@@ -72,6 +78,8 @@ export class Composer {
 
   /** Listens to the page for as long as the element stands in it. */
   connect(scope: Scope): void {
+    scope.add(this.addressee.onChange(() => this.addressed()))
+    scope.add(Bus.on('mutes', () => this.addressee.leave(isMute)))
     scope.add(assist.onChange(() => this.badge.draw()))
     scope.listen(document, 'languageload', () => this.badge.draw())
     scope.add(Bus.on('assist_poke', () => void this.hint()))
@@ -81,46 +89,20 @@ export class Composer {
 
   restoreDraft(): void {
     const draft = chatTabStore.json(this.draftKey)
-    this.badge.chosen = readRecipient(draft)
-    this.badge.begun = readRecipient(recordOf(draft).to)
+    const { at, to } = recordOf(draft)
+    this.addressee.restore({ choice: readRecipient(draft), at: textOf(at), begun: readRecipient(to) })
     this.outbox.restore(draft, readRecipient, ({ text, seed, to }) =>
       this.feed.echo({ ...this.ownEntry(text, to), seed }),
     )
-    this.badge.draw()
-    this.saveDraft()
+    this.turnedTo = this.addressee.choice?.recipient
+    this.addressed()
   }
 
-  /** The user turns to somebody, with what stands in the input; to nobody: to the place in view. */
-  select(recipient: Recipient | undefined): void {
-    const isNew = recipient?.recipient !== this.badge.chosen?.recipient
-    this.badge.chosen = recipient
-    this.badge.offered = undefined
-    this.badge.begun = undefined
-    if (recipient?.kind === 'private') recents.add(recipient)
+  /** The attributes name another place, or it is called otherwise. */
+  placeChanged(): void {
+    // Where somebody else knows the place, the attributes come one by one.
+    if (!this.chat.addressee) this.addressee.enter(placeOf(this.chat.dataset))
     this.badge.draw()
-    if (this.outbox.waiting?.to.recipient !== this.badge.current?.recipient) this.outbox.letGo()
-    this.saveDraft()
-    if (!isNew) return
-    this.talk.suggest([])
-    void this.hint()
-  }
-
-  /** Whoever has turned to nobody writes to them, until the place in view is chosen. */
-  offer(recipient: Recipient | undefined): void {
-    this.badge.offered = recipient
-    this.badge.draw()
-  }
-
-  /** From now on the place in view is written to; a text that was begun still goes to whom it was begun for. */
-  dropChoice(isMeant: (chosen: Recipient) => boolean = () => true): void {
-    const { badge } = this
-    const { chosen, offered } = badge
-    if (offered && isMeant(offered)) badge.offered = undefined
-    if (chosen && isMeant(chosen)) badge.chosen = undefined
-    if (chosen === badge.chosen && offered === badge.offered) return
-    badge.draw()
-    this.saveDraft()
-    this.talk.suggest([])
   }
 
   /** The service's copy of an own line has come. */
@@ -134,7 +116,7 @@ export class Composer {
     recents.clear()
     if (wasGuest) return
     this.line.text = ''
-    this.select(undefined)
+    this.addressee.reset()
   }
 
   private get draftKey(): string {
@@ -142,33 +124,35 @@ export class Composer {
   }
 
   private saveDraft(): void {
-    const { chosen, begun: to } = this.badge
+    const { choice, at, begun: to } = this.addressee.kept
     const { draft } = this.outbox
-    if (draft || chosen) chatTabStore.setJson(this.draftKey, { ...chosen, to, ...draft })
+    if (draft || choice) chatTabStore.setJson(this.draftKey, { ...choice, at, to, ...draft })
     else chatTabStore.remove(this.draftKey)
   }
 
-  private address(to: Recipient): void {
-    this.badge.begun = to
-    this.badge.draw()
+  /** The line may be for somebody else now. */
+  private addressed(): void {
+    const { badge, outbox, addressee, talk } = this
+    badge.draw()
+    if (outbox.waiting && outbox.waiting.to.recipient !== addressee.current?.recipient) outbox.letGo()
     this.saveDraft()
+    const { choice } = addressee
+    if (choice?.recipient === this.turnedTo) return
+    this.turnedTo = choice?.recipient
+    if (choice?.kind === 'private') recents.add(choice)
+    talk.suggest([])
+    void this.hint()
   }
 
-  private changed(): void {
+  private changed(byHand: boolean): void {
     this.bugOffer.hidden = !COMPLAINT.test(this.line.text.trim())
-    if (Boolean(this.line.text) !== Boolean(this.badge.begun)) this.badge.draw()
+    this.addressee.write(Boolean(this.line.text), byHand)
     this.saveDraft()
   }
 
-  private turnTo(recipient: Recipient | undefined): void {
-    this.select(recipient)
+  private turnTo(recipient: Recipient | undefined, withText = false): void {
+    this.addressee.choose(recipient, { withText })
     this.line.input.focus()
-  }
-
-  private dropRecipient(): boolean {
-    if (!this.badge.chosen && !this.badge.offered) return false
-    this.select(undefined)
-    return true
   }
 
   private clickedNick({ target }: MouseEvent): void {
@@ -206,6 +190,7 @@ export class Composer {
       shake(line.input, [0, -4, 4, 0], 250)
       return
     }
+    this.addressee.sent()
     line.text = ''
     if (isQuestion) void this.talk.ask(text)
     else this.say(text, to)
@@ -231,7 +216,7 @@ export class Composer {
 
   /** The assistant speaks first to whoever turns to it; a hint that nobody answered gives way to the next. */
   private async hint(): Promise<void> {
-    if (!assist.is(this.badge.chosen?.recipient)) return
+    if (!assist.is(this.addressee.choice?.recipient)) return
     const { feed } = this
     await this.talk.hint(answer => {
       if (this.lastHint && feed.list.lines.at(-1) === this.lastHint) feed.remove(this.lastHint)

@@ -1,6 +1,8 @@
 import { afterEach, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { Bus } from '../../base/bus'
+import { ManualClock } from '../../base/clock'
+import { Addressee } from '../../core/addressee'
 import { core } from '../../core/state'
 import { login } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
@@ -28,8 +30,9 @@ afterEach(() => {
 
 let made = 0
 
-function open(dataset: DOMStringMap = {}) {
+function open(dataset: DOMStringMap = {}, addressee?: Addressee) {
   const chat = new OzuChat()
+  chat.addressee = addressee
   const channel = `_talk${++made}`
   Object.assign(chat.dataset, { keep: '1', id: channel, channel, recipient: 'room_9', title: 'Home' }, dataset)
   chat.style.height = '300px'
@@ -255,14 +258,19 @@ test('a line that another page of the user sent to all friends says so', async (
 })
 
 test('a held Backspace erases the text and keeps its recipient, which a new press drops', async () => {
-  const { chat } = open()
+  const clock = new ManualClock()
+  const { chat } = open({}, new Addressee(clock))
   const title = () => chat.querySelector<HTMLElement>('.recipient')?.title
   chat.selectDefaultRecipient('friends', '{Friends}')
   chat.selectRecipient('18', 'Boris', 'private')
   await userEvent.type(chat.input, 'ab{Backspace>5/}')
   expect([chat.input.value, title()]).toEqual(['', 'Boris'])
+  // One press too many is no wish to write to others.
   await userEvent.type(chat.input, '{Backspace}')
-  expect(title()).toBe('Home')
+  expect(title()).toBe('Boris')
+  await clock.advance(2000)
+  await userEvent.type(chat.input, '{Backspace}')
+  expect(title()).toBe('{Friends}')
 })
 
 test('a letter typed anywhere goes into the input, once', async () => {

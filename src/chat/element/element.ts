@@ -3,6 +3,7 @@ import { log } from '../../base/log'
 import { coreParams } from '../../base/params'
 import { Scope } from '../../base/scope'
 import { tabStored } from '../../base/storage'
+import type { Addressee, Recipient } from '../../core/addressee'
 import { isMute } from '../../core/core'
 import { isGuest, session } from '../../gate/session'
 import type { StatusLine } from '../../panel/frame'
@@ -16,7 +17,6 @@ import { Composer } from './composer'
 import { type ChatEntry, normalizeWire } from './entry'
 import { Feed } from './feed'
 import { dropOldHistories } from './history'
-import type { Recipient } from './recipient'
 import { type Label, Sources } from './sources'
 
 const ATTRIBUTES = ['title', 'channel', 'recipient', 'recipientkind', 'recipienticon', 'key', 'readonly']
@@ -39,6 +39,8 @@ export class OzuChat extends HTMLElement {
   // Owners set these hooks also before the element is defined: nothing here may overwrite them.
   declare messageFilter: ((entry: ChatEntry) => boolean) | undefined
   declare recipientOptions: (() => Recipient[]) | undefined
+  /** Whom lines are for, if others have a say in that; else the attributes name the place. */
+  declare addressee: Addressee | undefined
   /** Takes the typed text instead of a chat. */
   declare onsend: ((text: string) => void) | undefined
   /** Gets the unread count as `data-badge`. */
@@ -50,8 +52,6 @@ export class OzuChat extends HTMLElement {
   private cover: HTMLElement | undefined
   private count = 0
   private isOnScreen = false
-  /** The table that it writes to unless told otherwise. */
-  private table: string | undefined
   /** Whose lines these are. */
   private user: string | undefined
   private wasGuest = false
@@ -131,21 +131,14 @@ export class OzuChat extends HTMLElement {
     return this.parts.composer.line.input
   }
 
-  /** Without a recipient the element writes to its own chat again, but for a text that was begun. */
+  /** The user turns to somebody; without a recipient to the place in view. */
   selectRecipient(recipient?: string, title?: string, kind?: string): void {
-    const { composer } = this.parts
-    if (recipient) composer.select({ recipient, title, kind })
-    else composer.dropChoice()
+    this.parts.composer.addressee.choose(recipient ? { recipient, title, kind } : undefined)
   }
 
-  /** To whom a line goes while the user has turned to nobody; without anybody to the element's own chat. */
+  /** The same while nobody is chosen. */
   selectDefaultRecipient(recipient?: string, title?: string): void {
-    this.parts.composer.offer(recipient ? { recipient, title } : undefined)
-  }
-
-  /** The user cannot write to them any more. */
-  leaveRecipient(recipient: string): void {
-    this.parts.composer.dropChoice(chosen => chosen.recipient === recipient)
+    if (!this.parts.composer.addressee.choice) this.selectRecipient(recipient, title)
   }
 
   /** A line from another part of the page, as an entry or as it came over the wire. */
@@ -217,12 +210,8 @@ export class OzuChat extends HTMLElement {
     const { composer, sources } = this.parts
     const { recipientkind, key, readonly } = this.dataset
     const isCovered = (recipientkind === 'table' || key?.startsWith('table:') === true) && isGuest()
-    const table = recipientkind === 'table' ? this.dataset.recipient : undefined
-    // A group that was chosen in the lobby must not get what is typed at a table; a private talk goes on.
-    if (table && table !== this.table) composer.dropChoice(({ kind }) => kind !== 'private')
-    this.table = table
     composer.line.element.hidden = readonly === '1' || isCovered
-    composer.badge.draw()
+    composer.placeChanged()
     sources.bind(isCovered)
     if (isCovered) {
       this.clear()

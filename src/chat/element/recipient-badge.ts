@@ -1,6 +1,7 @@
 import { Bus } from '../../base/bus'
 import { asWritten, type Markup, markup } from '../../base/markup'
 import { phraseWith } from '../../base/text'
+import type { Addressee, Recipient } from '../../core/addressee'
 import { User } from '../../core/users/user'
 import { session } from '../../gate/session'
 import { localizePlain, setContent, setLabel } from '../../lang/phrases'
@@ -9,7 +10,7 @@ import { icon } from '../../runtime/icons'
 import { assist } from '../assist/assist'
 import type { InputLine } from '../view/input-line'
 import { openMenu } from '../view/parts'
-import { bareId, effectiveRecipient, type Recipient, recents } from './recipient'
+import { bareId, kindOf, recents } from './recipient'
 
 declare module '../../base/bus' {
   interface BusEvents {
@@ -21,8 +22,10 @@ declare module '../../base/bus' {
 const SIZE = 24
 
 /** Somebody may be chosen before the name has come. */
-const named = (to: Recipient): Recipient =>
-  hasName(to) ? { ...to, title: User.set(to.recipient)?.getShowName || to.title } : to
+const named = (to: Recipient): Recipient => {
+  const whole = { ...to, kind: kindOf(to) }
+  return hasName(whole) ? { ...whole, title: User.set(to.recipient)?.getShowName || to.title } : whole
+}
 
 const hasName = ({ kind }: Recipient) => kind === 'private' || kind === 'team'
 
@@ -32,14 +35,8 @@ const titleOf = ({ kind, title = '' }: Recipient) => (kind === 'private' ? title
 const personPicture = (id: string) =>
   markup`<ozu-person data-id="${id}" data-size="${SIZE}" data-caption="none" data-noinfo="1"></ozu-person>`
 
-/** Decides and shows whom the input line writes to, and lets the user choose. */
+/** Shows whom the input line writes to, and lets the user choose. */
 export class RecipientBadge {
-  /** Whom the user has turned to. */
-  chosen: Recipient | undefined
-  /** Whom the page around proposes: what the user has not turned to anybody else is for them. */
-  offered: Recipient | undefined
-  /** For whom the text in the input was begun: it stays theirs wherever the user goes before it is sent. */
-  begun: Recipient | undefined
   private announced = ''
   /** The person whose name is awaited. */
   private awaited: string | undefined
@@ -47,40 +44,29 @@ export class RecipientBadge {
   constructor(
     private readonly dataset: DOMStringMap,
     private readonly line: InputLine,
+    private readonly addressee: Addressee,
   ) {}
 
   get current(): Recipient | undefined {
-    const to = this.elsewhere ?? this.next
-    return to && named(to)
-  }
-
-  /** Whom a new text would be for. */
-  private get next(): Recipient | undefined {
-    return effectiveRecipient(this.chosen ?? this.offered, this.dataset)
-  }
-
-  /** Whom the text is for, if a new one would be for somebody else. */
-  private get elsewhere(): Recipient | undefined {
-    return this.begun?.recipient === this.next?.recipient ? undefined : this.begun
+    const { current } = this.addressee
+    return current && named(current)
   }
 
   draw(): void {
-    const { line } = this
-    if (!line.text) this.begun = undefined
-    const { current } = this
-    if (line.text) this.begun ??= current
+    const { line, current } = this
     setLabel(line.input, placeholderOf(current), 'placeholder')
     const title = current ? titleOf(current) : ''
     line.recipient.hidden = !title
     line.recipient.disabled = Boolean(this.dataset.key)
     line.recipient.title = title
-    // Two tables have one picture, and the placeholder that names them is behind the text.
-    const name = this.elsewhere && markup`<span class="ellipsis">${asWritten(title)}</span>`
+    // The placeholder that names them is behind the text.
+    const name = line.text && !this.dataset.key && markup`<span class="ellipsis">${asWritten(title)}</span>`
     if (current && title) setContent(line.recipient, markup`${this.pictureOf(current)}${name}`)
     this.announce(current, title)
     if (current && hasName(current)) this.awaitName(current.recipient)
   }
 
+  /** The place in view comes first. */
   openMenu(options: readonly Recipient[], choose: (recipient: Recipient | undefined) => void, event: MouseEvent): void {
     const { recipient, recipientkind, title } = this.dataset
     const ownTitle = recipientkind === 'table' ? ['{Table}', title].filter(Boolean).join(' · ') : title
@@ -114,7 +100,7 @@ export class RecipientBadge {
   }
 
   private announce(current: Recipient | undefined, title: string): void {
-    const explicit = this.chosen !== undefined && this.chosen.recipient === current?.recipient
+    const explicit = current !== undefined && this.addressee.choice?.recipient === current.recipient
     const signature = current ? [current.recipient, title, explicit].join('|') : ''
     if (signature === this.announced) return
     this.announced = signature

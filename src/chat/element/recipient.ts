@@ -1,34 +1,22 @@
+import type { Recipient } from '../../core/addressee'
 import { listOf, recordOf, textOf } from '../../gate/read'
 import { keyOf, legacyRecipient, parseKey } from '../api/keys'
 import { chatTabStore } from '../tab-cache'
 
-/** Whom a typed line goes to: a person, "team_12", "game_31", "room_9" or "friends". */
-export interface Recipient {
-  recipient: string
-  title?: string | undefined
-  /** "private", "team", "table", "room" or "friends". */
-  kind?: string | undefined
-  /** The one chat that the element is bound to. */
-  key?: string | undefined
-}
-
 const RECENTS = 'ozuchat_recents'
 const MAX_RECENTS = 5
 
-function kindOf(recipient: string): string {
+export function kindOf({ kind, recipient }: Recipient): string {
+  if (kind) return kind
   if (recipient === 'friends') return 'friends'
   return recipient.startsWith('team_') ? 'team' : recipient.startsWith('game_') ? 'table' : 'room'
 }
 
-/** The chosen recipient, else the one that the element's attributes name. */
-export function effectiveRecipient(chosen: Recipient | undefined, dataset: DOMStringMap): Recipient | undefined {
-  const { key, title = '', recipient, recipientkind } = dataset
-  if (key) {
-    const { kind } = parseKey(key)
-    return { recipient: legacyRecipient(key) || key, kind: { dm: 'private', event: 'room' }[kind] ?? kind, title, key }
-  }
-  if (chosen) return { ...chosen, kind: chosen.kind ?? kindOf(chosen.recipient), title: chosen.title ?? title }
-  return recipient ? { recipient, kind: recipientkind ?? kindOf(recipient), title } : undefined
+/** The chat that an element is bound to, or the place that its attributes name. */
+export function placeOf({ key, title = '', recipient, recipientkind }: DOMStringMap): Recipient | undefined {
+  if (!key) return recipient ? { recipient, kind: recipientkind, title } : undefined
+  const { kind } = parseKey(key)
+  return { recipient: legacyRecipient(key) || key, kind: { dm: 'private', event: 'room' }[kind] ?? kind, title, key }
 }
 
 export const bareId = (recipient: string): string => recipient.replace(/^(?:team|game)_/, '')

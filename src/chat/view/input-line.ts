@@ -14,7 +14,8 @@ export interface InputOwner {
   send(): void
   /** Backspace was pressed in the empty input; true when that dropped a recipient. */
   dropRecipient(): boolean
-  changed?(): void
+  /** `byHand`: the user has written or erased something. */
+  changed(byHand: boolean): void
 }
 
 /** The line under a chat: to whom, the text, and the button that sends it. */
@@ -38,7 +39,7 @@ export class InputLine {
     button.onclick = () => owner.send()
     // A phone's keyboard stays up for the next line.
     button.onmousedown = event => event.preventDefault()
-    input.addEventListener('input', () => this.changed())
+    input.addEventListener('input', () => this.changed(true))
     input.addEventListener('keydown', event => this.pressed(event))
     input.addEventListener('focus', () => {
       log('chatInputFocus')
@@ -56,7 +57,7 @@ export class InputLine {
 
   set text(text: string) {
     this.input.value = text
-    this.changed()
+    this.changed(false)
   }
 
   /** Puts a text in for the user to go on with. */
@@ -66,9 +67,9 @@ export class InputLine {
     this.input.setSelectionRange(text.length, text.length)
   }
 
-  private changed(): void {
+  private changed(byHand: boolean): void {
     this.button.disabled = !this.text.trim()
-    this.owner.changed?.()
+    this.owner.changed(byHand)
   }
 
   private pressed(event: KeyboardEvent): void {

@@ -150,8 +150,8 @@ export class Outbox<To> {
     // The user has taken the one before out of the input.
     this.letGo()
     this.returned = line
-    input.text = text
     owner.address(to)
+    input.text = text
   }
 
   /** The service's copy of the line has come. Tells whether it was awaited. */

@@ -5,8 +5,6 @@ import type { Room } from './room'
 /** What the side panel does for the lobby while that is in front. */
 export class SidePanel {
   private readonly registration: ReturnType<NonNullable<Manager['rightpanel']>['register']>
-  /** The club whose people are shown because its room is in view. */
-  private club: Room['team']
 
   constructor(private readonly manager: Manager) {
     this.registration = manager.rightpanel?.register(manager.mainArea)
@@ -22,11 +20,8 @@ export class SidePanel {
     this.manager.rightpanel?.setRoomChannel(key, title, this.manager.mainArea)
   }
 
-  /** A club's room shows who is online of the club. Guests of the club cannot choose it, so it goes when they go. */
-  showClub({ tid, team }: Room): void {
-    const { rightpanel } = this.manager
-    if (tid) rightpanel?.selectGroup(tid)
-    else if (this.club && !this.club.isMember) rightpanel?.selectGroup('friends')
-    this.club = tid === undefined ? undefined : team
+  /** A club's room shows who is online of the club. */
+  showClub({ tid }: Room): void {
+    this.manager.rightpanel?.selectGroup(tid)
   }
 }

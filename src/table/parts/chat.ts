@@ -58,7 +58,6 @@ export class TableChat implements Routes<typeof RECORDS> {
     const { game } = this
     const { around, scope, areas } = game
     around.isChatEmpty = () => this.view?.isEmpty ?? true
-    around.selectRecipient = () => rightpanel()?.chat?.selectRecipient?.()
     if ('NOCHAT' in window && window.NOCHAT) return
     if (game.isSolo || areas.inWindowReplay) return
     this.chatMessages = []

@@ -1,6 +1,7 @@
 import { log } from '../../base/log'
 import { media } from '../../base/read-env'
 import type { End } from '../../base/scope'
+import { addressee } from '../../core/addressee'
 import { isVisible, makeVisible } from '../../runtime/kit/elements'
 import type { Game } from '../game'
 import { isHandled, markHandled } from '../handled'
@@ -10,6 +11,9 @@ const PEEK_MORE_MS = 1000
 /** A click in these means something, wherever in them it lands. */
 const MEANINGFUL =
   'button, a[href], input, textarea, select, [contenteditable], dialog, .control, .clickable, .grayhover, .little_box, .chat_area'
+
+/** The table itself, where nothing lies. */
+const GROUND = '.playarea, .commandzone, .playzone, .toppanel'
 
 const isChatFocused = () => document.activeElement?.matches('.chat_input') ?? false
 
@@ -87,16 +91,17 @@ export class Screen {
     if (target.closest('.compacttable .play_nick')) {
       markHandled(event)
       this.togglePeek()
-    } else if (!this.game.holder.contains(target.closest(MEANINGFUL))) this.missClick()
+    } else if (!this.game.holder.contains(target.closest(MEANINGFUL))) this.missClick(target)
   }
 
-  missClick(): void {
-    const { input, kind, around } = this.game
+  missClick(target: Element): void {
+    const { input, kind, around, item } = this.game
     input.dragInfo?.checkBounce()
     kind.missClick?.()
     if (around.closeLittle?.('click')) return
     this.togglePeek()
-    around.selectRecipient?.()
+    // Whoever presses a card or a square says nothing about their talk.
+    if (target.matches(GROUND)) addressee.chooseTable(item)
   }
 
   // ---- On low screens the title bar shows only for a moment

@@ -2,6 +2,7 @@ import { env } from '../../base/env'
 import { messageOf } from '../../base/failure'
 import { log } from '../../base/log'
 import { asWritten, markup } from '../../base/markup'
+import { addressee } from '../../core/addressee'
 import { checkAuth } from '../../core/me/sign-in'
 import { shortid } from '../../core/users/id'
 import { innerFields } from '../../gate/protocol/command-line'
@@ -91,7 +92,8 @@ export class Sitting {
     if (!session.uid) return
     if (this.isCameraRequired && !(await hasCamera())) return toast('{Camera_required}')
     const data = this.isCameraRequired ? `${seat} video=granted` : String(seat)
-    const { commands, seats, scope } = this.game
+    const { commands, seats, scope, item } = this.game
+    addressee.playOn(item, true)
     const reply = await withSpinner(seats.checkPlayer(seat).elsitin, () =>
       commands.send(mode === 'random' ? 'sitrandom' : 'sit', data),
     )

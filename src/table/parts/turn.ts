@@ -2,6 +2,7 @@ import { Bus } from '../../base/bus'
 import { log } from '../../base/log'
 import { markup } from '../../base/markup'
 import { slot } from '../../base/slots'
+import { addressee } from '../../core/addressee'
 import { announce } from '../../runtime/kit/announce'
 import { playSound } from '../../runtime/sounds'
 import type { Game } from '../game'
@@ -101,8 +102,9 @@ export class Turn implements Routes {
 
   /** The user's move is on its way. The result gives the turn back, for a move that is refused. */
   moveSent(): () => void {
-    const { seats, isSolo } = this.game
+    const { seats, isSolo, item } = this.game
     if (!isSolo) seats.getPlayer(seats.myPlace)?.hideArrow()
+    addressee.playOn(item)
     this.dropAction()
     return () => {
       if (this.game.DONE) return
@@ -117,6 +119,7 @@ export class Turn implements Routes {
 
   ongameend(): void {
     this.needSGB = true
+    addressee.playOn(this.game.item, true)
   }
 
   route_move(move: unknown): void {
