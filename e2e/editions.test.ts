@@ -57,6 +57,20 @@ test('the bridge edition goes by paths, searches people and follows a live table
   expect(pathOf(page)).toBe('/tournaments')
 })
 
+test('a tournament of the bridge edition shows who takes part, then the tables, then the standings', async () => {
+  const page = await visit('ozvena', '/t/85')
+  const lists = ['ozu-participants ozu-person', 'ozu-tableitem', 'ozu-ranking .row', 'ozu-list > .emptylist']
+  const shown = () => Promise.all(lists.map(list => page.locator(`${list}:visible`).count()))
+  const step = () => house.service({ tourStep: { id: 85 } })
+  await expect.poll(shown).toEqual([4, 0, 0, 0])
+  await step()
+  await expect.poll(shown).toEqual([0, 1, 0, 0])
+  await step()
+  await expect.poll(shown).toEqual([0, 0, 2, 0])
+  await page.getByRole('button', { name: 'Tables' }).click()
+  await expect.poll(shown).toEqual([4, 0, 0, 1])
+})
+
 test('the address, the header and the way back follow cards, tables and the viewer', async () => {
   const page = await visit('ozvena', '/people')
   const card = page.locator('#userinfo')

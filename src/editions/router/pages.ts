@@ -5,6 +5,7 @@ import { route } from '../../base/registry'
 import { askForName } from '../../core/me/sign-in'
 import { core } from '../../core/state'
 import { User } from '../../core/users/user'
+import { textOf } from '../../gate/read'
 import { isGuest, session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
 import '../../lobby/hall/hall-buttons'
@@ -12,6 +13,7 @@ import { toast } from '../../runtime/kit/toast'
 import { loadModule } from '../../runtime/modules/loader'
 import type { Page } from '../../runtime/shell/page'
 import type { Tourhead } from '../../tournaments/head/head'
+import { stageOf } from '../../tournaments/head/rules'
 import type { Route } from './router'
 import type { PageSpec, Sheets } from './sheets'
 
@@ -37,9 +39,11 @@ function place(id: (typeof PLACES)[number][0], content: Markup, room?: number): 
   }
 }
 
-const tablesOf = (room: number) =>
-  markup`<ozu-list data-topic="games_${room}.list" data-prefix="${room}" data-tiles="tiles" data-item="ozu-tableitem"
-    data-itemtopic="gbrief_*" data-itemtopic-byvalue data-empty="{Notables}"></ozu-list>`
+const topicOf = (room: number | string) => `games_${room}.list`
+
+const tablesOf = (room?: number) =>
+  markup`<ozu-list data-topic="${room && topicOf(room)}" data-tiles="tiles" data-item="ozu-tableitem"
+    data-itemtopic="gbrief_*" data-itemtopic-byvalue data-numbervisible="${room ? 0 : 1}" data-empty="{Notables}"></ozu-list>`
 
 const add = (pattern: string, page: Route) => route(pattern, page)
 
@@ -110,15 +114,25 @@ const tournament: Route = async ({ id }, sheets) => {
   const place = `t/${id}`
   // The code of an invitation stays: whoever signs in with a provider leaves the page and comes back to this address.
   const path = sheets.lastPath?.startsWith(`${place}?inv=`) ? sheets.lastPath : place
-  const body = markup`<div class="routepage tourpage"><ozu-tourhead></ozu-tourhead><p class="soft">{Tournamentnotfound}</p></div>`
+  const body = markup`<div class="routepage tourpage"><ozu-tourhead></ozu-tourhead><p class="soft">{Tournamentnotfound}</p>
+    <ozu-participants></ozu-participants>${tablesOf()}</div>`
   const headOf = (page: Page | undefined) => page?.querySelector<Tourhead>('ozu-tourhead')
   const header = { title: '{Tournament}', back: '/tournaments' }
   sheets.open({ id: place, body, header, shown: page => headOf(page)?.retitle?.() }, path)
-  const head = headOf(sheets.stack.find(place))
-  if (!head || head.dataset.tourid) return
+  const page = sheets.stack.find(place)
+  const head = headOf(page)
+  if (!page || !head || head.dataset.tourid) return
+  const tables = page.querySelector('ozu-list')!
+  page.addEventListener('tourpreview', ({ detail: { show, refresh } }) => {
+    const state = head.tour?.state
+    if (refresh || !state) return
+    // Before the start and after the end nobody looks for tables.
+    const hasTables = !show || stageOf(state) === 'running'
+    tables.dataset.topic = hasTables ? topicOf(textOf(state.full.given.room) ?? state.id) : ''
+  })
   const name = String(id)
   const [, number = ''] = /^event_(\d+)$/.exec(/^\d+$/.test(name) ? `event_${name}` : await itemOf(name)) ?? []
-  head.dataset.tourid = number
+  head.dataset.tourid = page.querySelector<HTMLElement>('ozu-participants')!.dataset.tourid = number
   head.toggleAttribute('data-missing', !number)
 }
 

@@ -5,12 +5,13 @@ import { unitsOf } from './units'
 const map = (items: Record<string, string>) => new Map(Object.entries(items))
 
 test.each([
-  [undefined, ['pending 1 1', 'entry 2 0', 'player 17 ', 'team 6 ', 'team 5 ']],
-  ['search', ['pending 1 1']],
-  ['ready', ['entry 2 0', 'player 17 ', 'team 6 ', 'team 5 ']],
-])('who is listed under the filter %s', (filter, expected) => {
+  ['reg', undefined, ['pending 1 1', 'entry 2 0', 'player 17 ', 'team 6 ', 'team 5 ']],
+  ['reg', 'search', ['pending 1 1']],
+  ['wait', 'ready', ['entry 2 0', 'player 17 ', 'team 6 ', 'team 5 ']],
+  ['play', 'ready', ['entry 2 0']],
+])('who is listed in the phase %s under the filter %s', (phase, filter, expected) => {
   const records = {
-    phase: 'reg',
+    phase,
     entries: map({ 1: '5:6', 2: '7:8', 3: '' }),
     pending: map({ 1: '5' }),
     p: map({ 17: '', a1b2: '' }),

@@ -20,7 +20,7 @@ type Records = Readonly<Record<string, unknown>>
 export function unitsOf(records: Records, filter: string | undefined): Unit[] {
   const entries = entriesOf(records).filter(({ free }) => filter === undefined || (filter === 'search') === !!free)
   if (filter === 'search') return entries
-  const showsAll = ['reg', 'pause'].includes(readPhase(records.phase))
+  const showsAll = ['reg', 'wait', 'pause'].includes(readPhase(records.phase))
   const players = [...mapOf(records.p).keys()]
     .filter(id => showsAll && /^\d+$/.test(id))
     .map((id): Unit => ({ key: `player ${id}`, id, kind: 'player', members: [id], name: '' }))
