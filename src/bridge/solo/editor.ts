@@ -54,7 +54,7 @@ export class Editor {
     // The window may have shown a pasted deal on the table.
     solo.deal.sendHands()
     if (answer === 'edit') {
-      await solo.sources.begin({ payload: {}, source: 'manual' }, true)
+      await solo.sources.begin({ payload: {}, source: 'manual' }, { inEditor: true })
       return
     }
     const text = fieldText(recordOf(answer), 'data')

@@ -36,7 +36,7 @@ test('a hand that was edited in a file with the results of several tables is kep
   own.hands[0]?.add('sa')
   own.keepAsDealt()
   solo.keepEditedDeal()
-  expect((await solo.storedStart())?.payload.boards).toMatchObject([{ n: 'ak...', e: 'q...' }, { n: 'k...' }])
+  expect((await solo.desk.find('solo'))?.data?.payload.boards).toMatchObject([{ n: 'ak...', e: 'q...' }, { n: 'k...' }])
 })
 
 test("an event that a link opens leaves another table's file alone", async () => {
@@ -62,7 +62,7 @@ test('a deal that somebody has shared takes no place of the own ones, also when 
   onTestFinished(() => shared.remove())
   await shared.whenReady
   shared.keepEditedDeal()
-  expect((await own.storedStart())?.payload).toMatchObject({ n: 'k...' })
+  expect((await own.desk.find('solo'))?.data?.payload).toMatchObject({ n: 'k...' })
 })
 
 test('on a shared device nobody goes on with the deal of the person before', async () => {

@@ -24,7 +24,8 @@ function shelfOf(game: string): SeriesShelf {
 /** With `force` a table that is open starts anew with the data. `from` is the `place()` of the press that asks for it. */
 export function createSolo(id: string, data?: unknown, force = false, from?: Scope): Solo {
   const open = Solo.map.get(id)
-  if (open?.isMine === false) open.remove()
+  // On a shared device somebody else's table is not gone on with.
+  if (open && !open.desk.isMine) open.remove()
   const known = Solo.map.get(id)
   const solo = known ?? new Solo(id, data, shelfOf)
   solo.from = from

@@ -1,8 +1,7 @@
 import type { Clock } from '../../base/clock'
-import type { ObjectStore } from '../../base/indexed'
 import type { End } from '../../base/scope'
 import type { Deal } from './deal'
-import { fieldText } from './start-data'
+import { boardsOf, fieldText, type StartData } from './start-data'
 
 export type PuzzleText = 'description' | 'hint' | 'solution'
 
@@ -25,6 +24,8 @@ export interface Position {
 }
 
 export interface ProgressRecord {
+  /** The deals themselves, when only this device has them. */
+  data?: StartData | undefined
   /** Where the board in view stands. */
   state?: Position
   /** Where the user left the deals of the viewer, the latest last. */
@@ -50,6 +51,28 @@ export const isSameDeal = (deal: Deal, { PBN, given }: Position): boolean =>
 /** The positions of all other deals. */
 const without = ({ boardIndex, PBN, given }: Position, left: readonly Position[] = []): Position[] =>
   left.filter(each => each.boardIndex !== boardIndex || each.PBN !== PBN || each.given !== given)
+
+/** Lays the boards of `added` behind those of `mine`, each with what was done to it. One that is there already stays. */
+export function beside(mine: ProgressRecord, added: ProgressRecord, isAddedInView: boolean): ProgressRecord {
+  const boards = mine.data ? [...boardsOf(mine.data)] : []
+  const texts = boards.map(board => JSON.stringify(board))
+  const numbers = (added.data ? boardsOf(added.data) : []).map(board => {
+    const known = texts.indexOf(JSON.stringify(board))
+    return known < 0 ? boards.push(board) - 1 : known
+  })
+  const newIndex = (index: number) => numbers[index] ?? index
+  const moved = (position: Position) => ({ ...position, boardIndex: newIndex(position.boardIndex) })
+  const { state, currentBoard, place } = added
+  const view = { state: state && moved(state), currentBoard: newIndex(currentBoard), place }
+  const marks = Object.entries(added.boards).map(([index, mark]) => [newIndex(Number(index)), mark])
+  return {
+    ...mine,
+    data: mine.data && { ...mine.data, payload: { ...mine.data.payload, boards } },
+    left: [...(added.left ?? []).map(moved), ...(mine.left ?? [])].slice(-MOST_LEFT),
+    boards: { ...Object.fromEntries(marks), ...mine.boards },
+    ...(isAddedInView && view),
+  }
+}
 
 /** Bids and plays the deal up to a stored position, without telling the table. */
 export function restorePosition(deal: Deal, { a, c, _p }: Position): void {
@@ -78,21 +101,23 @@ export class Progress {
   private cancelWrite: End | undefined
 
   constructor(
-    private readonly id: string,
-    private readonly store: ObjectStore<ProgressRecord>,
+    private readonly keep: (record: ProgressRecord) => void,
     private readonly clock: Clock,
   ) {}
 
-  read(): Promise<ProgressRecord | undefined> {
-    return this.store.get(this.id)
-  }
-
   /** Goes on with a record, or begins one for other boards. Either way the deals that were left stay known. */
-  begin(boardCount: number, former: ProgressRecord = this.record, goesOn = false): void {
+  begin(boardCount: number, data?: StartData, former: ProgressRecord = this.record, goesOn = false): void {
     this.flush()
     this.boardCount = boardCount
     this.record = { currentBoard: 0, ...(goesOn ? former : { left: former.left ?? [] }), boards: {} }
     if (goesOn) this.record.boards = { ...former.boards }
+    this.keepData(data)
+  }
+
+  /** Keeps the deals at once, if only this device has them. */
+  keepData(data: StartData | undefined): void {
+    this.record.data = data
+    if (data) this.keep(this.record)
   }
 
   /** Where the user left this deal. */
@@ -147,6 +172,6 @@ export class Progress {
     if (!this.cancelWrite) return
     this.cancelWrite()
     this.cancelWrite = undefined
-    void this.store.put(this.record, this.id)
+    this.keep(this.record)
   }
 }

@@ -1,10 +1,11 @@
+import { Bus } from '../../base/bus'
 import { type Clock, systemClock } from '../../base/clock'
 import { env } from '../../base/env'
 import { log, reportFailure } from '../../base/log'
 import type { MarkupPart } from '../../base/markup'
 import { Scope } from '../../base/scope'
 import { recordOf } from '../../gate/read'
-import { isGuest, isMe, session } from '../../gate/session'
+import { isMe } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
 import { makeCool } from '../../runtime/celebrations'
 import { goLocation } from '../../runtime/history'
@@ -15,9 +16,9 @@ import type { Game } from '../../table/game'
 import type { SoloDriver } from '../../table/solo'
 import { Vgame } from '../../table/vgame'
 import { writePBN } from '../pbn/export'
-import { zidirOfTab } from '../zidir'
 import { Actions } from './actions'
 import { type Deal, FULL_HAND } from './deal'
+import { Desk } from './desk'
 import { Editor } from './editor'
 import { Frames } from './frames'
 import { Icons } from './icons'
@@ -35,6 +36,7 @@ import {
   boardsOf,
   type Fields,
   fieldText,
+  gameOf,
   isBlank,
   optionOf,
   readStartData,
@@ -44,11 +46,6 @@ import {
 import { thinkers } from './thinkers'
 import { questionText, titleOf } from './titles'
 import { showPuzzleTexts } from './windows'
-
-/** `by`: who left the deal. What a guest leaves is for whoever comes next: it may be the same person, signed in. */
-const startStore = zidirOfTab<{ data: StartData; by?: string | undefined }>('solo')
-const person = () => (isGuest() ? undefined : session.uid)
-const isFor = (by: string | undefined) => by === undefined || by === person()
 
 export interface ShareOptions {
   mode?: string | undefined
@@ -63,6 +60,7 @@ export class Solo implements SoloDriver {
   readonly scope = new Scope()
   readonly clock: Clock = systemClock
   readonly frames: Frames
+  readonly desk: Desk
   readonly progress: Progress
   readonly play: Play = new Play(this)
   readonly robots: Robots = new Robots(this, thinkers)
@@ -84,7 +82,6 @@ export class Solo implements SoloDriver {
   /** The deal that was left here lies on the table, and the user may want another one. */
   offersNewDeal = false
   private readonly back: string
-  private by: string | undefined
   private opened: Promise<void> = Promise.resolve()
   /** An event's viewer does not wait for the board that it deals. */
   private dealing: Promise<void> = Promise.resolve()
@@ -100,9 +97,11 @@ export class Solo implements SoloDriver {
   ) {
     Solo.map.set(id, this)
     this.frames = new Frames(id, wsGate)
-    this.progress = new Progress(id, zidirOfTab<ProgressRecord>('progress'), this.clock)
+    this.desk = new Desk(id)
+    this.progress = new Progress(record => this.desk.write(record), this.clock)
     // What was done last must not wait for a page that is going away.
     this.scope.listen(window, 'pagehide', () => this.progress.flush())
+    this.scope.add(Bus.on('loggedin', () => this.welcome()))
     this.back = fieldText(recordOf(data), 'back')
     this.gameName = gameOf(recordOf(data), 'bridge')
     this.deal = dealBoard({}, this.gameName, this.frames, toast)
@@ -122,37 +121,39 @@ export class Solo implements SoloDriver {
   }
 
   /** Starts the table with new data, or again with its own. Only the first start looks for stored progress. */
-  init(data?: unknown): Promise<void> {
-    this.dealing = this.begin(data)
+  init(given?: unknown): Promise<void> {
+    this.dealing = this.begin(given)
     return this.dealing
   }
 
-  private async begin(data: unknown): Promise<void> {
+  private async begin(given: unknown): Promise<void> {
     const start = ++this.starts
     const { myEvent: formerEvent } = this.initData.payload
-    if (data !== undefined) this.initData = readStartData(data)
+    if (given !== undefined) this.initData = readStartData(given)
     const { payload } = this.initData
     this.event = payload.myEvent as SoloEvent | undefined
     this.gameName = gameOf(payload, this.gameName)
-    const [kept] = start === 1 ? await Promise.all([this.progress.read(), cssInject('solo')]) : []
+    const data = this.ownData
+    const finding = this.desk.takeUp(data ? 'solo' : 'progress', start === 1)
+    const [kept] = finding ? await Promise.all([finding, cssInject('solo')]) : []
     if (start !== this.starts || this.scope.ended) return
     this.boards = boardsOf(this.initData)
-    this.localStore()
     const isEventGoingOn = formerEvent !== undefined && formerEvent === payload.myEvent
-    if (kept) this.comeBack(kept)
+    if (kept) this.comeBack(kept, data)
     else {
-      this.progress.begin(this.boards.length, undefined, isEventGoingOn)
+      this.desk.dealAnew()
+      this.progress.begin(this.boards.length, data, undefined, isEventGoingOn)
       if (isEventGoingOn) this.turnTo(0)
       else this.lay(0, 'withtexts')
     }
   }
 
   /** To the board that was in view, if these are the same boards. */
-  private comeBack(kept: ProgressRecord): void {
+  private comeBack(kept: ProgressRecord, data: StartData | undefined): void {
     const { state } = kept
     const isSame = state && this.boards[state.boardIndex] && isSameDeal(this.dealt(state.boardIndex), state)
     if (state && !isSame) log('solo: stored session is for another deal')
-    this.progress.begin(this.boards.length, kept, isSame)
+    this.progress.begin(this.boards.length, data, kept, isSame)
     this.turnTo(isSame ? state.boardIndex : 0)
   }
 
@@ -306,24 +307,21 @@ export class Solo implements SoloDriver {
 
   // ---- What is kept
 
-  /** On a shared device somebody else's table is not gone on with. */
-  get isMine(): boolean {
-    return isFor(this.by)
+  /** The deals that only this device has: neither those with an address of their own nor an empty table. */
+  private get ownData(): StartData | undefined {
+    const data = this.event ? this.sources.file : this.initData
+    return data && !isBlank(data) && !this.addressOf(data) ? data : undefined
   }
 
-  /** What the user has left on this table; with a game's name only a deal of that game. */
-  async storedStart(game = '', isReload = false): Promise<StartData | undefined> {
-    const { data, by } = (await startStore.get(this.id)) ?? {}
-    // A page that is loaded again goes on, also when the sign-in has ended.
-    if (!isReload && !isFor(by)) return undefined
-    return data && (!game || gameOf(data.payload, 'bridge') === game) ? data : undefined
-  }
-
-  /** Keeps what only this device has: a deal with an address of its own, or an empty table, takes nobody's place. */
-  localStore(data = this.initData): void {
-    this.by = person()
-    const isKept = !data.payload.myEvent && !isBlank(data) && !this.addressOf(data)
-    if (isKept) void startStore.put({ data, by: this.by }, this.id)
+  /** What a guest does at this table stays theirs when they sign in, and what they had left here comes to it. */
+  private welcome(): void {
+    if (this.desk.by !== undefined || this.desk.isMine) return
+    this.progress.flush()
+    if (isBlank(this.initData) || this.ownData) this.open({ onload: true })
+    else {
+      void this.desk.find('progress', true)
+      void this.init()
+    }
   }
 
   /** The edited cards become the board, for a replay and for the next visit. */
@@ -342,12 +340,13 @@ export class Solo implements SoloDriver {
     this.deal.board = board
     if (this.event) {
       this.sources.keepHandsOfEvent(own.startPBN.split(' '))
+      this.progress.keepData(this.ownData)
       return
     }
     const payload = this.boards.length > 1 ? { ...this.initData.payload, boards: this.boards } : board
     this.initData = { ...this.initData, payload, location: '' }
     this.setLocation(this.locationOf(board))
-    this.localStore()
+    this.progress.keepData(this.ownData)
   }
 
   positionChanged(): void {
@@ -490,9 +489,4 @@ export class Solo implements SoloDriver {
     const ismatch = Boolean(optionOf(this.initData, 'ismatch'))
     return writePBN({ ...exportOf(this.deal), event, scoring: this.scoring, ismatch })
   }
-}
-
-function gameOf(data: Fields, present: Deal['game']): Deal['game'] {
-  const given = fieldText(data, 'g', 'game') || present
-  return given === 'pref' && !env.OZVENA ? 'pref' : 'bridge'
 }

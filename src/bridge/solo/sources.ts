@@ -20,6 +20,7 @@ import {
   type Fields,
   fieldText,
   fromURLformat,
+  gameOf,
   isBlank,
   isUnreadable,
   readStartData,
@@ -33,6 +34,12 @@ const HOSTED_PATIENCE = 15_000
 
 interface HostedProcedures {
   rpc(name: string, args: object): PromiseLike<{ data: unknown; error: unknown }>
+}
+
+interface Beginning {
+  inEditor?: boolean
+  /** What the viewer of an event is to show. */
+  place?: string | undefined
 }
 
 /** Beside the hands a query of our own may name the user's seat, the play and a puzzle's texts. */
@@ -51,7 +58,7 @@ export class Sources {
   /** Why a stored post is not on the table: nobody knows it, or nobody has answered. */
   missed: 'unknown' | 'lost' | undefined
   /** The file whose boards the event's viewer shows. */
-  private file: StartData | undefined
+  file: StartData | undefined
   /** An answer to an earlier request is dropped. */
   private requests = 0
 
@@ -69,18 +76,17 @@ export class Sources {
     else if (fields.pbn) await this.import(fieldText(fields, 'pbn'), fields)
     else {
       // Whoever brings no deal finds the one that was left here.
-      const [start, kept] = isBlank(readStartData(data))
-        ? await Promise.all([solo.storedStart(fieldText(fields, 'game'), Boolean(fields.onload)), solo.progress.read()])
-        : []
+      const kept = isBlank(readStartData(data)) ? await solo.desk.find('solo', Boolean(fields.onload)) : undefined
+      const start = kept?.data && (!fields.game || gameOf(kept.data.payload) === fields.game) ? kept.data : undefined
       // Only the table's own address asks for nothing but that deal.
       solo.offersNewDeal = start !== undefined && !fields.onload
-      await this.begin(start ? { ...start, place: kept?.place } : data)
+      await this.begin(start ?? data, { place: kept?.place })
     }
     solo.leaveIfEmpty()
   }
 
   /** Starts the table with a deal that is no numbered puzzle. */
-  async begin(data: unknown, inEditor = false): Promise<boolean> {
+  async begin(data: unknown, { inEditor = false, place }: Beginning = {}): Promise<boolean> {
     const { solo } = this
     const start = readStartData(data)
     if (boardsOf(start).every(isUnreadable)) {
@@ -94,11 +100,8 @@ export class Sources {
     solo.editor.isEditing = inEditor
     const event = Array.isArray(start.payload.boards) && eventOfFile(start.payload.boards)
     const viewer = event && (await loadModule('mods/event'))
-    if (event && viewer) {
-      solo.localStore(start)
-      this.initEvent(new viewer.Event(event), fieldText(start, 'place') || 1)
-      this.file = start
-    } else await solo.init(start)
+    if (event && viewer) this.initEvent(new viewer.Event(event), place || 1, start)
+    else await solo.init(start)
     return true
   }
 
@@ -113,9 +116,10 @@ export class Sources {
     return hasDeal && this.begin({ ...others, payload: read })
   }
 
-  initEvent(event: SoloEvent, place: string | number = 1): void {
+  initEvent(event: SoloEvent, place: string | number = 1, file?: StartData): void {
     this.requests++
-    this.seria = this.puzzle = this.file = undefined
+    this.seria = this.puzzle = undefined
+    this.file = file
     this.solo.event = event
     event.setSolo(this.solo)
     event.goto(place)
@@ -130,7 +134,6 @@ export class Sources {
     if (!file || !boards[index]) return
     const changed = boards.with(index, { ...recordOf(boards[index]), ...hands })
     this.file = { ...file, payload: { ...file.payload, boards: changed } }
-    solo.localStore(this.file)
   }
 
   private async readPost(uuid: string): Promise<void> {

@@ -1,3 +1,4 @@
+import { env } from '../../base/env'
 import { boardVulnerability, readHand, readSeat, SEATS, VULNERABLE_SEATS } from '../../cards/deal/cards'
 import { listOf, numberOf, recordOf, textOf } from '../../gate/read'
 
@@ -39,6 +40,11 @@ export function readStartData(given: unknown): StartData {
   let data = typeof given === 'string' ? fromURLformat(given) : recordOf(given)
   if (typeof data.handviewer === 'string') data = { ...data, ...fromURLformat(data.handviewer) }
   return data.payload ? { ...data, payload: withAliases(recordOf(data.payload)) } : { payload: withAliases(data) }
+}
+
+export function gameOf(data: Fields, present: 'bridge' | 'pref' = 'bridge'): 'bridge' | 'pref' {
+  const given = fieldText(data, 'g', 'game') || present
+  return given === 'pref' && !env.OZVENA ? 'pref' : 'bridge'
 }
 
 /** An option stands beside the payload; a link has only one level, so there it stands in it. */

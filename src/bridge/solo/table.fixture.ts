@@ -1,12 +1,11 @@
 import { ManualClock } from '../../base/clock'
-import { memoryStore } from '../../base/indexed'
 import { DDSolver } from '../../dds/bridge/solver'
 import { PreferansSolver } from '../../dds/preferans/solver'
 import { recordOf } from '../../gate/read'
 import type { Deal } from './deal'
 import { Frames } from './frames'
 import { Play } from './play'
-import { Progress, type ProgressRecord } from './progress'
+import { Progress } from './progress'
 import { Puzzle } from './puzzle'
 import { Robots, type Thinkers } from './robots'
 import { dealBoard } from './setup'
@@ -33,7 +32,7 @@ export class TestSolo {
     on: () => () => {},
     dropLocal() {},
   })
-  readonly progress = new Progress('t', memoryStore<ProgressRecord>(), this.clock)
+  readonly progress = new Progress(() => {}, this.clock)
   readonly play: Play = new Play(this)
   readonly puzzle: Puzzle = new Puzzle(this)
   readonly robots: Robots

@@ -1,11 +1,12 @@
-import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { sleep } from '../../base/clock'
-import { memoryStore } from '../../base/indexed'
+import { generateUUID } from '../../base/identity'
 import { stored } from '../../base/storage'
 import { session } from '../../gate/session'
 import { cssInject } from '../../runtime/styles'
-import { zidirOfTab } from '../zidir'
-import { Progress } from './progress'
+import { zidir } from '../zidir'
+import { Desk } from './desk'
+import type { ProgressRecord } from './progress'
 import { Seria, SeriesShelf } from './series'
 import { Solo } from './solo'
 
@@ -14,15 +15,91 @@ beforeEach(() => {
   sessionStorage.clear()
 })
 
-test('each tab keeps its own deal; a new one begins with the last', async () => {
-  const store = zidirOfTab('solo', memoryStore<string>())
-  await store.put('first', 'viewer')
-  const first = { ...sessionStorage }
-  sessionStorage.clear()
-  expect(await store.get('viewer')).toBe('first')
-  await store.put('second', 'viewer')
-  Object.assign(sessionStorage, first)
-  expect(await store.get('viewer')).toBe('first')
+describe('on a desk', () => {
+  const deal = (...names: string[]) => ({ payload: { boards: names.map(n => ({ n })) } })
+  const boardsOf = (work: ProgressRecord | undefined) =>
+    JSON.stringify(work?.data?.payload.boards ?? []).match(/\w\.\.\./g)
+  const store = zidir<object>('solo')
+  const record = (data: object, currentBoard = 0) => ({ data, boards: {}, currentBoard }) as ProgressRecord
+  let id = ''
+  const open = async (uid?: string, isReload = false) => {
+    session.uid = uid
+    const desk = new Desk(id)
+    return { desk, work: await desk.find('solo', isReload) }
+  }
+  const newTab = () => sessionStorage.clear()
+
+  beforeEach(() => void (id = generateUUID()))
+  afterEach(() => void (session.uid = undefined))
+
+  test('each tab keeps its own deal, and a new one begins with what was worked on last', async () => {
+    const first = await open()
+    first.desk.write(record(deal('a...', 'b...')))
+    const tab = { ...sessionStorage }
+    newTab()
+    const second = await open()
+    second.desk.write(record(deal('c...')))
+    newTab()
+    Object.assign(sessionStorage, tab)
+    const again = await open()
+    expect(boardsOf(again.work)).toEqual(['a...', 'b...'])
+    again.desk.write(again.work!)
+    newTab()
+    expect(boardsOf((await open()).work), 'whoever only looks has not worked').toEqual(['c...'])
+    again.desk.write({ ...again.work!, currentBoard: 1 })
+    newTab()
+    expect((await open()).work).toMatchObject(record(deal('a...', 'b...'), 1))
+  })
+
+  test('each person has a place, and what a guest has made goes with whoever signs in, beside what was there', async () => {
+    const anna = await open('17')
+    anna.desk.write(record(deal('a...', 'b...'), 1))
+    const boris = await open('18')
+    expect(boris.work).toBeUndefined()
+    boris.desk.write(record(deal('c...')))
+    const guest = await open()
+    expect(guest.work).toBeUndefined()
+    const state = { boardIndex: 1, PBN: 'd', given: '', a: '1s', c: '', _p: '' }
+    guest.desk.write({ ...record(deal('a...', 'd...'), 1), state, left: [state] })
+    newTab()
+    const { work } = await open('17')
+    expect([boardsOf(work), work]).toMatchObject([
+      ['a...', 'b...', 'd...'],
+      { currentBoard: 1, left: [{ boardIndex: 2 }] },
+    ])
+    newTab()
+    expect(boardsOf((await open()).work)).toBeNull()
+    expect(boardsOf((await open('18')).work)).toEqual(['c...'])
+  })
+
+  test('a page that is loaded again goes on, whether the guest has signed in or the sign-in has ended', async () => {
+    ;(await open('17')).desk.write(record(deal('a...')))
+    newTab()
+    ;(await open()).desk.write(record(deal('b...', 'c...'), 1))
+    const signedIn = await open('17', true)
+    expect([boardsOf(signedIn.work), signedIn.work?.currentBoard]).toEqual([['a...', 'b...', 'c...'], 2])
+    const ended = await open(undefined, true)
+    ended.desk.write({ ...ended.work!, currentBoard: 0 })
+    newTab()
+    expect((await open('17')).work?.currentBoard).toBe(0)
+  })
+
+  test('what an older client has kept is found by whom it belongs to', async () => {
+    const progress = { boards: { 1: { started: true } }, currentBoard: 1 }
+    await store.put({ data: deal('a...', 'b...'), by: '17' }, id)
+    await zidir<object>('progress').put(progress, id)
+    const guest = await open()
+    expect(guest.work).toBeUndefined()
+    guest.desk.write(record(deal('c...')))
+    newTab()
+    expect((await open('18')).work).toMatchObject(record(deal('c...')))
+    newTab()
+    expect((await open('17')).work).toMatchObject({ ...progress, data: deal('a...', 'b...') })
+    newTab()
+    sessionStorage.setItem(`own_solo_${id}`, JSON.stringify({ data: deal('d...', 'e...') }))
+    sessionStorage.setItem(`own_progress_${id}`, JSON.stringify(progress))
+    expect((await open()).work).toMatchObject({ ...progress, data: deal('d...', 'e...') })
+  })
 })
 
 test('what is solved in one tab stays solved when another opens or solves a puzzle', () => {
@@ -59,7 +136,7 @@ test('each person at a device has an own way through a series; what a guest has 
 
 test('of two starts of a table the last one counts, though the first is answered after it', async () => {
   const kept = Promise.withResolvers<undefined>()
-  const read = vi.spyOn(Progress.prototype, 'read').mockReturnValue(kept.promise)
+  const read = vi.spyOn(Desk.prototype, 'takeUp').mockReturnValueOnce(kept.promise)
   const [one, two, three] = ['n=aq...', 'n=kj...', 'n=t9...']
   const solo = new Solo('starts', one, game => new SeriesShelf(game, () => {}))
   onTestFinished(() => void [solo.remove(), read.mockRestore()])
