@@ -7,7 +7,9 @@ import { beInPhoneApp, type FakePhone } from './phone-app'
 
 const house = houseOfTests()
 
-const addressOf = (edition: string, path = '/') => house.address.replace('ludrano', edition) + path
+/** "app" is the page that the phone app carries inside. */
+const addressOf = (edition: string, path = '/') =>
+  (edition === 'app' ? 'http://localhost' : house.address.replace('ludrano', edition)) + path
 
 async function visit(edition: string, path = '/', prepare?: (context: BrowserContext) => Promise<unknown>) {
   const page = await house.blankPage({ viewport: { width: 1280, height: 800 } })
@@ -141,7 +143,15 @@ test('a reviewer signs in by the hidden form, stores a file and passes a challen
 })
 
 test('a test build of the bridge app: native sign-in, keyboard, version strip and long press', async () => {
-  const page = await visit('ozvena', '/me', async context => {
+  const page = await visit('app', '/me', async context => {
+    // Its start page names the edition.
+    await context.addInitScript(() => {
+      new MutationObserver((_, watcher) => {
+        if (!document.body) return
+        document.body.dataset.domain = 'ozvena.localhost'
+        watcher.disconnect()
+      }).observe(document, { childList: true, subtree: true })
+    })
     const headers = { 'Access-Control-Allow-Origin': '*' }
     await context.route(/debug-build\.txt/, route => route.fulfill({ headers, body: '9' }))
     await beInPhoneApp(context, {
@@ -165,7 +175,7 @@ test('a test build of the bridge app: native sign-in, keyboard, version strip an
 
 test("the app's own toast, screenshot, banner and back button serve where it has them", async () => {
   const pixel = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8BQDwAEhQGAhKmMIQAAAABJRU5ErkJggg=='
-  const page = await visit('ludrano', '/', context =>
+  const page = await visit('app', '/', context =>
     beInPhoneApp(context, {
       AdMob: { initialize: {}, showBanner: {}, hideBanner: {} },
       App: { getInfo: { id: 'example.app', name: 'App', version: '1.2', build: '9' }, exitApp: {} },
@@ -346,7 +356,7 @@ test('an anonymous account becomes a real one with a new identity', async () => 
 
 test('in the phone app: native sign-in, a signed update, links, a notification and Telegram', async () => {
   const bundle = { id: 'new', version: '12', status: 'success', checksum: 'aa' }
-  const page = await visit('ludrano', '/', async context => {
+  const page = await visit('app', '/', async context => {
     const headers = { 'Access-Control-Allow-Origin': '*' }
     await context.route(/release-build\.txt/, route => route.fulfill({ headers, body: '12' }))
     await context.route(/release-www\.json/, route =>
@@ -367,6 +377,7 @@ test('in the phone app: native sign-in, a signed update, links, a notification a
         register: {},
         removeAllDeliveredNotifications: {},
       },
+      Share: { share: {} },
       SendIntent: { checkSendIntentReceived: { type: 'text/plain', url: 'See https%3A%2F%2Felsewhere.example%2Fx' } },
       SocialLogin: { initialize: {}, login: { result: { idToken: 'id', responseType: 'online' } } },
     })
@@ -387,6 +398,11 @@ test('in the phone app: native sign-in, a signed update, links, a notification a
   await page.locator('#linkinvitation').getByRole('button', { name: 'No, thanks' }).click()
   await ask(page, `phone.tell('appUrlOpen', { url: 'app://chess' })`)
   await expect.poll(() => pathOf(page)).toBe('/chess')
+  await ask(page, `phone.tell('appUrlOpen', { url: 'app://t/77' })`)
+  await page.getByRole('button', { name: 'Share' }).click()
+  await page.getByText('Send an invitation').click()
+  const shared = { url: 'http://www.ludrano.localhost/t/spring' }
+  await expect.poll(calls).toContainEqual(['Share.share', expect.objectContaining(shared)])
   await ask(page, 'nativeAuthWithGoogle()')
   await expect.poll(() => ask(page, 'wsGate.uid')).toBe('17')
   await ask(page, `phone.tell('registration', { value: 'token' })`)

@@ -40,7 +40,9 @@ export async function openHouse(browserFlags: string[] = []): Promise<House> {
   const server = await preview({ logLevel: 'silent', preview: { port: 0, host: '127.0.0.1' } })
   const { port } = server.httpServer.address() as AddressInfo
   const address = `http://www.ludrano.localhost:${port}`
-  const browser = await chromium.launch({ executablePath: findChromium() ?? '', args: browserFlags })
+  // The phone app's page stands on "localhost", and all hosts of a page without a port have none.
+  const ports = `--host-resolver-rules=MAP localhost:80 127.0.0.1:${port},MAP *.localhost:80 127.0.0.1:${port}`
+  const browser = await chromium.launch({ executablePath: findChromium() ?? '', args: [ports, ...browserFlags] })
   const errors: string[] = []
   const missing: string[] = []
   // Heard here, since the browser tells a page nothing of a picture that another host did not find.

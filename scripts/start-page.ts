@@ -79,12 +79,15 @@ function firstFiles(bundle: Rolldown.OutputBundle): string[] {
   return [...files].filter(file => !file.endsWith('/main.js')).map(file => `/${file}`)
 }
 
-/** Answers every address that a browser opens with the page; bare local names lead to the site's own host. */
+/**
+ * Answers every address that a browser opens with the page; bare local names lead to the site's own host. The phone app's
+ * page stands on "localhost", without a port.
+ */
 function answerPage({ domains }: Deployment, read: () => Promise<string>): Connect.NextHandleFunction {
   return (request, response, next) => {
     if (request.method !== 'GET' || !request.headers.accept?.includes('text/html')) return next()
     const [name, port] = (request.headers.host ?? '').split(':')
-    if (name === 'localhost' || name === '127.0.0.1' || name === domains.main) {
+    if ((port && (name === 'localhost' || name === '127.0.0.1')) || name === domains.main) {
       response.writeHead(302, { Location: `http://www.${domains.main}${port ? `:${port}` : ''}${request.url}` }).end()
       return
     }

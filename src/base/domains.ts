@@ -85,7 +85,7 @@ function ownValues(domain: string, page: PageAddress, id: string): Partial<Env> 
   const { VIZIDOVOVADI } = env
   const www = webAddress(`www.${domain}`)
   const flags = editionFlags(domain, id)
-  const L_LEGACY = domain.includes(main) && !VIZIDOVOVADI
+  const L_LEGACY = DOMAINS.mirrors.includes(domain) && !VIZIDOVOVADI
   const statics = `${page.hostname.startsWith('www1.') ? 's1' : 's'}.${domain}`
   const other = DOMAINS.mirrors.includes(domain) ? DOMAINS.mirrors.find(each => each !== domain) : undefined
   return {
@@ -100,7 +100,7 @@ function ownValues(domain: string, page: PageAddress, id: string): Partial<Env> 
     APIURL: apiBase(domain, page, L_LEGACY || VIZIDOVOVADI),
     API2URL: webAddress(`api.${domain}`),
     ALTERDOMAINREGEXP: other ? new RegExp(escapePattern(other), 'g') : undefined,
-    _rootPath: page.hostname === 'localhost' ? page.pathname : '',
+    _rootPath: env.LOCALTEST && page.hostname === 'localhost' ? page.pathname : '',
   }
 }
 

@@ -39,7 +39,7 @@ function gate(): string | string[] {
 }
 
 /** What the deployment says of the edition on a host. */
-export function editionOn(hostname: string): EditionSettings {
+export function editionOn(hostname = ''): EditionSettings {
   const isOwn = ([, domain]: [string, string]) => `.${hostname}`.endsWith(`.${domain}`)
   const [role] = Object.entries(deployment.domains).find(isOwn) ?? ['main']
   return deployment.editions?.[role as keyof typeof deployment.domains] ?? {}

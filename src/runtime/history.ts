@@ -87,9 +87,8 @@ function writeTop(address: string): void {
 export function replaceLocation(path: string): void {
   const short = withoutRoot(path).replace(env._rootPath, '')
   const tail = short === '/' ? '' : short.replace(/^\//, '')
-  const isLocalTest = location.hostname === 'localhost'
   log(`support: replaceLocation ${path}`)
-  const separator = isLocalTest ? (tail ? '?' : '') : '/'
+  const separator = env._rootPath ? (tail ? '?' : '') : '/'
   const address = `${env._rootPath}${separator}${tail}` || location.pathname
   routed = { address, isHome: tail === '' || tail === 'play' }
   if (hasTop()) writeTop(address)

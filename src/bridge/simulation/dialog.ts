@@ -1,5 +1,5 @@
-import { env } from '../../base/env'
 import { asWritten, type Markup, markup } from '../../base/markup'
+import { siteLink } from '../../base/site-link'
 import { stored } from '../../base/storage'
 import { simulate } from '../../dds/dds'
 import { type ResultsEvent, type ResultsHolder, strainSign } from '../../dds/task/results-view'
@@ -324,7 +324,7 @@ export class ConditionsDialog {
   }
 
   private async share(): Promise<void> {
-    const url = `${env.WWWHOST}/simulations#${makeHash(this.collect())}`
+    const url = siteLink(`/simulations#${makeHash(this.collect())}`)
     await (await loadModule('mods/inv'))?.shareUrl({ title: '{Sim_share}', url })
   }
 }

@@ -1,9 +1,11 @@
 /** The ways to a solo table. There is one table for each id. */
+
 import { env } from '../../base/env'
 import { checkUniq } from '../../base/link-code'
 import { log, petitionUrls } from '../../base/log'
 import { place } from '../../base/place'
 import type { Scope } from '../../base/scope'
+import { siteLink } from '../../base/site-link'
 import { API } from '../../core/commands/api'
 import { readText, recordOf, textOf } from '../../gate/read'
 import { loadModule } from '../../runtime/modules/loader'
@@ -83,6 +85,6 @@ function parametersOf(stored: unknown): URLSearchParams {
 }
 
 async function showProtocol(parameters: URLSearchParams): Promise<void> {
-  petitionUrls.set('viewprotocol', location.href)
+  petitionUrls.set('viewprotocol', siteLink())
   ;(await loadModule('mods/gameplay'))?.makeProtogame(parameters)
 }

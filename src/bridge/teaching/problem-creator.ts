@@ -3,6 +3,7 @@ import { messageOf } from '../../base/failure'
 import { log } from '../../base/log'
 import { asWritten, markup } from '../../base/markup'
 import type { Scope } from '../../base/scope'
+import { siteLink } from '../../base/site-link'
 import { slot } from '../../base/slots'
 import { cardsKind } from '../../cards/tricks/cards-kind'
 import { checkAuth } from '../../core/me/sign-in'
@@ -211,7 +212,7 @@ class Preview {
     await navigator.share({ files, title: 'Problem', text: 'Solve it!' }).catch((failure: Error) => {
       if (failure.name !== 'AbortError') log(`problemcreator: share failed: ${failure.message}`)
     })
-    const url = `${env.WWWHOST}/${address.replace(/^\//, '')}`
+    const url = siteLink(`/${address}`)
     void loadModule('mods/inv').then(flows => flows?.invite({ action: 'shareurl', title: this.title, url }))
     this.scope.end()
   }

@@ -4,6 +4,7 @@ import { waitFor } from '../../base/latches'
 import { petitionUrls, reportFailure } from '../../base/log'
 import { hasApi } from '../../base/params'
 import { place } from '../../base/place'
+import { siteLink } from '../../base/site-link'
 import { isGuest, session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
 import { openLink, tourEditor } from '../../runtime/actions/features'
@@ -98,7 +99,7 @@ async function run(action: StartAction): Promise<unknown> {
     case 'upload':
       return (await loadModule('mods/upload'))?.uploadByLink(action.origin, action.type)
     case 'replay':
-      petitionUrls.set('viewprotocol', location.href)
+      petitionUrls.set('viewprotocol', siteLink())
       return (await loadModule('mods/gameplay'))?.makeProtogame(action.values).whenReady
     case 'solo': {
       const { classList } = document.documentElement

@@ -29,10 +29,10 @@ export function codeOf({ search, pathname }: Pick<URL, 'search' | 'pathname'>): 
 }
 
 /** An address with a code in its query: behind a "#" nobody would read it, and a bare one is not always known as such. */
-export function withCode(address: string, code: string): string {
-  const url = new URL(address)
+export function withCode<Link extends string>(link: Link, code: string): Link {
+  const url = new URL(link)
   url.searchParams.set('inv', code)
-  return url.href
+  return url.href as Link
 }
 
 /** The codes that this device has got with links. */

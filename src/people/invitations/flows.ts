@@ -1,4 +1,5 @@
 /** The ways of inviting people in one import. */
+import { siteLink } from '../../base/site-link'
 import { invite as choosePeople, type InviteOptions } from './choose'
 import { shareUrl } from './share'
 
@@ -24,4 +25,4 @@ export async function invite(
 
 /** The link that brings friends to the site. */
 export const inviteFriends = (): Promise<void> =>
-  shareUrl({ url: location.origin, heading: '{Invitefriends}', text: '{Letsplay}' })
+  shareUrl({ url: siteLink('/'), heading: '{Invitefriends}', text: '{Letsplay}' })

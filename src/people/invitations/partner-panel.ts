@@ -1,5 +1,6 @@
 import { Bus } from '../../base/bus'
 import { asWritten, markup } from '../../base/markup'
+import { siteLink } from '../../base/site-link'
 import { phraseWith } from '../../base/text'
 import { API } from '../../core/commands/api'
 import { User } from '../../core/users/user'
@@ -93,7 +94,7 @@ export class Myinvitation {
     setContent(part('.recent'), rows.length > 0 ? markup`<p class="soft">{Recentpartners}</p>${rows}` : '')
     setContent(part('.revoke'), sent.length > 0 ? markup`<p class="soft">{Revokeinvitations}</p>${revokers}` : '')
     part('.getshare').hidden = !share
-    part('.getshare').dataset.toclipboard = `${location.origin}${textOf(share)}`
+    part('.getshare').dataset.toclipboard = siteLink(textOf(share))
   }
 
   private async invite(uin: string | undefined): Promise<void> {

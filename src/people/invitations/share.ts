@@ -1,6 +1,7 @@
 import { deployment } from '../../base/deployment'
 import { type Markup, markup } from '../../base/markup'
 import { bridge } from '../../base/phone-app'
+import { type SiteLink, siteLink } from '../../base/site-link'
 import { API } from '../../core/commands/api'
 import { textOf } from '../../gate/read'
 import type { Content } from '../../lang/phrases'
@@ -31,7 +32,7 @@ const MESSENGERS = { whatsapp: 'whatsapp://send', viber: 'viber://forward', tele
 type Messenger = keyof typeof MESSENGERS
 
 export interface ShareOptions {
-  url?: string | undefined
+  url?: SiteLink | undefined
   heading?: Content
   text?: Content
   title?: Content
@@ -61,7 +62,7 @@ const plain = (content: Content) => html(markup`<i>${content}</i>`)?.textContent
 
 /** Offers a link to copy and to send. */
 export async function shareUrl(options: ShareOptions): Promise<void> {
-  const link = { ...options, url: options.url || location.href }
+  const link = { ...options, url: options.url || siteLink() }
   const share = bridge()?.share
   if (share) return share({ message: plain(link.text), url: link.url, chooserTitle: plain(link.title) })
   await cssInject('invitations')
@@ -99,7 +100,7 @@ function send(way: string, url: string, text: string, title: string): void {
     navigator.share({ url, text, title }).catch(() => {})
   } else if (way === 'facebook') {
     const { sharePage = '', shareMobilePage = sharePage } = deployment
-    const fields = { display: 'page', u: pathForm(url), t: text, redirect_url: location.href }
+    const fields = { display: 'page', u: pathForm(url), t: text, redirect_url: siteLink() }
     if (inSystem) inSystem(withQuery('fb://faceweb', { fhref: withQuery(shareMobilePage, fields) }))
     else inappBrowser(withQuery(sharePage, fields))
   } else {
@@ -109,7 +110,7 @@ function send(way: string, url: string, text: string, title: string): void {
   }
 }
 
-async function resetCode(window: HTMLElement, link: ShareOptions & { url: string }): Promise<void> {
+async function resetCode(window: HTMLElement, link: ShareOptions & { url: SiteLink }): Promise<void> {
   if (!(await askConfirm('{Revokethisinvitation}'))) return
   const reply = await API('/invitationcode_reset', { origin: link.origin })
   if (!reply?.ok) return
@@ -118,7 +119,7 @@ async function resetCode(window: HTMLElement, link: ShareOptions & { url: string
     void hide(window)
     return
   }
-  link.url = link.url.replace(link.code, () => code)
+  link.url = siteLink(link.url.replace(link.code, () => code))
   link.code = code
   window.querySelector('.copyfield > span')!.textContent = link.url
   toast('✅ OK')

@@ -3,6 +3,7 @@ import { sleep } from '../../base/clock'
 import { env } from '../../base/env'
 import { log } from '../../base/log'
 import { markup } from '../../base/markup'
+import { siteLink } from '../../base/site-link'
 import { slot } from '../../base/slots'
 import { decoded } from '../../base/text'
 import { session } from '../../gate/session'
@@ -53,7 +54,7 @@ export const WALK_STEPS: readonly Step[] = [
   on('openlocalbrowser', address => localBrowser(address)),
   on('edit', (_, element) => pressOnce(element, async () => (await loadModule('mods/tools'))?.editapi(element))),
   on('share', (title, element, { event }) =>
-    execute(event, element, { execute: 'inv.invite', url: location.href, title }),
+    execute(event, element, { execute: 'inv.invite', url: siteLink(), title }),
   ),
   on('buy', value => shopping(value.split(':')[0] ?? '')),
   on('golocation', goLocation),

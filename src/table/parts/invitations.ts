@@ -1,6 +1,7 @@
 import { env } from '../../base/env'
 import { log } from '../../base/log'
 import type { Scope } from '../../base/scope'
+import { siteLink } from '../../base/site-link'
 import { capitalize } from '../../base/text'
 import { shortid } from '../../core/users/id'
 import { innerFields, single } from '../../gate/protocol/command-line'
@@ -105,7 +106,7 @@ export class Invitations implements Routes {
       team: info.team,
       apiOptions: { origin: `game.${item}`, game: info.gameInfo.id, team_id: info.team?.numericid, listhint },
       max: seats.countEmptyPlaces,
-      url: `${env.PLAYURL.replace(/\/+$/, '')}/${place.getLocation().replace(/^\/+/, '')}`,
+      url: siteLink(place.getLocation()),
       skip: seats.all.flatMap(({ user }) => user?.itemid ?? []),
       robots,
       prefetch: [...robots].filter(id => seats.getPlace(id) < 0).map(id => ({ id, picture: robotIconUrl() })),

@@ -3,6 +3,7 @@ import { markup } from '../../base/markup'
 import { hasApi } from '../../base/params'
 import { place } from '../../base/place'
 import { type End, Scope } from '../../base/scope'
+import { siteLink } from '../../base/site-link'
 import { API } from '../../core/commands/api'
 import { listOf, numberOf, readText, recordOf } from '../../gate/read'
 import { icon } from '../../runtime/icons'
@@ -99,7 +100,7 @@ export class DirectorTools {
   }
 
   private openRefereePage(): void {
-    open(`${env.WWWHOST}/tour/${encodeURIComponent(this.tour.id)}/refery`, '_blank', 'noopener')
+    open(siteLink(`/tour/${encodeURIComponent(this.tour.id)}/refery`), '_blank', 'noopener')
   }
 
   private async remove(): Promise<void> {

@@ -1,4 +1,5 @@
 import { place } from '../../base/place'
+import { type SiteLink, siteLink } from '../../base/site-link'
 import { tabStored } from '../../base/storage'
 import { chatapi } from '../../chat/api/chatapi'
 import { keyOf } from '../../chat/api/keys'
@@ -23,7 +24,7 @@ declare module '../../base/storage' {
 const OFFER_AFTER = 1000
 
 /** Offers the link; a person who is chosen instead gets it in a private message. */
-async function openInvitation(name: string, wish: InviteOptions & { url: string }): Promise<void> {
+async function openInvitation(name: string, wish: InviteOptions & { url: SiteLink }): Promise<void> {
   const chosen = await (await invitationFlows())?.invite(wish)
   const key = typeof chosen === 'string' && keyOf(chosen)
   if (!key) return
@@ -58,10 +59,10 @@ export class Sharing {
     const title = `{Invite}: 🛡️${full.title}`
     // Without the code nobody could register, whoever the director plays with.
     if (!full.needsCode || !canAdmin(state)) {
-      return openInvitation(full.title, { title, url: location.href })
+      return openInvitation(full.title, { title, url: siteLink() })
     }
     const from = place()
-    const address = location.href
+    const address = siteLink()
     const reply = await this.tour.command('getinvitationcode', { origin })
     if (from.ended) return
     const code = readText(reply.invitationcode)

@@ -3,6 +3,7 @@ import { sleep, systemClock } from '../../../base/clock'
 import { env } from '../../../base/env'
 import { markup } from '../../../base/markup'
 import { type End, Scope } from '../../../base/scope'
+import { siteLink } from '../../../base/site-link'
 import { slot } from '../../../base/slots'
 import { isTestAudience } from '../../../base/test-audience'
 import { phraseWith } from '../../../base/text'
@@ -241,7 +242,7 @@ class AccountWindow {
       createclub: this.closing(createClub),
       mypage: this.closing(),
       archive: this.closing(() => localBrowser(env.LOCALTEST ? '/tours?state=1' : `${page}/archive`)),
-      browsercard: this.closing(() => (env.isTauri ? localBrowser(page) : inappBrowser(env.WWWHOST + page))),
+      browsercard: this.closing(() => (env.isTauri ? localBrowser(page) : inappBrowser(siteLink(page)))),
       options: this.closing(showSettings),
       telegram: this.closing(async () => (await loadModule('mods/tg'))?.join()),
       expert: this.closing(async () => (await loadModule('mods/expert'))?.click()),

@@ -1,5 +1,6 @@
 import { Bus } from '../../../base/bus'
 import { asWritten, markup } from '../../../base/markup'
+import { siteLink } from '../../../base/site-link'
 import { API } from '../../../core/commands/api'
 import { User } from '../../../core/users/user'
 import { listOf, recordOf, textOf } from '../../../gate/read'
@@ -60,9 +61,10 @@ export async function teamInvite(given: unknown): Promise<void> {
       loadModule('mods/inv'),
     ])
     if (!reply) return
+    const url = textOf(reply.url)
     const chosen = await flows?.invite({
       // The window may be opened from anywhere, so the link names the club itself.
-      url: textOf(reply.url) || withCode(`${location.origin}/c/${team_id}`, textOf(reply.invitationcode) ?? ''),
+      url: url ? siteLink(url) : withCode(siteLink(`/c/${team_id}`), textOf(reply.invitationcode) ?? ''),
       title: markup`{Invitation}: ${nameOf(club)}`,
       multiselect: true,
       apiOptions: { type: 'clubinvite', origin: `team.${team_id}`, team_id, listhint: ['notmembers'] },
