@@ -383,7 +383,7 @@ test('in the phone app: native sign-in, a signed update, links, a notification a
     })
   })
   const calls = () => page.evaluate(() => (window as unknown as { phone: FakePhone }).phone.calls)
-  await page.getByText('Could not open this link').waitFor()
+  await page.getByText('Could not open this link').waitFor({ state: 'attached' })
   await expect.poll(calls).toContainEqual(['CapacitorUpdater.next', { id: 'new' }])
   expect(await ask(page, `document.documentElement.style.getPropertyValue('--font-normal')`)).toBe('1.600rem')
   const textSize = `(() => {

@@ -58,7 +58,9 @@ import { startDomain } from './start-domain'
 /** Each step uses only what the steps before it made, and none waits for the network. */
 function start(): void {
   answerSlots()
-  const { flags = [], ...differences } = editionOn(location.hostname === 'localhost' ? document.body.dataset.domain : location.hostname)
+  const { flags = [], ...differences } = editionOn(
+    location.hostname === 'localhost' ? document.body.dataset.domain : location.hostname,
+  )
   readPage(flags)
   startErrorLog()
   startReports()
