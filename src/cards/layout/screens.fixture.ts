@@ -105,11 +105,12 @@ function isReachable(button: HTMLElement): boolean {
   return isInside && button.contains(document.elementFromPoint((left + right) / 2, (top + bottom) / 2))
 }
 
-defineModules(bridgeModules)
+/** Lays each game out on every screen. It takes long, so each layout has a file: they run side by side. */
+export function testScreens(layout: keyof typeof LAYOUTS): void {
+  const switches = LAYOUTS[layout]
+  defineModules(bridgeModules)
+  afterEach(() => localStorage.clear())
 
-afterEach(() => localStorage.clear())
-
-for (const [layout, switches] of Object.entries(LAYOUTS)) {
   test.each(Object.entries(TABLES))(`%s fits every screen in the ${layout} layout`, async (_, wish) => {
     // A low lot would bring the tab bar, which lies on a table that is stretched over the whole window.
     stored.set('testaudience', 'lot:45')
