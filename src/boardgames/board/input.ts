@@ -81,6 +81,8 @@ export class Input implements Routes<typeof BOARD_RECORDS>, DragHooks {
 
   route_players(): void {
     this.sendOptions(false)
+    // What is pressed before the first move is told counts for that move.
+    if (this.board.game.seats.isPlayer) void this.loadDrag()
   }
 
   onDrop(element: Draggable, target: Target): void {
@@ -134,7 +136,7 @@ export class Input implements Routes<typeof BOARD_RECORDS>, DragHooks {
     panel.setAttribute('on', offer.click ? 'click' : 'drag')
     if (offer.click) game.turn.wantsAction('move')
     else if (game.input.dragInfo) this.startDrag(game.input.dragInfo)
-    else void game.input.getDragInfo('fig').then(drag => drag && this.isOpen && this.open())
+    else void this.loadDrag().then(drag => drag && this.isOpen && this.open())
   }
 
   /** What the user has moved stays there while the position before is told again: the choice or the answer is to come. */
@@ -161,10 +163,14 @@ export class Input implements Routes<typeof BOARD_RECORDS>, DragHooks {
     return !this.before && this.openFor === this.board.surface.boardPosition
   }
 
+  private async loadDrag(): Promise<Draginfo | undefined> {
+    const { game, surface } = this.board
+    return (surface.mainboard.mydraggable = await game.input.getDragInfo('fig'))
+  }
+
   private startDrag(drag: Draginfo): void {
     const { game, surface } = this.board
     drag.cb = this
-    surface.mainboard.mydraggable = drag
     for (const [from, targets] of this.moveRecord?.moves ?? []) {
       const fig = surface.figs[from]
       if (fig)

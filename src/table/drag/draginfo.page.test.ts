@@ -13,7 +13,7 @@ afterEach(() => scope.end())
 /** Elements a, b, c above targets x, y, z; `moves` says where each may go: { a: 'xy' }. */
 function offer(moves: Record<string, string>, params: MoveParams = {}) {
   scope = new Scope()
-  const root = construct('.table', document.body)
+  const root: Draggable = construct('.table', document.body)
   scope.add(() => root.remove())
   const all: Record<string, Draggable> = {}
   for (const [at, id] of [...'abcxyz'].entries()) {
@@ -50,7 +50,7 @@ function offer(moves: Record<string, string>, params: MoveParams = {}) {
   const tap = (id: string) => ['mousedown', 'mouseup', 'click'].forEach(type => mouse(type, id))
   const drag = (from: string, to: string) => [mouse('mousedown', from), mouse('mousemove', to), mouse('mouseup', to)]
   const marked = (name: string) => [...root.querySelectorAll(`.${name}`)].map(({ id }) => id).join('')
-  return { all, clock, heard, input, mouse, tap, drag, marked }
+  return { all, clock, heard, input, root, mouse, tap, drag, marked }
 }
 
 test('a drag begins after five pixels, reads no layout, and drops on a target or goes back', () => {
@@ -98,6 +98,57 @@ test.each<[string, Record<string, string>, MoveParams, string, string]>([
   input.startMove({ fastmove: true })
   tap(last)
   expect(heard).toEqual([played])
+})
+
+test.each<[string, Record<string, string>, string, string[]]>([
+  ['one that cannot move', { a: 'x', b: 'yz' }, 'cxx', []],
+  ['one that cannot go there', { a: 'x', b: 'yz' }, 'bxx', ['b back']],
+  ['the one that can', { a: 'x', b: 'yz' }, 'bxax', ['b back', 'a>x']],
+])('a target moves nothing by itself for whoever has turned to %s', (_, moves, taps, expected) => {
+  const { heard, input, root, tap } = offer(moves)
+  root.mydraggable = input
+  for (const id of taps) tap(id)
+  expect(heard).toEqual(expected)
+})
+
+test('what was pressed before the move was offered counts for it', () => {
+  for (const [early, expected] of [
+    ['c', []],
+    ['a', ['a>x']],
+    ['x', ['a>x']],
+  ] as const) {
+    const { all, heard, input, root, tap } = offer({ a: 'x', b: 'yz' })
+    root.mydraggable = input
+    input.clear()
+    tap(early)
+    input.makeDraggable(all.a!, [all.x!])
+    input.makeDraggable(all.b!, [all.y!, all.z!])
+    input.startMove({})
+    tap('x')
+    expect(heard).toEqual(expected)
+    scope.end()
+  }
+})
+
+test('after a double press where the piece has gone, the piece can only be taken up', () => {
+  const { all, heard, input, tap } = offer({ a: 'x', b: 'xy' }, { fastmove: true })
+  tap('a')
+  all.a!.myParent = all.x!
+  for (const [targets, expected] of [
+    ['y', ['a>x']],
+    ['yz', ['a>x', 'a>z']],
+  ] as const) {
+    input.initMove()
+    input.makeDraggable(
+      all.a!,
+      [...targets].map(id => all[id]!),
+    )
+    input.makeDraggable(all.b!, [all.y!, all.z!])
+    input.startMove({ fastmove: true })
+    tap('a')
+    tap('z')
+    expect(heard).toEqual(expected)
+  }
 })
 
 test.each([

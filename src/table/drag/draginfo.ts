@@ -7,6 +7,7 @@ import {
   elementOf,
   markMovable,
   onlyEntry,
+  PIECES,
   type Target,
   type TargetElement,
   type TargetEntry,
@@ -67,6 +68,12 @@ interface OwnHooks extends Pick<DragHooks, 'onDrag' | 'onStartDragging' | 'onCan
   onClick?(event: Event, input: Draginfo): void
 }
 
+/** Nobody reads a table faster. */
+const READING_MS = 300
+
+/** What the user means by a press on the element. */
+const placeOf = (pressed: Draggable): Element => pressed.figure ?? pressed.closest(PIECES) ?? pressed
+
 type Several = Draggable | Iterable<Draggable>
 const listed = (elements: Several): Draggable[] => (elements instanceof HTMLElement ? [elements] : [...elements])
 
@@ -79,6 +86,8 @@ export class Draginfo {
   readonly selected = new Set<Draggable>()
   selectedGroup: DragGroup | undefined
   params: MoveParams = {}
+  /** When the user can have read what may move. */
+  readAt = 0
   /** One element can move, and only to one place. */
   onlyonemove = false
 
@@ -100,6 +109,8 @@ export class Draginfo {
   /** Targets that only one element can reach, by their elements. */
   private readonly onlyGoals = new Map<TargetElement, { goal: Target; element: Draggable }>()
   private onlymoveelement: HTMLElement | undefined
+  /** What the user has pressed since their last move: they mean one of these, whether it can move or not. */
+  private readonly touched = new Set<Element>()
   private readonly hints: Hints
 
   constructor(
@@ -139,6 +150,8 @@ export class Draginfo {
     this.deselectAll()
     if (this.grip && !this.drags.has(this.grip.element)) this.dropGrip()
     dragState.activeInputs.add(this)
+    this.readAt = Number.POSITIVE_INFINITY
+    requestAnimationFrame(() => (this.readAt = performance.now() + READING_MS))
     const [lone] = this.drags.size === 1 && !this.params.permutation ? this.drags : []
     this.onlyonemove = !!lone && !!onlyEntry(lone)
     if (this.params.permutation) return
@@ -178,6 +191,7 @@ export class Draginfo {
     if (this.canDrop?.(element, entry) === false) return false
     if (target.canDrop?.(element) === false || this.cb?.canDrop?.(element) === false) return false
     if (this.grip?.element === element) this.grip.dropped = true
+    this.touched.clear()
     const z = this.cb?.beforeDrop?.(element, target, this)?.z ?? this.params.moveZ
     element.lastTransform ||= 'wait'
     target.onDrop?.(element, z)
@@ -186,11 +200,27 @@ export class Draginfo {
     return true
   }
 
-  /** Moves the one element that can reach the pressed target; false when that is no such target. */
-  pressGoal(pressed: Element): boolean {
+  /** Moves the one element that can reach the pressed target, unless the user has turned to another. */
+  pressGoal(pressed: Draggable): boolean {
     const found = this.onlyGoals.get(pressed.closest<TargetElement>('.onlygoal')!)
-    if (found) this.trymove(found.element, found.goal)
-    return !!found
+    const isMeant = (touched: Element) => touched === found?.element || touched === placeOf(pressed)
+    return !!found && [...this.touched].every(isMeant) && this.trymove(found.element, found.goal)
+  }
+
+  /** Before a move, an empty place means nothing. */
+  touch(pressed: Draggable): void {
+    const touched = placeOf(pressed)
+    if (this.active || touched.matches(PIECES)) this.touched.add(touched)
+  }
+
+  /** Where a press on the element moves it at once. */
+  fastEntry(element: Draggable): TargetEntry | undefined {
+    return this.params.fastmove ? onlyEntry(element) : undefined
+  }
+
+  /** Whether a press on the element only takes it up. */
+  picks(element: Draggable): boolean {
+    return this.active && this.drags.has(element) && !this.params.selectonly && !this.fastEntry(element)
   }
 
   markLegalMove(target: HTMLElement | undefined): void {
@@ -295,8 +325,7 @@ export class Draginfo {
   }
 
   private readonly goalClick = (event: MouseEvent) => {
-    const found = this.onlyGoals.get(event.currentTarget as TargetElement)
-    if (!found || !this.trymove(found.element, found.goal)) return
+    if (!this.pressGoal(event.currentTarget as TargetElement)) return
     notePlayed(event)
     this.clear()
   }

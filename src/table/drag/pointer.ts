@@ -1,5 +1,4 @@
 import { systemClock } from '../../base/clock'
-import { log } from '../../base/log'
 import { type End, Scope } from '../../base/scope'
 import { slot } from '../../base/slots'
 import { swallowNextClick } from '../../runtime/kit/swallow'
@@ -7,7 +6,7 @@ import { getAttr } from '../../runtime/settings'
 import type { Draginfo } from './draginfo'
 import { findGlassSteal, reportStealLater } from './glass'
 import { dragState, Grip } from './grip'
-import { type Draggable, MOVABLE, onlyEntry, PIECES } from './marks'
+import { type Draggable, elementOf, MOVABLE, PIECES, type TargetElement } from './marks'
 import type { Point } from './targets'
 
 declare module '../../runtime/settings' {
@@ -19,9 +18,11 @@ declare module '../../runtime/settings' {
 
 type Press = MouseEvent | TouchEvent
 
-/** So soon after a press that has played something, one at the same place is its other half. */
+/** So soon after a press that has played something, one at the same place, or where the piece went, is its other half. */
 const DOUBLE_MS = 300
 const DOUBLE_PX = 24
+/** It also is while nobody can have read the next move, but not for longer than this. */
+const LONGEST_DOUBLE_MS = 1000
 /** After a touch the platform repeats it as presses of a mouse. */
 const ECHO_MS = 800
 /** What lies over the table is not the table, whatever is picked beneath. */
@@ -34,7 +35,7 @@ let lastTouchTime = -Infinity
 /** From a press of ours to its release. */
 let press: Scope | undefined
 /** The former press, if it has played something. */
-let played: (Point & { at: number }) | undefined
+let played: (Point & { at: number; to: TargetElement | undefined }) | undefined
 /** The finger that pressed last: another that brushes the screen meanwhile lets nothing go. */
 let finger: number | undefined
 
@@ -76,7 +77,6 @@ function touchstart(event: Press): void {
   const point = pointOf(event)
   if (isForPage(event) || !point || !(event.target instanceof Element)) return
   press?.end()
-  if (!isOtherHalf(event, point)) played = undefined
   finger = 'touches' in event ? event.touches[0]?.identifier : undefined
   const pressed = event.target as Draggable
   if (pressed.mytouch || 'mytouch' in pressed.dataset) return
@@ -84,7 +84,10 @@ function touchstart(event: Press): void {
   const element = !pressed.mydraggable && movable?.mydraggable ? movable : pressed
   const input = inputOf(element)
   const { grip } = dragState
-  if (played && !element.closest(NOT_TABLE)) consume(event)
+  if (!isOtherHalf(event, point, element, input)) played = undefined
+  // Whoever presses all things twice has not turned to the piece that they have just moved.
+  if (input?.active || (!played && event.detail < 2)) input?.touch(element)
+  if (played && !element.closest(NOT_TABLE) && !input?.picks(element)) consume(event)
   else if (grip) {
     const cover = element.closest(NOT_TABLE)
     if (cover && !cover.contains(grip.element)) return
@@ -93,20 +96,19 @@ function touchstart(event: Press): void {
     // A press elsewhere in the page lets the element go and still does what it was meant to.
     else if (input?.active) pressOn(element, input, event, false)
   } else if (!input) missed(element, point)
-  else if (!input.active) log('Draginfo is not active (?)')
-  else if (input.pressGoal(element)) finish(event)
-  else if (!element.closest('.skipdragmove')) pressOn(element, input, event, true)
+  else if (input.active && input.pressGoal(element)) finish(event)
+  else if (input.active && !element.closest('.skipdragmove')) pressOn(element, input, event, true)
 }
 
 function pressOn(element: Draggable, input: Draginfo, event: Press, mayShake: boolean): void {
   const scope = consume(event)
-  const entry = input.params.fastmove ? onlyEntry(element) : undefined
+  const entry = input.fastEntry(element)
   if (entry) {
     if (input.type === 'card' && getAttr('confirmcardmove') && input.drags.size > 1 && !input.selected.has(element)) {
       input.deselectAll()
       input.toggleSelect(element)
     } else if (input.trymove(element, entry)) {
-      notePlayed(event)
+      notePlayed(event, elementOf(entry))
       input.clear()
     }
   } else if (input.checkSelect(element)) return
@@ -125,13 +127,17 @@ function finish(event: Press): void {
 }
 
 /** The press, or its click, has played something. */
-export function notePlayed(event: Press): void {
-  played = { ...pointOf(event)!, at: event.timeStamp }
+export function notePlayed(event: Press, to?: TargetElement): void {
+  played = { ...pointOf(event)!, at: event.timeStamp, to }
 }
 
 /** When the answer comes at once, the next move is offered between the halves of a double press. */
-const isOtherHalf = ({ timeStamp }: Press, { x, y }: Point) =>
-  !!played && timeStamp - played.at < DOUBLE_MS && Math.hypot(x - played.x, y - played.y) < DOUBLE_PX
+function isOtherHalf({ timeStamp }: Press, { x, y }: Point, element: Draggable, input?: Draginfo): boolean {
+  const isUnread = input?.active && timeStamp < input.readAt
+  if (!played || timeStamp - played.at >= (isUnread ? LONGEST_DOUBLE_MS : DOUBLE_MS)) return false
+  const isThere = played.to && (element === played.to || element.myParent === played.to)
+  return isThere || Math.hypot(x - played.x, y - played.y) < DOUBLE_PX
+}
 
 /** A press that belongs to no move input. */
 function missed(element: Element, { x, y }: Point): void {
