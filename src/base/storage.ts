@@ -7,6 +7,13 @@ export interface StoredKeys {
   UUID: string
 }
 
+/**
+ * The same for what somebody has made or chosen: each person at the device has their own. Only `keepOwn` and `ownOf` of
+ * core/me/own.ts reach it.
+ */
+// biome-ignore lint/suspicious/noEmptyInterface: features add their entries
+export interface OwnKeys {}
+
 /** The same for the store that belongs to one tab. */
 export interface TabKeys {
   authorization: string

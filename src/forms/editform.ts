@@ -2,7 +2,7 @@ import { log } from '../base/log'
 import { markup } from '../base/markup'
 import { place } from '../base/place'
 import { type End, Scope } from '../base/scope'
-import { keepChoice, lastChoice } from '../core/me/choices'
+import { keepOwn, ownOf } from '../core/me/own'
 import { recordOf, textOf } from '../gate/read'
 import { setContent } from '../lang/phrases'
 import { goSheet } from '../runtime/actions/sheets'
@@ -20,7 +20,7 @@ import { editElement } from './value-lines'
 import { formMarkup } from './view'
 
 declare module '../base/storage' {
-  interface StoredKeys {
+  interface OwnKeys {
     /** What the form of this id was last completed with. */
     [key: `editform_${string}`]: string
   }
@@ -161,7 +161,7 @@ export class Editform {
     this.createparams = schema
     this.options = options
     this.localid = options.id ?? textOf(schema.localid)
-    const remembered = () => options.remembered ?? (this.localid && lastChoice(`editform_${this.localid}`))
+    const remembered = () => options.remembered ?? (this.localid && ownOf(`editform_${this.localid}`))
     this.stored = prepareData(options.values ?? remembered())
     this.sheets = readSchema(schema, options, this.stored, SUB_FORMS)
     this.blocked = false
@@ -268,7 +268,7 @@ export class Editform {
       if (resultNames && chosen) resultNames[name] = chosen.text
     }
     log(`Completed editform ${JSON.stringify(values)}`)
-    if (this.localid) keepChoice(`editform_${this.localid}`, values)
+    if (this.localid) keepOwn(`editform_${this.localid}`, values)
     return { ...values, submit }
   }
 }

@@ -1,6 +1,7 @@
 import { numberOf, textOf } from '../../gate/read'
 import { againstContract } from '../brief'
 import type { PbnBoardRecord } from '../pbn/boards'
+import { handsOf } from '../solo/start-data'
 import type { EventRecord } from './viewer'
 
 /** A file that holds a deal as it was played at several tables is the record of an event; any other gives nothing. */
@@ -10,7 +11,8 @@ export function eventOfFile(boards: readonly PbnBoardRecord[]): EventRecord | un
     name: boards[0]?.event,
     scoring: boards[0]?.scoring,
     boards: boards.map(board => {
-      const { n, e, s, w, dealer, vulnerable, boardno, protocols = [board] } = board
+      const { dealer, vulnerable, boardno, protocols = [board] } = board
+      const [n, e, s, w] = handsOf({ ...board })
       return { n, e, s, w, dealer, vulnerable, boardno, protocols: protocols.map(protocolOf) }
     }),
   }

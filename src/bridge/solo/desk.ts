@@ -1,6 +1,6 @@
 import type { ObjectStore } from '../../base/indexed'
 import { tabStored } from '../../base/storage'
-import { isGuest, session } from '../../gate/session'
+import { person, placeOf } from '../../core/me/own'
 import { zidir } from '../zidir'
 import { beside, type ProgressRecord } from './progress'
 
@@ -10,7 +10,7 @@ declare module '../../base/storage' {
   }
 }
 
-/** `by`: whose it is. What a guest leaves is for whoever comes next: it may be the same person, signed in. */
+/** `by`: whose it is; a guest has no name. */
 interface Work extends ProgressRecord {
   by?: string | undefined
 }
@@ -30,8 +30,6 @@ const ofTab: Drawers = drawer => {
     delete: async key => tabStored.remove(name(key)),
   }
 }
-
-const person = () => (isGuest() ? undefined : session.uid)
 
 /**
  * Where a table's work lies: each tab has its own record, and each person one that all tabs write. A new tab begins
@@ -73,7 +71,7 @@ export class Desk {
     const inTab = wholeOf(await ofTab(drawer).get(id), await ofTab('progress').get(id))
     // A page that is loaded again goes on, also when the sign-in has ended.
     const isInTab = inTab && (inTab.by === me || (isReload && !me))
-    let work = isInTab ? inTab : await store.get(this.placeOf(me))
+    let work = isInTab ? inTab : await store.get(placeOf(this.id, me))
     this.by = isInTab ? inTab.by : me
     this.known = JSON.stringify(work)
     if (!me) return work
@@ -97,12 +95,8 @@ export class Desk {
     const text = JSON.stringify(work)
     void ofTab(drawer).put(work, this.id)
     // Whoever only looks at it has not worked on it: another tab may have.
-    if (text !== this.known) void this.common(drawer).put(work, this.placeOf(this.by))
+    if (text !== this.known) void this.common(drawer).put(work, placeOf(this.id, this.by))
     this.known = text
-  }
-
-  private placeOf(by: string | undefined): string {
-    return by ? `${this.id}_${by}` : this.id
   }
 
   /** Older clients, which may still be open in another tab, keep everybody's deals in one place. */
@@ -110,7 +104,7 @@ export class Desk {
     const [starts, progresses] = [this.common('solo'), this.common('progress')]
     const [left, progress] = await Promise.all([starts.get(this.id), progresses.get(this.id)])
     if (!left || left.boards) return
-    const place = this.placeOf(left.by)
+    const place = placeOf(this.id, left.by)
     await starts.put(wholeOf(left, progress)!, place)
     if (place === this.id) return
     if (progress) await progresses.put(progress, place)

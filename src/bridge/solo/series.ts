@@ -4,9 +4,9 @@ import { hasApi } from '../../base/params'
 import { place } from '../../base/place'
 import { stored } from '../../base/storage'
 import { API } from '../../core/commands/api'
+import { keepOwn, ownOf, person } from '../../core/me/own'
 import { addOffer, hideOffers, showOffers } from '../../core/offers'
 import { listOf, numberOf, recordOf } from '../../gate/read'
-import { isGuest, session } from '../../gate/session'
 import { setContent } from '../../lang/phrases'
 import { construct } from '../../runtime/kit/construct'
 import { toast } from '../../runtime/kit/toast'
@@ -18,11 +18,13 @@ declare module '../../base/storage' {
   interface StoredKeys {
     /** A series of puzzles as the service sent it. */
     [key: `pseria_${string}`]: string
-    /** How far somebody has come with it: "pseriastat_7_17"; without a person, a guest. */
-    [key: `pseriastat_${string}`]: string
     /** The ids of a game's series. */
     [key: `allserias_${string}`]: string
     [key: `puzzle_${string}`]: string
+  }
+  interface OwnKeys {
+    /** How far somebody has come with a series: {"q":[50001],"nowpuzzle":50002}. */
+    [key: `pseriastat_${string}`]: string
   }
 }
 
@@ -36,7 +38,8 @@ export class Seria {
   nowpuzzle: number | undefined
   private title = ''
   private readonly solved = new Set<number>()
-  private key: `pseriastat_${string}` = 'pseriastat_'
+  /** Whose way it is, once it was read. */
+  private by: string | undefined = ''
 
   constructor(readonly id: number) {
     this.read()
@@ -44,18 +47,16 @@ export class Seria {
 
   /** Other tabs solve puzzles too: theirs are added. Whoever signs in has a way of their own. */
   private read(): void {
-    const guests = `pseriastat_${this.id}` as const
-    const key = isGuest() ? guests : (`${guests}_${session.uid}` as const)
-    // What a guest has solved is for whoever comes next: it may be the same person, signed in.
-    const left = key !== guests && stored.get(key) === undefined ? stored.get(guests) : undefined
-    if (left !== undefined && stored.set(key, left)) stored.remove(guests)
-    const stat = recordOf(stored.json(key))
-    if (key !== this.key) {
-      this.key = key
+    const way = ownOf(`pseriastat_${this.id}`, (mine, guests) => ({
+      ...mine,
+      q: [...new Set([...listOf(mine.q), ...listOf(guests.q)])],
+    }))
+    if (person() !== this.by) {
+      this.by = person()
       this.solved.clear()
-      this.nowpuzzle = numberOf(stat.nowpuzzle)
+      this.nowpuzzle = numberOf(way.nowpuzzle)
     }
-    for (const id of numbersOf(listOf(stat.q))) this.solved.add(id)
+    for (const id of numbersOf(listOf(way.q))) this.solved.add(id)
   }
 
   update(record: Fields): void {
@@ -77,7 +78,7 @@ export class Seria {
     this.read()
     if (solved !== undefined) this.solved.add(solved)
     this.nowpuzzle = id
-    stored.setJson(this.key, { id: this.id, q: [...this.solved], nowpuzzle: id })
+    keepOwn(`pseriastat_${this.id}`, { id: this.id, q: [...this.solved], nowpuzzle: id })
     this.draw()
   }
 

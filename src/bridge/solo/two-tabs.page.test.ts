@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { sleep } from '../../base/clock'
 import { generateUUID } from '../../base/identity'
-import { stored } from '../../base/storage'
+import { ownOf } from '../../core/me/own'
 import { session } from '../../gate/session'
 import { cssInject } from '../../runtime/styles'
 import { zidir } from '../zidir'
@@ -108,7 +108,7 @@ test('what is solved in one tab stays solved when another opens or solves a puzz
   two.update({ list: '1,2,3' })
   one.markSolved(1)
   two.markSolved(3)
-  expect([two.solvedCount, new Seria(7).nowpuzzle, stored.json('pseriastat_7')]).toMatchObject([
+  expect([two.solvedCount, new Seria(7).nowpuzzle, ownOf('pseriastat_7')]).toMatchObject([
     2,
     undefined,
     { q: expect.arrayContaining([1, 3]) },

@@ -1,5 +1,5 @@
 import { env } from '../../base/env'
-import { lastChoice } from '../../core/me/choices'
+import { ownOf } from '../../core/me/own'
 import type { User } from '../../core/users/user'
 import { type ChoiceCard, select } from '../../forms/tools'
 import { textOf } from '../../gate/read'
@@ -59,7 +59,7 @@ class Picker {
     onlyHall: Hall | undefined,
   ) {
     const { action = 'newgame', team } = options
-    this.last = lastChoice(`last_${action}_${team?.numericid ?? onlyHall?.id ?? ''}`)
+    this.last = ownOf(`last_${action}_${team?.numericid ?? onlyHall?.id ?? ''}`)
   }
 
   async chooseHall(named: readonly Hall[]): Promise<Hall | undefined> {

@@ -2,7 +2,7 @@ import { sleep } from '../../base/clock'
 import { env } from '../../base/env'
 import { log } from '../../base/log'
 import { place } from '../../base/place'
-import { keepChoice, lastChoice } from '../../core/me/choices'
+import { keepOwn, ownOf } from '../../core/me/own'
 import { isPremium } from '../../core/me/payments'
 import { core } from '../../core/state'
 import type { User } from '../../core/users/user'
@@ -22,7 +22,7 @@ import { rentLine } from './rent'
 import { RENT } from './schemas'
 
 declare module '../../base/storage' {
-  interface StoredKeys {
+  interface OwnKeys {
     /** What the settings form of a game, perhaps in a club, was last completed with. */
     [key: `lastconvreger_${string}`]: string
   }
@@ -91,7 +91,7 @@ export async function askSettings(
   const { preview, variant } = entry.custom ?? {}
   const inClub = club ? `_${club.id}` : ''
   const key = `lastconvreger_${entry.game}${inClub}` as const
-  const last = lastChoice(key)
+  const last = ownOf(key)
   const rent = schema.payforeveryone ? new RentCheck(club) : undefined
   await cssInject('reger')
   const given = await edit(schema, {
@@ -113,7 +113,7 @@ export async function askSettings(
   })
   if (!given) return undefined
   log(`Selected params ${JSON.stringify(given)}`)
-  keepChoice(key, given)
+  keepOwn(key, given)
   // Nobody pays for the others by a switch of last time that is not in view.
   if (rent && !rent.isDue) given.payforeveryone = 0
   const chosen = variant?.(given) ?? { game, result: given }

@@ -1,7 +1,7 @@
 import { env } from '../../base/env'
 import { hasHostedSignIn } from '../../base/params'
 import { slot } from '../../base/slots'
-import { keepChoice } from '../../core/me/choices'
+import { keepOwn } from '../../core/me/own'
 import { checkAuth, ensureSession } from '../../core/me/sign-in'
 import type { User } from '../../core/users/user'
 import type { EditResult } from '../../forms/schema'
@@ -14,7 +14,7 @@ import { askSettings, type TableSettings } from './settings-form'
 import { friendgameCommand } from './table-command'
 
 declare module '../../base/storage' {
-  interface StoredKeys {
+  interface OwnKeys {
     /** The table last made in a club or a hall: {serveraction, picture, title, subtitle}. */
     [key: `last_${string}_${string}`]: string
   }
@@ -39,7 +39,7 @@ export class TableEntry extends Reger {
     const order = { game, room: room_id, values: result, params, extra: _extra, recentKeys, recent: session.recent }
     const serveraction = friendgameCommand(order)
     if (result)
-      keepChoice(`last_newgame_${team?.numericid ?? hallid}`, { serveraction, ...this.summary(result, settings) })
+      keepOwn(`last_newgame_${team?.numericid ?? hallid}`, { serveraction, ...this.summary(result, settings) })
     await openTable(serveraction)
   }
 

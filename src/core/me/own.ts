@@ -1,0 +1,37 @@
+import { type OwnKeys, type Storage, stored } from '../../base/storage'
+import { recordOf } from '../../gate/read'
+import { isGuest, session } from '../../gate/session'
+
+type Key = keyof OwnKeys & string
+type Values = Readonly<Record<string, unknown>>
+
+const places = stored as unknown as Storage<Record<string, string>>
+
+/** Whose it is what is made here now. A guest has no name: what they leave goes with whoever signs in, maybe they themselves. */
+export const person = (): string | undefined => (isGuest() ? undefined : session.uid)
+
+/** Where the things of that person lie. */
+export const placeOf = (key: string, by: string | undefined): string => (by ? `${key}_${by}` : key)
+
+export const keepOwn = (key: Key, values: object): boolean => places.setJson(placeOf(key, person()), values)
+
+/** `join` lays a guest's beside what the person has who signs in; without it only who has nothing takes it over. */
+export function ownOf(key: Key, join?: (mine: Values, guests: Values) => Values): Values {
+  sortOut(key)
+  const me = person()
+  const mine = places.json(placeOf(key, me))
+  const guests = me && places.json(key)
+  if (!guests || (mine && !join)) return recordOf(mine)
+  const all = mine && join ? join(recordOf(mine), recordOf(guests)) : recordOf(guests)
+  if (keepOwn(key, all)) places.remove(key)
+  return all
+}
+
+/** Older clients have one place for everybody, and write into the record whose it is. */
+function sortOut(key: string): void {
+  const { _of: by, ...values } = recordOf(places.json(key))
+  if (by === undefined) return
+  const isGuests = String(by).startsWith('-') || (isGuest() && by === session.uid)
+  const place = placeOf(key, isGuests ? undefined : String(by))
+  if (places.setJson(place, values) && place !== key) places.remove(key)
+}
