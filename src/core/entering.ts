@@ -1,22 +1,66 @@
-/** Entering a tournament: what it costs, and one payment for it from whatever place. */
+/** The one way into a tournament: what it costs, until when it can be had, and everything that enters somebody. */
+import { Bus } from '../base/bus'
 import { systemClock } from '../base/clock'
 import { markup } from '../base/markup'
+import { Scope } from '../base/scope'
+import { commandLine, encoded, type Fields, json, quoted } from '../gate/protocol/command-line'
 import { flagOf, numberOf, readText, recordOf } from '../gate/read'
-import type { Reply } from '../gate/types'
+import { session } from '../gate/session'
+import type { RecordHandler, Reply } from '../gate/types'
 import { wsGate } from '../gate/ws-gate'
-import { askConfirm } from '../runtime/kit/windows'
-import { payByCommand } from './commands/pay-once'
+import { serviceContent } from '../lang/clean'
+import { askConfirm, toast } from '../runtime/kit/windows'
+import { askOnce, tellReply, wireId } from './commands/asking'
+import { dropPayment, type Payment, payByCommand, TOLD, unansweredPayment } from './commands/pay-once'
 import { RECORDS_MS } from './follow-record'
 import { type Price, priceMarkup } from './prices'
 
-/** By this an entry stands in the register of payments; `tour` is the tournament's number. */
-export const entryTo = (tour: string): string => `entry ${tour}`
+/** As what somebody enters. Whoever invites a partner enters with them, once they accept. */
+export type Choice =
+  /** Alone or again, and in a pair with a robot. */
+  | { as: 'player'; code?: string | undefined; robot?: { uid: string; system: string } }
+  /** Without a partner they look for one; `isLooking`: the partner does. */
+  | { as: 'host'; partner?: string | number | undefined; isLooking?: boolean; terms?: Fields }
+  /** Whom `from` has invited in the lobby service. */
+  | { as: 'partner'; from: string }
+  /** `isPaid`: whoever has invited them pays. */
+  | { as: 'invited'; id: string; fee?: number | string | undefined; isPaid: boolean }
+  | { as: 'linked'; code: string }
+  /** Who has lost all chips at this table. */
+  | { as: 'loser'; table: string }
+  | Team
 
-/**
- * What a tournament's record says that an entry costs; undefined when it is free. "100+10" stays as the service wrote it.
- * To come back may cost something where the first entry did not.
- */
-export function readEntryPrice(full: unknown, isReentry = false): Price | undefined {
+/** A team of the tournament, or one of the user's clubs: without a number the service says which there are. */
+type Team = { as: 'team'; team: string | undefined } | { as: 'clubteam'; team: string | undefined }
+
+/** An entry as somebody was offered it: what they choose for it afterwards is meant for nothing else. */
+export interface Offer {
+  /** The price that they have read; undefined for none. */
+  readonly price: Price | undefined
+  readonly moment: Scope
+}
+
+/** What is not told yet is not free, and nobody has agreed to it. */
+const UNTOLD: Price = { value: '?', clubmoney: '' }
+
+/** So long an entry waits for the line. */
+const LINE_MS = 12_000
+
+const STAGES = new Map([
+  ['reg', 'coming'],
+  ['wait', 'coming'],
+  ['finished', 'over'],
+  ['cancelled', 'over'],
+] as const)
+
+/** The phase is a text, or a structure that has it as its id. */
+export const readPhase = (value: unknown): string => readText(recordOf(value).id ?? value)
+
+/** Whether a tournament in this phase is still to come, runs or is over. */
+export const stageOf = (phase: string) => (STAGES as ReadonlyMap<string, 'coming' | 'over'>).get(phase) ?? 'running'
+
+/** "100+10" stays as the service wrote it. To come back may cost something where the first entry did not. */
+function readPrice(full: unknown, isReentry: boolean): Price | undefined {
   const { buyin, fee, reentry } = recordOf(full)
   const { value, clubmoney } = recordOf(buyin)
   const price = numberOf(value) ?? readText(value)
@@ -25,66 +69,200 @@ export function readEntryPrice(full: unknown, isReentry = false): Price | undefi
   return crells ? { value: crells, clubmoney: '' } : undefined
 }
 
-/** What is not told yet is not free. */
-const UNTOLD: Price = { value: '?', clubmoney: '' }
-
-/** What an entry costs as far as this page has been told. */
-export function entryPriceOf(tour: string | number, isReentry = false): Price | undefined {
-  const full = wsGate.get(`event_${tour}.full`)
-  return full ? readEntryPrice(full, isReentry) : UNTOLD
-}
-
-/**
- * A button that enters closes its window only once the price was told: until then nobody could agree to it. It can be
- * pressed all the same, so that a press which meets the price does not count.
- */
-export function offerEntry(button: HTMLElement, price: Price | undefined): void {
-  button.ariaDisabled = String(price === UNTOLD)
-  if (price === UNTOLD) delete button.dataset.closeselect
-  else button.dataset.closeselect = 'accept'
-}
-
-/**
- * Whether the user still wants to enter: asks when it costs something else by now than the pressed button named, until
- * they have agreed to what holds.
- */
-export async function agreesTo(price: () => Price | undefined, shown: Price | undefined): Promise<boolean> {
-  const words = (each: Price) => priceMarkup(each).html
-  // Nobody has agreed to what was not told.
-  let agreed = shown && shown !== UNTOLD ? words(shown) : undefined
-  for (let now = price(); now && words(now) !== agreed; now = price()) {
-    if (!(await askConfirm(markup`{Entryfee}: ${priceMarkup(now)}. {Register}?`))) return false
-    agreed = words(now)
-  }
-  return true
-}
-
-/** Enters by a command that may take the fee. `send` need not tell that no answer came. */
-export const enterTournament = (tour: string, send: () => Promise<Reply>): Promise<Reply> =>
-  payByCommand(entryTo(tour), send)
-
-/** A tournament as an invitation shows it. */
-export interface TourTerms {
+/** Follows a tournament for whoever is offered an entry: names its price, and enters them. */
+export class Entrance {
+  /** The tournament's record as it was told last. */
   full: Readonly<Record<string, unknown>>
-  price: Price | undefined
-  /** The record came anew. */
-  changed(): void
-  release(): void
+  /** Lasts until the tournament begins, is over, or begins anew: by then an entry means something else. */
+  stage: Scope
+  /** It costs something else, or may not be had any more. */
+  changed = () => {}
+  private readonly topic: string
+  private readonly scope = new Scope()
+  /** Lasts until the user is in, too. */
+  private moment: Scope
+  private phase = ''
+  private isNowhere = false
+
+  constructor(readonly tour: string) {
+    const { scope } = this
+    this.topic = `event_${tour}`
+    this.full = recordOf(wsGate.get(`${this.topic}.full`))
+    this.stage = scope.child()
+    this.moment = this.stage.child()
+    scope.add(wsGate.subscribe(this.topic, this.take).release)
+    scope.add(wsGate.on('change', ({ topic, change }) => this.hear(topic, change.minor)))
+  }
+
+  /** What is asked here is over; what was sent goes on. */
+  readonly release = (): void => this.scope.end()
+
+  /** What it costs to enter now; undefined when that is free. */
+  get price(): Price | undefined {
+    return this.priceOf(this.entryState === 'out')
+  }
+
+  /** The service takes entries, and has said at which price. */
+  get isOpen(): boolean {
+    return Boolean(numberOf(wsGate.get(`${this.topic}.canreg`))) && Object.keys(this.full).length > 0
+  }
+
+  /** What a button says now. */
+  get offer(): Offer {
+    return { price: this.price, moment: this.moment }
+  }
+
+  /** Enters, after all questions that are due, and tells what came of it. Without an offer no price was read. */
+  async enter(choice: Choice, offer: Offer = { ...this.offer, price: undefined }): Promise<Reply> {
+    const within = offer.moment.child()
+    within.add(Bus.on('loggedout', () => within.end()))
+    let agreed = offer.price
+    const asks = () => {
+      if (!this.isKnown) return () => this.awaitPrice(within)
+      const isFree = choice.as === 'invited' && choice.isPaid
+      const price = isFree ? undefined : this.priceOf(choice.as === 'loser' || this.entryState === 'out')
+      if (!price || (price.value === agreed?.value && price.clubmoney === agreed.clubmoney)) return undefined
+      agreed = price
+      return () => askConfirm(markup`{Entryfee}: ${priceMarkup(price)}. {Register}?`, within)
+    }
+    const what =
+      choice.as === 'host' && choice.partner
+        ? `partner ${this.tour} ${choice.partner}`
+        : choice.as === 'loser'
+          ? `reentry ${choice.table}`
+          : this.payment
+    return this.pay(choice, { what, within, asks }).finally(() => within.end())
+  }
+
+  /** Resolves when the price is known, or after `limitMs`: whether it is. */
+  known(limitMs: number): Promise<boolean> {
+    return new Promise(resolve => {
+      const wait = this.scope.child()
+      wait.add(() => resolve(this.isKnown))
+      wait.after(systemClock, limitMs, () => wait.end())
+      const check = () => this.isKnown && wait.end()
+      wait.add(wsGate.on('progress', check))
+      wait.add(wsGate.subscribe(this.topic, check).release)
+      check()
+    })
+  }
+
+  private get payment(): string {
+    return `entry ${this.tour}`
+  }
+
+  private priceOf(isReentry: boolean): Price | undefined {
+    const isTold = this.isNowhere || Object.keys(this.full).length > 0
+    return isTold ? readPrice(this.full, isReentry) : UNTOLD
+  }
+
+  /** Told on this connection: while the line is away the price may change. */
+  private get isKnown(): boolean {
+    const { phase } = wsGate.connPhase
+    return (phase === 'online' || phase === 'idle') && (this.isNowhere || Boolean(wsGate.get(`${this.topic}.full`)))
+  }
+
+  private async awaitPrice(within: Scope): Promise<boolean> {
+    const isKnown = await this.known(LINE_MS)
+    if (!isKnown && !within.ended) toast('{Noanswertryagain}', 'long')
+    return isKnown
+  }
+
+  private readonly take: RecordHandler = (value, record) => {
+    if (record === 'phase') this.takePhase(readPhase(value))
+    else if (record === 'full') this.full = recordOf(value)
+    // Where there is no such tournament, nobody will tell what it costs.
+    else if (value === 'NOTFOUND') this.isNowhere = Object.keys(this.full).length === 0
+    else if (record !== 'canreg') return
+    this.changed()
+  }
+
+  private takePhase(phase: string): void {
+    const isOther = this.phase !== '' && stageOf(phase) !== stageOf(this.phase)
+    this.phase = phase
+    if (!isOther) return
+    this.stage.end()
+    this.stage = this.scope.child()
+    this.renew()
+  }
+
+  private renew(): void {
+    this.moment.end()
+    this.moment = this.stage.child()
+  }
+
+  // ---- The user's own entry
+
+  /** The service tells of it in several places, by the kind of the tournament. */
+  private get entryState(): string {
+    const id = wsGate.getMap(`user_${session.uid}.tours`)?.get(readText(this.full.tour) || this.tour)
+    const told = [id && wsGate.get(`entry_${id}.full`), wsGate.getMy(this.topic), wsGate.get(`_me.${this.topic}`)]
+    return told.map(entry => readText(recordOf(entry).state)).find(Boolean) ?? ''
+  }
+
+  /** An entry that got no answer may come by its records: then nothing is left to be asked or repeated. */
+  private hear(topic: string, record: string | null): void {
+    if (record !== this.topic && record !== 'tours' && !topic.startsWith('entry_')) return
+    if (['', 'out', 'deny', 'none', 'lobby'].includes(this.entryState)) return
+    if (unansweredPayment(this.payment)) dropPayment(this.payment)
+    this.renew()
+  }
+
+  // ---- The senders
+
+  private async pay(choice: Choice, payment: Payment): Promise<Reply> {
+    if ('team' in choice) {
+      const fields = { tour_id: wireId(this.tour), team_id: choice.team && wireId(choice.team) }
+      const outcome = await (choice.as === 'team'
+        ? askOnce('/tour_regteam', fields, { payment })
+        : askOnce('/tour_regmyteam', fields, { payment, succeeds: ({ teams, team_id }) => teams || team_id }))
+      return outcome.is === 'done' ? { ...outcome.reply, ok: true } : TOLD
+    }
+    const reply = await payByCommand(payment, () => this.send(choice, payment.within))
+    if (reply.word) toast(serviceContent(reply.word.replace(/^;\s*/, '')))
+    else tellReply(reply)
+    return { ...reply, ok: reply.ok && !reply.confirm }
+  }
+
+  private send(choice: Exclude<Choice, Team>, within?: Scope): Promise<Reply> {
+    const { tour: event } = this
+    const options = { shows: 'nothing', within } as const
+    const service = readText(this.full.service)
+    const isLobby = flagOf(recordOf(wsGate.get(`${this.topic}.lobby`)).open)
+    const main = (type: string, fields: Fields) => wsGate.sendCommand(commandLine(type, fields), options)
+    const lobby = (method: string, fields: Fields) => wsGate.askService('lobby', method, { event, ...fields })
+    const own = (method: string, fields: Fields) => wsGate.askService(service, method, { event, ...fields })
+    switch (choice.as) {
+      case 'player': {
+        const { code, robot } = choice
+        if (isLobby && robot) {
+          return lobby('register', { robot: 1, prefs: robot.system ? json({ system: robot.system }) : undefined })
+        }
+        if (service) return own('reg', { on: 1, robot: robot?.uid })
+        return main('register', { event, on: 1, invitationcode: code })
+      }
+      case 'host': {
+        const { partner, isLooking, terms } = choice
+        if (isLobby) return isLooking ? lobby('link', { to: partner }) : lobby('register', { with: partner })
+        if (service && !partner) return own('lookingpartner', { on: 1 })
+        if (service) return own('invite', { user: quoted(String(partner)), action: 'make' })
+        return main('invite', { invtype: 'tourpair', tourid: event, user: partner, ...terms, action: 'make' })
+      }
+      case 'partner':
+        return lobby('answer', { from: choice.from, answer: 'accept' })
+      case 'invited':
+        return main('invite', { id: choice.id, viewed: 1, action: 'accept', fee: choice.fee })
+      case 'linked':
+        return main('register', { invitationcode: choice.code, tour: event })
+      case 'loser':
+        return wsGate.sendPlay(commandLine('move', { item: choice.table, data: encoded('reentry') }), options)
+    }
+  }
 }
 
-/** Follows a tournament's record. Resolves when that is known, or after a while when nobody tells. */
-export function followTerms(tour: string): Promise<TourTerms> {
-  return new Promise(resolve => {
-    const { release } = wsGate.subscribe(`event_${tour}`, (value, record) => {
-      // Where there is no such tournament, nobody will tell.
-      const isNowhere = value === 'NOTFOUND' && terms.price === UNTOLD
-      if (!isNowhere && (record !== 'full' || !value)) return
-      const full = isNowhere ? {} : recordOf(value)
-      Object.assign(terms, { full, price: readEntryPrice(full) })
-      terms.changed()
-      resolve(terms)
-    })
-    const terms: TourTerms = { full: {}, price: UNTOLD, changed: () => {}, release }
-    systemClock.after(RECORDS_MS, () => resolve(terms))
-  })
+/** The entrance of a tournament that an invitation is about, as soon as its price is known or nobody tells it. */
+export async function openEntrance(tour: string): Promise<Entrance> {
+  const entrance = new Entrance(tour)
+  await entrance.known(RECORDS_MS)
+  return entrance
 }

@@ -252,6 +252,17 @@ test('the question about an undo ends with the game', async () => {
   expect(sent.filter(line => line.includes('type=undo'))).toEqual([])
 })
 
+test('a re-entry costs what is agreed to, and ends with its game', async () => {
+  const table = await makeTable({ uid: '11', records: { ...PLAYING, game: { ...GAME, tour: { id: '77' } } } })
+  wsGate.setLocal('event_77', { full: { title: 'Cup', reentry: { price: 200 } }, phase: 'play' })
+  const question = () => document.querySelector('#confirmwindow[open]')?.textContent
+  table.game.commands.doReentry()
+  await expect.poll(question).toContain('200')
+  table.game.moments.end('game')
+  await expect.poll(question).toBe(undefined)
+  expect(commandsOf(table)).toEqual([])
+})
+
 test('whoever is asked whether they give up never pays more than the question said', async () => {
   const { game, feed, sent } = await makeTable({ uid: '11', records: { giveup: '1', ...PLAYING } })
   const isAsked = () => document.querySelector('#confirmwindow[open]') !== null

@@ -2,6 +2,7 @@ import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { ManualClock, seededRandom, sleep } from '../base/clock'
 import { env } from '../base/env'
 import { Scope } from '../base/scope'
+import { askOnce } from '../core/commands/asking'
 import { core } from '../core/state'
 import { login, logout } from '../gate/session'
 import { wsGate } from '../gate/ws-gate'
@@ -9,7 +10,6 @@ import { hide } from '../runtime/kit/elements'
 import { watchPresses } from '../runtime/kit/press'
 import { defineModules } from '../runtime/modules/loader'
 import { swiper } from '../runtime/shell/swiper'
-import { askOnce } from './asking'
 import { Draft } from './editor/draft'
 import { DirectorTools, upgradeLimits } from './head/director'
 import { Tourhead } from './head/head'
@@ -190,17 +190,18 @@ test('a second click on a register button sends nothing, so that no fee is paid 
   login({ uid: '17' })
   const clock = new ManualClock()
   const tour = new Tournament('6', clock)
-  const command = vi.spyOn(tour, 'command').mockResolvedValue({ error: 'Closed' })
+  wsGate.setLocal('event_6', { full: { title: 'Cup' } })
+  const command = vi.spyOn(wsGate, 'sendCommand').mockResolvedValue({ error: 'Closed' })
   const registration = new Registration(tour, new Partners(tour), document.body)
-  const clicks = [registration.register(), registration.register()]
+  const clicks = [registration.register(tour.entrance.offer), registration.register(tour.entrance.offer)]
   await Promise.all(clicks)
   expect(command).toHaveBeenCalledTimes(1)
   command.mockResolvedValue({ ok: true })
-  const taken = registration.register()
+  const taken = registration.register(tour.entrance.offer)
   await expect.poll(() => command.mock.calls.length).toBe(2)
   // The service has said yes, and the entry is still on its way.
   await expect.poll(() => document.querySelector('.toast')?.textContent).toContain('Youareregistered')
-  await registration.register()
+  await registration.register(tour.entrance.offer)
   expect(command).toHaveBeenCalledTimes(2)
   await clock.advance(3000)
   await taken
@@ -208,27 +209,29 @@ test('a second click on a register button sends nothing, so that no fee is paid 
   logout()
 })
 
-test('a fee that has just changed is asked about, and the question ends with the next change', async () => {
+test('a fee that has just changed is asked about, until the user has agreed to the one of now', async () => {
   login({ uid: '17' })
   const clock = new ManualClock()
   const tour = new Tournament('8', clock)
-  const command = vi.spyOn(tour, 'command').mockResolvedValue({ error: 'Closed' })
+  const command = vi.spyOn(wsGate, 'sendCommand').mockResolvedValue({ error: 'Closed' })
   const { panel } = new MyBlock(tour, new Registration(tour, new Partners(tour), document.body), {
     hasTables: false,
   } as PageViews)
-  const isAsked = () => document.querySelector('#confirmwindow[open]') !== null
+  const question = () => vi.waitUntil(() => document.querySelector<HTMLElement>('#confirmwindow[open]'))
   const press = async (fee: number) => {
     wsGate.setLocal('event_8', { full: { id: 'event_8', title: 'Cup', fee }, phase: 'reg', canreg: 1 })
     const button = panel.querySelector('button')!
-    await expect.poll(() => button.textContent).toContain(String(fee))
+    await vi.waitUntil(() => button.textContent.includes(String(fee)) && !button.disabled)
     button.click()
   }
   await press(50)
   await expect.poll(() => command.mock.calls.length).toBe(1)
   await press(500)
-  await expect.poll(isAsked).toBe(true)
+  const asked = await question()
   wsGate.setLocal('event_8', { full: { id: 'event_8', title: 'Cup', fee: 600 } })
-  await expect.poll(isAsked).toBe(false)
+  void hide(asked, 'yes')
+  await vi.waitUntil(() => asked.textContent.includes('600'))
+  await hide(await question(), 'no')
   expect(command).toHaveBeenCalledTimes(1)
   await clock.advance(5000)
   await press(600)
@@ -294,13 +297,13 @@ test('what was asked before the start is not answered after it', async () => {
 test('what costs money is agreed to at its price of now, and only while it can be had', async () => {
   login({ uid: '17' })
   const tour = new Tournament('33', new ManualClock())
-  const call = vi.spyOn(tour, 'call').mockResolvedValue({ ok: true })
+  const call = vi.spyOn(wsGate, 'askService').mockResolvedValue({ ok: true })
   const full = { title: 'Cup', pairs: 1, service: 'cups', fee: 50 }
   wsGate.setLocal('event_33', { full, phase: 'reg', canreg: 1, prize: 50_000, robots: [{ uid: 'r1', partner: 1 }] })
   const answer = async (window: string, choice: string) =>
     hide(await vi.waitUntil(() => document.querySelector<HTMLElement>(`#${window}[open]`)), choice)
 
-  void new Partners(tour).find()
+  void new Partners(tour).find(tour.entrance.offer)
   await answer('tourfindpartner', 'robot')
   const robot = await vi.waitUntil(() => document.querySelector<HTMLElement>('#tourrobotpartner[open]'))
   wsGate.setLocal('event_33', { full: { ...full, fee: 500 } })

@@ -51,13 +51,11 @@ function forget(key: Key): void {
   unkept.remove(key)
 }
 
-const read = (key: Key) => recordOf(stored.json(key) ?? unkept.json(key))
+type Former = Readonly<Record<string, unknown>>
+const read = (key: Key): Former => recordOf(stored.json(key) ?? unkept.json(key))
 
 /** What a payment without an answer was kept with; undefined when there is none. Nobody remembers it after a day. */
-export function unansweredPayment(
-  what: string,
-  clock: Clock = systemClock,
-): Readonly<Record<string, unknown>> | undefined {
+export function unansweredPayment(what: string, clock: Clock = systemClock): Former | undefined {
   const key = keyOf(what)
   const fields = read(key)
   const until = numberOf(fields.until)
@@ -91,44 +89,64 @@ export function dropPayment(what: string): void {
   Bus.fire('paymentended', what)
 }
 
+/** What is paid for, and what has to hold until it goes out. A text is enough where nothing but its name is known. */
+export interface Payment {
+  /** By this it stands in the register: "prize 77". */
+  what: string
+  /** Lasts as long as it can be paid for, and until it has come by another way. */
+  within?: Scope | undefined
+  /** What the user has yet to agree to; undefined when that is nothing. */
+  asks?(): (() => Promise<boolean>) | undefined
+}
+
 /** For what the user is being asked: a second press asks nothing new. */
 const asked = new Set<string>()
 
-/** Asks whether to pay again where no answer came. What another tab does about it meanwhile ends the question. */
-async function asksAgain(what: string, { idemp }: Readonly<Record<string, unknown>>): Promise<boolean> {
+/** Asks whether to pay again where no answer came. What becomes of it meanwhile, here or in another tab, ends the question. */
+async function asksAgain({ what, within }: Payment, former: Former): Promise<boolean> {
+  if (former.isUnderWay) {
+    toast('{Payment_underway}', 'long')
+    return false
+  }
   if (asked.has(what)) return false
   asked.add(what)
-  const lasts = new Scope()
-  lasts.add(() => asked.delete(what))
-  const check = () => read(keyOf(what)).idemp === idemp || lasts.end()
+  const lasts = within?.child() ?? new Scope()
+  const check = () => read(keyOf(what)).idemp === former.idemp || lasts.end()
   lasts.listen(window, 'storage', check)
+  lasts.add(Bus.on('paymentended', check))
   const isAgreed = await askConfirm('{Payment_again}', lasts)
   check()
   const holds = !lasts.ended
   lasts.end()
+  asked.delete(what)
   return isAgreed && holds
 }
 
 /** Whether this may be paid for now: not while the last payment for it is under way, and after a lost one we ask. */
 export async function mayPay(what: string): Promise<boolean> {
   const former = unansweredPayment(what)
-  if (former && !former.isUnderWay && !(await asksAgain(what, former))) return false
-  if (unansweredPayment(what)?.isUnderWay) {
-    toast('{Payment_underway}', 'long')
-    return false
-  }
+  if (former && !(await asksAgain({ what }, former))) return false
   forget(keyOf(what))
   return true
 }
 
-/** Pays, unless the same payment may not be made now: then the user knows why, and the result is undefined. */
+/** Pays, unless it may not be paid for now: then the user knows why, and the result is undefined. */
 export async function payOnce<T>(
-  what: string,
+  payment: string | Payment,
   send: () => Promise<T>,
   isAnswer: (result: T) => boolean,
 ): Promise<T | undefined> {
-  // Of two presses in one moment the second finds the first one's payment.
-  if (unansweredPayment(what) && !(await mayPay(what))) return undefined
+  const { what, within, asks }: Payment = typeof payment === 'string' ? { what: payment } : payment
+  let repeated: Former | undefined
+  const question = () => {
+    if (within?.ended) return async () => false
+    const former = unansweredPayment(what)
+    if (!former || (former.idemp === repeated?.idemp && repeated)) return asks?.()
+    repeated = former
+    return () => asksAgain({ what, within }, former)
+  }
+  // A question takes its time: by its answer another one may be due. Nothing lies between the last one and the payment.
+  for (let ask = question(); ask; ask = question()) if (!(await ask())) return undefined
   const end = enterPayment(what)
   let isAnswered = false
   try {
@@ -141,16 +159,22 @@ export async function payOnce<T>(
 }
 
 /** The user knows already why nothing came of it. */
-const TOLD: Reply = { ok: false, told: true }
+export const TOLD: Reply = { ok: false, told: true }
 
 /** Pays by a command to the game service, and tells the user when no answer comes: `send` need not. */
-export async function payByCommand(what: string, send: () => Promise<Reply>, clock = systemClock): Promise<Reply> {
-  const tellUnknown = () => toast('{Outcomeunknown}', 'long')
+export async function payByCommand(
+  payment: string | Payment,
+  send: () => Promise<Reply>,
+  clock = systemClock,
+): Promise<Reply> {
+  const what = typeof payment === 'string' ? payment : payment.what
+  // What has come by its records needs no answer any more.
+  const tellUnknown = () => unansweredPayment(what) && toast('{Outcomeunknown}', 'long')
   const answer = () => {
     const stopWaiting = clock.after(PATIENCE, tellUnknown)
     return send().finally(stopWaiting)
   }
-  const reply = await payOnce(what, answer, each => !mayBeDone(each))
+  const reply = await payOnce(payment, answer, each => !mayBeDone(each))
   if (!reply) return TOLD
   if (mayBeDone(reply)) tellUnknown()
   else if (isUnanswered(reply)) showReply(reply)

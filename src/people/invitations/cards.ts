@@ -54,12 +54,15 @@ export function makeCard(invitation: Invitation): HTMLElement | undefined {
 async function answer(invitation: Invitation, button: HTMLButtonElement): Promise<void> {
   const { action } = button.dataset
   const wished = invitation.wished()
+  const isPaid = invitation.full.payforpartner
   // Its window names the fee, which a card has no room for.
-  if (action === 'accept' && (await invitation.terms)?.price) return invitation.popup(wished)
+  if (action === 'accept' && !isPaid && (await invitation.entrance)?.price) return invitation.popup(wished)
   const from = place()
   const target = placeOf(invitation.full)
   button.disabled = true
-  const reply = await wsGate.sendCommand(commandLine('invite', { id: invitation.id, action }))
+  const reply = await (action === 'accept'
+    ? invitation.accept()
+    : wsGate.sendCommand(commandLine('invite', { id: invitation.id, action })))
   button.disabled = false
   if (!reply.ok) return
   if (action === 'cancel') invitation.remove()

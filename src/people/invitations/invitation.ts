@@ -2,8 +2,11 @@ import { Bus } from '../../base/bus'
 import { place } from '../../base/place'
 import { Scope } from '../../base/scope'
 import { isMute } from '../../core/core'
-import { followTerms, type TourTerms } from '../../core/entering'
+import { type Entrance, type Offer, openEntrance } from '../../core/entering'
+import { commandLine } from '../../gate/protocol/command-line'
 import { session } from '../../gate/session'
+import type { Reply } from '../../gate/types'
+import { wsGate } from '../../gate/ws-gate'
 import { hide } from '../../runtime/kit/elements'
 import { front } from '../../runtime/shell/front'
 import { makeCard, makeSnippet } from './cards'
@@ -41,7 +44,7 @@ export class Invitation {
   snippet: HTMLElement | undefined
   /** Until it is answered or taken back. */
   private readonly pending = new Scope()
-  private known: Promise<TourTerms | undefined> | undefined
+  private known: Promise<Entrance | undefined> | undefined
   /** When the user has asked for it last. */
   private lastWish: Scope | undefined
 
@@ -113,16 +116,28 @@ export class Invitation {
     registry.set(this.id, this)
   }
 
-  /** The tournament that accepting enters at the user's cost. */
-  get terms(): Promise<TourTerms | undefined> {
-    return (this.known ??= this.followTerms())
+  /** Of the tournament that accepting enters. */
+  get entrance(): Promise<Entrance | undefined> {
+    return (this.known ??= this.openEntrance())
   }
 
-  private async followTerms(): Promise<TourTerms | undefined> {
-    const tour = this.ismine || this.full.payforpartner ? undefined : tourOf(this.full)
-    const terms = tour ? await followTerms(tour) : undefined
-    if (terms) this.pending.add(terms.release)
-    return terms
+  private async openEntrance(): Promise<Entrance | undefined> {
+    const tour = this.ismine ? undefined : tourOf(this.full)
+    const entrance = tour ? await openEntrance(tour) : undefined
+    if (entrance) this.pending.add(entrance.release)
+    return entrance
+  }
+
+  /** Whoever is invited to a tournament enters it. `fee`: what they take of the sender's money. */
+  async accept(fee?: number | string, offer?: Offer): Promise<Reply> {
+    const { id, full } = this
+    const entrance = await this.entrance
+    this.accepted = true
+    const reply = await (entrance
+      ? entrance.enter({ as: 'invited', id, fee, isPaid: full.payforpartner }, offer)
+      : wsGate.sendCommand(commandLine('invite', { id, viewed: 1, action: 'accept', fee })))
+    if (!reply.ok) this.accepted = false
+    return reply
   }
 
   get ismine(): boolean {

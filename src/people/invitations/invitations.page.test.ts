@@ -89,8 +89,8 @@ test('an invitation to a tournament names the entry, and what was not to be chos
   await sleep(50)
   expect(sent).toEqual([])
   wsGate.feed('SET event_58.full {"title":"Cup","fee":5000}\n')
-  await expect.poll(() => fee.textContent).toMatch(/5.?000/)
-  await press('[data-closeselect=accept]')
+  await expect.poll(() => document.querySelector('#confirmwindow[open]')?.textContent).toMatch(/5.?000/)
+  await press('[data-closeselect=yes]')
   await lastSent('invite id=tourpair.58.18.17 viewed=1 action=accept fee=0')
 })
 

@@ -2,14 +2,12 @@ import { env } from '../../base/env'
 import { asWritten, type Markup, markup } from '../../base/markup'
 import { place } from '../../base/place'
 import { API } from '../../core/commands/api'
-import { agreesTo, enterTournament, followTerms, offerEntry, type TourTerms } from '../../core/entering'
+import { type Entrance, type Offer, openEntrance } from '../../core/entering'
 import { askForName } from '../../core/me/sign-in'
 import { withPrice } from '../../core/prices'
 import { User } from '../../core/users/user'
-import { commandLine } from '../../gate/protocol/command-line'
 import { textOf } from '../../gate/read'
 import { isGuest, session } from '../../gate/session'
-import { wsGate } from '../../gate/ws-gate'
 import { setContent } from '../../lang/phrases'
 import { fillPlayerHTML } from '../../runtime/badges/player'
 import { beforeChange } from '../../runtime/kit/press'
@@ -26,47 +24,50 @@ export async function prepareInvitation(invitation: LinkInvitation): Promise<() 
   const { sender, origin } = invitation
   const tourid = /^tour_(.+)/.exec(origin)?.[1]
   const [tour] = await Promise.all([
-    tourid ? followTerms(tourid) : undefined,
+    tourid ? openEntrance(tourid) : undefined,
     cssInject('invitations'),
     User.whenloaded([sender, origin]),
   ])
   return () => showInvitation(invitation, tour)
 }
 
-async function showInvitation(invitation: LinkInvitation, tour: TourTerms | undefined): Promise<LinkAnswer> {
+async function showInvitation(invitation: LinkInvitation, tour: Entrance | undefined): Promise<LinkAnswer> {
   const { sender, origin } = invitation
   const window = makeBigWindow(
     { repeatid: 'linkinvitation', title: '{Invitation}', compact: true },
     markup`${senderPart(User.get(sender), tour ? '{invitestoplay}' : '{invitestojoin}')}
       <div class="inviteplace hideempty"></div>
       <div class="buttons" data-decides><button type="button" data-closeselect="no">{Nothanx}</button>
-        <button type="button" class="default"></button></div>`,
+        <button type="button" class="default" data-closeselect="accept"></button></div>`,
   )
   window.classList.add('invitewindow')
+  let offer = tour?.offer
   const draw = () => {
     beforeChange(window)
+    offer = tour?.offer
     setContent(window.querySelector('.inviteplace')!, tour ? tourBadge(tour) : badge(User.get(origin)))
-    const button = window.querySelector<HTMLElement>('.default')!
-    setContent(button, tour ? withPrice('{Register}', tour.price) : '{Join}')
-    offerEntry(button, tour?.price)
+    setContent(window.querySelector('.default')!, offer ? withPrice('{Register}', offer.price) : '{Join}')
   }
   if (tour) tour.changed = draw
   draw()
   const stay = place()
   const answer = await window.promiseShow()
-  const shown = tour?.price
-  if (answer === 'accept') await askForName()
-  const isAgreed = answer === 'accept' && session.uid && !isGuest() && (await agreesTo(() => tour?.price, shown))
+  if (answer !== 'accept') {
+    tour?.release()
+    return answer === 'no' || !stay.ended ? 'no' : 'left'
+  }
+  if (tour) tour.changed = () => {}
+  await askForName()
+  const isAccepted = session.uid && !isGuest() && (await accept(invitation, tour, offer))
   tour?.release()
-  if (answer !== 'accept') return answer === 'no' || !stay.ended ? 'no' : 'left'
-  return isAgreed && (await accept(invitation)) ? 'accepted' : 'failed'
+  return isAccepted ? 'accepted' : 'failed'
 }
 
 const badge = (place: Parameters<typeof fillPlayerHTML>[0], type?: string) =>
   fillPlayerHTML(place, { size: 96, noinfo: true, type })
 
 /** Tournaments have no record among people and clubs: their own tells how they are called. */
-const tourBadge = ({ full }: TourTerms) =>
+const tourBadge = ({ full }: Entrance) =>
   textOf(full.title) && badge({ title: textOf(full.title), picture: textOf(full.picture) || 'trophy' }, 'logo')
 
 function senderPart(sender: User | undefined, text: string): Markup {
@@ -76,12 +77,9 @@ function senderPart(sender: User | undefined, text: string): Markup {
   return markup`<p class="control" data-origin="${itemid}"><b>${asWritten(fio ? `${fio} (${name})` : name)}</b> ${text}</p>`
 }
 
-async function accept({ origin, code }: LinkInvitation): Promise<boolean> {
+async function accept({ origin, code }: LinkInvitation, tour?: Entrance, offer?: Offer): Promise<boolean> {
+  if (tour) return Boolean((await tour.enter({ as: 'linked', code }, offer)).ok)
   const [kind, id = ''] = origin.split('_')
-  if (kind === 'tour') {
-    const line = commandLine('register', { invitationcode: code, tour: id })
-    return Boolean((await enterTournament(id, () => wsGate.sendCommand(line, { shows: 'reply' }))).ok)
-  }
   const from = place()
   if (!(await API('/invitationcode_accept', { origin, code }))?.ok) return false
   goLater(from, kind === 'team' ? (env.STATIC ? `/team/${id}` : origin) : origin.replace('_', '.'))

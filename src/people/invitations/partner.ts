@@ -1,13 +1,13 @@
 import { asWritten, type Markup, markup } from '../../base/markup'
 import { phraseWith } from '../../base/text'
-import { payByCommand } from '../../core/commands/pay-once'
-import { agreesTo, followTerms } from '../../core/entering'
+import { Entrance, openEntrance } from '../../core/entering'
+import { RECORDS_MS } from '../../core/follow-record'
 import { type Price, priceMarkup, withPrice } from '../../core/prices'
 import { User } from '../../core/users/user'
 import { commandLine, type Fields, single } from '../../gate/protocol/command-line'
 import { mapOf, numberOf, recordOf, textOf } from '../../gate/read'
 import { session } from '../../gate/session'
-import type { Reply, SendOptions } from '../../gate/types'
+import type { Reply } from '../../gate/types'
 import { wsGate } from '../../gate/ws-gate'
 import { type Content, setContent } from '../../lang/phrases'
 import { crells, inCrells } from '../../runtime/badges/amounts'
@@ -91,10 +91,8 @@ export async function confirmInvite({
 }: TourOptions & { user: string | number | User; type?: string }): Promise<void> {
   const person = User.set(user)
   if (!person) return
-  const send = (action: string, terms: Fields = {}, options: SendOptions = {}) => {
-    const about = { invtype: 'tourpair', tourid, user: person.numericid ?? person.id }
-    return wsGate.sendCommand(commandLine('invite', { ...about, ...terms, action }), options)
-  }
+  const partner = person.numericid ?? person.id
+  const about = commandLine('invite', { invtype: 'tourpair', tourid, user: partner, action: 'check' })
   const card = fillPlayerHTML(person, {
     noinfo: true,
     nofio: true,
@@ -107,25 +105,21 @@ export async function confirmInvite({
   )
   const [facts, conditions] = [window.querySelector('.undername')!, window.querySelector('.conditions')!]
   let fee = 0
-  /** What the window says that an entry costs. */
-  let shown: Price | undefined
-  const following = followTerms(String(tourid))
-  void Promise.all([send('check', {}, { shows: 'effects' }), following]).then(([reply, { price }]) => {
+  const entrance = new Entrance(String(tourid))
+  let { offer } = entrance
+  const checked = wsGate.sendCommand(about, { shows: 'effects' })
+  void Promise.all([checked, entrance.known(RECORDS_MS)]).then(([reply]) => {
     fee = numberOf(reply.fee) ?? 0
-    shown = price
+    offer = entrance.offer
     setContent(facts, reply.failure ? '' : partnerFacts(reply))
-    setContent(conditions, conditionsOf(reply, person, fee, shown))
+    setContent(conditions, conditionsOf(reply, person, fee, offer.price))
     conditions.querySelector('button')?.focus()
   })
-  const answer = await window.promiseShow()
-  const tour = await following
-  const [ipayforpartner, iplay] = [isTicked(window, 'pay'), isTicked(window, 'iplay')]
-  const isNews = tour.price !== shown
-  const isAgreed = answer === 'confirm' && ((!ipayforpartner && !isNews) || (await agreesTo(() => tour.price, shown)))
-  tour.release()
-  if (!isAgreed) return
-  const make = () => send('make', { ipayforpartner, iplay, ipaycrells: single(fee) }, { shows: 'reply' })
-  if ((await payByCommand(`partner ${tourid} ${person.id}`, make)).ok) toast('{Invitationsent}')
+  const answer = await window.promiseShow(entrance.stage)
+  const terms = { ipayforpartner: isTicked(window, 'pay'), iplay: isTicked(window, 'iplay'), ipaycrells: single(fee) }
+  const isInvited = answer === 'confirm' && (await entrance.enter({ as: 'host', partner, terms }, offer)).ok
+  entrance.release()
+  if (isInvited) toast('{Invitationsent}')
 }
 
 /** `entry`: what entering costs, once the other accepts. */
@@ -144,7 +138,7 @@ function conditionsOf(reply: Reply, person: User, fee: number, entry: Price | un
 export async function lookForPartner(tourid: TourId): Promise<void> {
   const mine = lookers(tourid).get(session.uid ?? '')
   const isLooking = mine !== undefined
-  const { price, release } = await followTerms(String(tourid))
+  const { price, release } = await openEntrance(String(tourid))
   release()
   const window = await tourWindow(
     'ilookforpartner',

@@ -2,7 +2,7 @@ import { env } from '../../base/env'
 import { asWritten, type Markup, markup } from '../../base/markup'
 import { capitalize } from '../../base/text'
 import { checkMS } from '../../base/time'
-import { enterTournament, offerEntry, type TourTerms } from '../../core/entering'
+import type { Entrance } from '../../core/entering'
 import { priceMarkup } from '../../core/prices'
 import { commandLine } from '../../gate/protocol/command-line'
 import { wsGate } from '../../gate/ws-gate'
@@ -16,18 +16,18 @@ import { makeBigWindow } from '../../runtime/kit/windows'
 import { cssInject } from '../../runtime/styles'
 import { feeBadge, peerCard } from './cards'
 import type { Invitation } from './invitation'
-import { type InvitationRecord, placeOf, tourOf } from './record'
+import { type InvitationRecord, placeOf } from './record'
 
 const acceptText = (fee: number | string | undefined) => (fee ? `{Acceptandearn} ${inCrells(fee)}` : '{Accept}')
 
 /** Loads what the window of an invitation shows. The result opens it at once. */
 export async function preparePopup(invitation: Invitation): Promise<() => Promise<void>> {
-  const [tour] = await Promise.all([invitation.terms, cssInject('invitations')])
+  const [tour] = await Promise.all([invitation.entrance, cssInject('invitations')])
   return () => popup(invitation, tour)
 }
 
 /** The window of one invitation: to answer it, or to take one's own back. */
-async function popup(invitation: Invitation, tour: TourTerms | undefined): Promise<void> {
+async function popup(invitation: Invitation, tour: Entrance | undefined): Promise<void> {
   const { id, full, ismine } = invitation
   const title = full.data.name ? asWritten(full.data.name) : '{Message}'
   const window = makeBigWindow(
@@ -36,13 +36,15 @@ async function popup(invitation: Invitation, tour: TourTerms | undefined): Promi
   )
   window.classList.add('invitewindow')
   Object.assign(window.dataset, { origin: id, noinfo: '1' })
+  const isPaid = full.payforpartner
+  let offer = tour?.offer
   const draw = () => {
     const fee = window.querySelector('.entryfee')
     if (!fee) return
     beforeChange(window)
-    setContent(fee, tour?.price ? markup`{Participationfee}: ${priceMarkup(tour.price)}` : '')
+    offer = tour?.offer
+    setContent(fee, offer?.price && !isPaid ? markup`{Participationfee}: ${priceMarkup(offer.price)}` : '')
     window.querySelector<HTMLElement>('[data-decides]')!.dataset.decides = fee.textContent
-    offerEntry(window.querySelector('button.default')!, tour?.price)
   }
   if (tour) tour.changed = draw
   draw()
@@ -52,15 +54,10 @@ async function popup(invitation: Invitation, tour: TourTerms | undefined): Promi
   if (tour) tour.changed = () => {}
   if (action === 'gone') return
   if (action === 'open') return goLocation(placeOf(full) ?? '')
-  const fee = choice?.value || 0
-  const answer = action === 'accept' ? { action, fee } : action === 'revoke' ? { action } : {}
-  if (action === 'accept') invitation.accepted = true
-  const line = commandLine('invite', { id, viewed: 1, ...answer })
-  const reply = await (tour?.price && action === 'accept'
-    ? enterTournament(tourOf(full)!, () => wsGate.sendCommand(line, { shows: 'reply' }))
-    : wsGate.sendCommand(line))
-  if (!reply.ok) invitation.accepted = false
-  else if (action === 'revoke') invitation.remove()
+  if (action === 'accept') return void (await invitation.accept(choice?.value || 0, offer))
+  const answer = action === 'revoke' && { action }
+  const reply = await wsGate.sendCommand(commandLine('invite', { id, viewed: 1, ...answer }))
+  if (reply.ok && answer) invitation.remove()
 }
 
 function terms({ payforpartner, iplay }: InvitationRecord): Markup {

@@ -1,5 +1,6 @@
 import type { Scope } from '../../base/scope'
 import { payByCommand } from '../../core/commands/pay-once'
+import { Entrance } from '../../core/entering'
 import { commandLine, encoded, formText } from '../../gate/protocol/command-line'
 import { isRefusal, mayBeDone } from '../../gate/reply'
 import type { Reply, SendOptions } from '../../gate/types'
@@ -32,7 +33,9 @@ export interface TableOptions {
 
 /** What the user does at the table, on its way to the service. */
 export class Commands {
-  constructor(private readonly table: Pick<Game, 'item' | 'solo' | 'isSolo' | 'DONE' | 'turn' | 'moments' | 'scope'>) {}
+  constructor(
+    private readonly table: Pick<Game, 'item' | 'solo' | 'isSolo' | 'DONE' | 'turn' | 'moments' | 'scope' | 'info'>,
+  ) {}
 
   /** 'type=move item=31 data="12-28"' */
   mkserver(command: string, data?: CommandData): string {
@@ -77,8 +80,11 @@ export class Commands {
   }
 
   doReentry(): void {
-    const { item, moments } = this.table
-    void this.pay(`reentry ${item}`, 'move', 'reentry', moments.game)
+    const { item, moments, info } = this.table
+    if (!info.getTourid) return
+    const entrance = new Entrance(info.getTourid)
+    moments.game.add(entrance.release)
+    void entrance.enter({ as: 'loser', table: item })
   }
 
   async doezd(): Promise<void> {

@@ -1,5 +1,6 @@
 /** Getting club money: by an order to the manager, or for crells where the club exchanges them. */
 import { markup } from '../../base/markup'
+import { askOnce, askToShow } from '../../core/commands/asking'
 import { User } from '../../core/users/user'
 import { numberOf, recordOf, textOf } from '../../gate/read'
 import { type Limits, readAmount } from '../../lang/amount'
@@ -10,7 +11,6 @@ import { fillPlayerHTML } from '../../runtime/badges/player'
 import { hide } from '../../runtime/kit/elements'
 import { type BigWindow, toast } from '../../runtime/kit/windows'
 import { pressOnce } from '../../runtime/waiting'
-import { askOnce, askToShow } from '../asking'
 import { centsDown, centsUp } from './amount'
 import { amountField, checkAmount, fieldOf } from './amount-field'
 import {

@@ -1,11 +1,11 @@
 import { markup } from '../../base/markup'
 import { API } from '../../core/commands/api'
+import { showRefusal } from '../../core/commands/asking'
 import { User } from '../../core/users/user'
 import { numberOf, textOf } from '../../gate/read'
 import type { Content } from '../../lang/phrases'
 import { makeSelectWindow } from '../../people/select-window'
 import { localBrowser } from '../../runtime/client-pages'
-import { showRefusal } from '../asking'
 import { nameOf } from './club'
 
 export interface HistoryOptions {

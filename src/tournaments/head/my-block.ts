@@ -10,7 +10,7 @@ import { inlineContent } from '../../lang/clean-inline'
 import { formatNumber } from '../../lang/region'
 import { icon } from '../../runtime/icons'
 import { construct, hide } from '../../runtime/kit/elements'
-import { askConfirm, makeBigWindow } from '../../runtime/kit/windows'
+import { makeBigWindow } from '../../runtime/kit/windows'
 import { front } from '../../runtime/shell/front'
 import { iconButton, person, put } from '../drawing'
 import { invitedPartners } from '../neighbours'
@@ -38,8 +38,8 @@ export class MyBlock {
   private readonly centreButton = construct('button.primary.centre[type=button][data-action=reg]', this.panel)
   private readonly clubOnly = construct('.tourcard.clubonly', this.panel, () => this.goToClub())
   private readonly nobody = construct('p.soft {Nobodyplayedthisday}', this.panel)
-  /** What the buttons say that the entry costs, since when, and for how long. */
-  private fee: { value: string; since: number; lasts: Scope } | undefined
+  /** What the buttons say that the entry costs, and since when. */
+  private fee: { value: string; since: number } | undefined
   /** The user sits a round out. */
   private rest: Scope | undefined
 
@@ -87,24 +87,22 @@ export class MyBlock {
 
   private noteFee(canReg: boolean): void {
     const { tour, fee } = this
-    const value = JSON.stringify(rules.entryPrice(tour.state) ?? '')
-    if (canReg && value === fee?.value) return
-    fee?.lasts.end()
-    const since = fee ? tour.clock.now() : Number.NEGATIVE_INFINITY
-    this.fee = canReg ? { value, since, lasts: tour.scope.child() } : undefined
+    const value = JSON.stringify(tour.entrance.price ?? '')
+    if (!canReg) this.fee = undefined
+    else if (value !== fee?.value) this.fee = { value, since: fee ? tour.clock.now() : Number.NEGATIVE_INFINITY }
   }
 
-  private async register(): Promise<void> {
+  private register(): Promise<void> {
     const { tour, fee } = this
-    const isNews = fee && rules.entryPrice(tour.state) && tour.clock.now() - fee.since < FEE_NEWS_MS
-    if (isNews && !(await askConfirm(markup`${registerCaption(tour.state)}?`, fee.lasts))) return
-    await this.registration.register()
+    const { offer } = tour.entrance
+    const isNews = fee && tour.clock.now() - fee.since < FEE_NEWS_MS
+    return this.registration.register(isNews ? { ...offer, price: undefined } : offer)
   }
 
   private drawButtons(canReg: boolean, isCentred: boolean): void {
     const { state } = this.tour
     this.noteFee(canReg)
-    const caption = registerCaption(state)
+    const caption = registerCaption(this.tour)
     const invited = state.full.isPairs ? invitedPartners(state.id) : []
     const name = invited.length === 1 && invited[0]?.name
     const waiting = markup`{Waiting}: ${asWritten(invited.map(({ nick }) => nick).join(', ') + (name ? ` (${name})` : ''))}`
@@ -148,13 +146,13 @@ export class MyBlock {
 const restingBonus = ({ full: { missingBonus } }: TourState) =>
   !missingBonus || missingBonus.includes('%') ? missingBonus : `+${missingBonus}`
 
-function registerCaption(state: TourState): Markup {
+function registerCaption({ state, entrance }: Tournament): Markup {
   if (rules.isRobotsPool(state)) return markup`${robotsPool()?.myTable?.() ? '{Continue}' : '{Play}'}`
   const { myTeam, full } = state
   const plain = rules.isReentry(state) ? '{Reentry}' : full.isTeams ? '{Createteam}' : '{Register}'
   const ofTeam = myTeam?.name ? phraseWith('Registerteamnamed', myTeam.name) : '{Registerteam}'
   const caption = myTeam && full.isTeams ? ofTeam : plain
-  return withPrice(caption, rules.entryPrice(state))
+  return withPrice(caption, entrance.price)
 }
 
 const faces = (ids: readonly string[]) => ids.map(id => person(id, { size: 32, layout: 'row', caption: 'first' }))

@@ -3,10 +3,10 @@ import { asWritten, markup } from '../../base/markup'
 import { tabStored } from '../../base/storage'
 import { phraseWith } from '../../base/text'
 import { API } from '../../core/commands/api'
-import { agreesTo, entryPriceOf } from '../../core/entering'
-import { type Price, priceMarkup, withPrice } from '../../core/prices'
+import { tellReply } from '../../core/commands/asking'
+import type { Offer } from '../../core/entering'
+import { priceMarkup, withPrice } from '../../core/prices'
 import { User } from '../../core/users/user'
-import { json, quoted } from '../../gate/protocol/command-line'
 import { readText, recordOf, textOf } from '../../gate/read'
 import { session } from '../../gate/session'
 import { icon } from '../../runtime/icons'
@@ -17,9 +17,9 @@ import { front } from '../../runtime/shell/front'
 import { person, put } from '../drawing'
 import { playerAt } from '../lists/players'
 import { invitationFlows } from '../neighbours'
-import { ensureTourSession, regSend, tellResult } from './registration'
+import { ensureTourSession } from './registration'
 import { chooseRobot, ROBOT_FACE, showRobotFace } from './robot-partner'
-import { canRegNow, entryPrice, isFinished, isReged } from './rules'
+import { canRegNow, isFinished, isReged } from './rules'
 import type { Tournament } from './tournament'
 
 declare module '../../base/storage' {
@@ -101,24 +101,21 @@ export class Partners {
   // ---- Choosing
 
   /** What the register button of a pair tournament opens. */
-  async find(): Promise<void> {
+  async find(offer: Offer): Promise<void> {
     const { tour } = this
-    const { full, hasLobby } = tour.state
+    const { full } = tour.state
     if (!full.service) {
       const { fast } = recordOf(this.prepared.get(tour.state.me.uin))
       const popular = Object.values(fast ?? {}).flatMap(partner => textOf(recordOf(partner).uin) ?? [])
       return (await invitationFlows())?.inviteTourPartner({ tourid: tour.id, full: full.given, popular })
     }
-    const shown = entryPrice(tour.state)
     const answer = await this.askWhom()
-    if (answer === 'robot') return this.playWithRobot(shown)
+    if (answer === 'robot') return this.playWithRobot(offer)
     const partner = /^user:(.+)$/.exec(answer)?.[1]
     if ((!partner && answer !== 'looking') || !(await ensureTourSession(tour))) return
-    if (hasLobby) {
-      if (await tour.lobbyCall('register', { with: partner }))
-        toast(partner ? '{Invitationsent}' : '{Lookingforapartner}')
-    } else if (partner) await this.inviteByService(partner)
-    else tellResult(await tour.call('lookingpartner', { on: 1 }), '{Lookingforapartner}')
+    const reply = await tour.enter({ as: 'host', partner }, offer)
+    const done = reply.entry ? '{Youareregistered}' : partner ? '{Invitationsent}' : '{Lookingforapartner}'
+    if (reply.ok || reply.entry) toast(done)
   }
 
   private askWhom(): Promise<string> {
@@ -147,22 +144,12 @@ export class Partners {
     return window.promiseShow()
   }
 
-  private async inviteByService(partner: string): Promise<void> {
-    const reply = await this.tour.call('invite', { user: quoted(partner), action: 'make' })
-    if (reply.entry) toast('{Youareregistered}')
-    else tellResult(reply, '{Invitationsent}')
-  }
-
-  /** `shown`: the price that the user has read; whoever has pressed a face has read none. */
-  private async playWithRobot(shown?: Price): Promise<void> {
+  /** Whoever has pressed a face has read no price. */
+  private async playWithRobot(offer: Offer = { ...this.tour.entrance.offer, price: undefined }): Promise<void> {
     const { tour } = this
     const robot = await chooseRobot(this.robots)
-    if (!robot || !(await ensureTourSession(tour)) || !(await agreesTo(() => entryPrice(tour.state), shown))) return
-    if (!tour.state.hasLobby) tellResult(await regSend(tour, 1, { robot: robot.uid }), '{Youareregistered}')
-    else if (
-      await tour.lobbyCall('register', { robot: 1, prefs: robot.system ? json({ system: robot.system }) : undefined })
-    )
-      toast('{Youareregistered}')
+    if (!robot || !(await ensureTourSession(tour))) return
+    if ((await tour.enter({ as: 'player', robot }, offer)).ok) toast('{Youareregistered}')
   }
 
   private async clickLooker(user: string | undefined): Promise<void> {
@@ -172,17 +159,20 @@ export class Partners {
     if (!user || !(await ensureTourSession(tour))) return
     if (user !== session.uid) {
       if (!hasLobby) await (await invitationFlows())?.confirmInvite({ tourid: tour.id, full: full.given, user })
-      else if ((await this.asksFor(user)) && (await tour.lobbyCall('link', { to: user }))) toast('{Invitationsent}')
+      else await this.joinLooker(user)
     } else if (hasLobby) await tour.lobbyCall('unregister')
-    else if (full.service) tellResult(await tour.call('lookingpartner', { on: 0 }), '')
+    else if (full.service) tellReply(await tour.call('lookingpartner', { on: 0 }))
     else await (await invitationFlows())?.lookForPartner(tour.id)
   }
 
   /** A slip on somebody's face invites nobody. Who is invited enters both by accepting. */
-  private asksFor(id: string): Promise<boolean> {
-    const [name, price] = [User.set(id)?.getShowName ?? '', entryPriceOf(this.tour.id)]
-    const cost = price && markup`<br>{Entryfee}: ${priceMarkup(price)}`
-    return askConfirm(markup`${phraseWith('Invitepartner_question', name)}${cost}`, this.tour.scope)
+  private async joinLooker(partner: string): Promise<void> {
+    const { tour } = this
+    const { offer } = tour.entrance
+    const cost = offer.price && markup`<br>{Entryfee}: ${priceMarkup(offer.price)}`
+    const question = markup`${phraseWith('Invitepartner_question', User.set(partner)?.getShowName ?? '')}${cost}`
+    if (!(await askConfirm(question, offer.moment))) return
+    if ((await tour.enter({ as: 'host', partner, isLooking: true }, offer)).ok) toast('{Invitationsent}')
   }
 
   private async clickExpert(user: string | undefined): Promise<void> {
@@ -216,19 +206,21 @@ export class Partners {
   /** Undefined when it is still to be answered. */
   private async answerInvitation(from: string): Promise<'accept' | 'decline' | undefined> {
     const { tour } = this
-    const price = () => entryPriceOf(tour.id)
-    let shown: Price | undefined
+    let { offer } = tour.entrance
     const ask = () => {
-      shown = price()
-      return this.showInvitation(from, shown).promiseShow(tour.stage)
+      offer = tour.entrance.offer
+      return this.showInvitation(from, offer).promiseShow(offer.moment)
     }
     const answer = await front().open(ask, { within: tour.stage })
     if ((answer !== 'accept' && answer !== 'decline') || !(await ensureTourSession(tour))) return undefined
-    if (answer === 'accept' && !(await agreesTo(price, shown))) return undefined
-    return (await tour.lobbyCall('answer', { from, answer })) && answer
+    const reply =
+      answer === 'accept'
+        ? await tour.enter({ as: 'partner', from }, offer)
+        : await tour.lobbyCall('answer', { from, answer })
+    return reply?.ok ? answer : undefined
   }
 
-  private showInvitation(from: string, price: Price | undefined): BigWindow {
+  private showInvitation(from: string, { price }: Offer): BigWindow {
     const { title } = this.tour.state.full
     return makeBigWindow(
       { repeatid: 'lobbyinvite', title: title ? asWritten(title) : '{Tournament}' },

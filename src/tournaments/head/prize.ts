@@ -1,6 +1,7 @@
 import { type Markup, markup } from '../../base/markup'
 import { hasApi } from '../../base/params'
 import { phraseWith } from '../../base/text'
+import { askOnce, wireId } from '../../core/commands/asking'
 import { tellUnanswered, UNANSWERED } from '../../core/commands/pay-once'
 import { askForName } from '../../core/me/sign-in'
 import { core } from '../../core/state'
@@ -12,10 +13,8 @@ import { construct, hide } from '../../runtime/kit/elements'
 import { type BigWindow, makeBigWindow, toast } from '../../runtime/kit/windows'
 import { shopping } from '../../runtime/shopping'
 import { playSound } from '../../runtime/sounds'
-import { askOnce } from '../asking'
 import { partOf } from '../clubs/club'
 import { iconButton, put } from '../drawing'
-import { wireId } from '../topic/records'
 import { canAddToPrize, isWaiting, prizeLevel, showsPrizeLine } from './rules'
 import type { Tournament } from './tournament'
 
@@ -70,7 +69,8 @@ export class PrizeLine {
     const { state } = this.tour
     const { fund, isOpen } = this
     this.element.hidden = !showsPrizeLine(state) || (!isOpen && fund === 0 && state.sponsors.length === 0)
-    this.control.hidden = !state.prize || !isOpen || fund > 0 || !!state.full.price?.clubmoney || isWaiting(state)
+    this.control.hidden =
+      !state.prize || !isOpen || fund > 0 || !!this.tour.entrance.price?.clubmoney || isWaiting(state)
     this.add.hidden = !isOpen
     this.add.disabled = this.control.disabled = this.isPaying
     put(this.amount, markup`<span class="soft">{Prizefund}:</span> ${this.amountMarkup}`)

@@ -6,7 +6,6 @@ import {
   canRegNow,
   clockMoment,
   directorTools,
-  entryPrice,
   myPlace,
   phaseLabel,
   showsPreview,
@@ -58,12 +57,6 @@ test.each<[string, Records, Partial<TourState>, boolean]>([
   ],
   ['with a team that is cancelled', { canreg: '1', participant_5: { uins: '17' }, cancelparticipant: '5' }, {}, true],
 ])('may register: %s', (_, records, mine, expected) => expect(canRegNow(stateOf(records, mine))).toBe(expected))
-
-test('re-entry has its own price only where entry has none', () => {
-  const out = { entry: { state: 'out' } }
-  expect(entryPrice(stateOf({ full: { reentry: { price: 200 } } }, out))?.value).toBe(200)
-  expect(entryPrice(stateOf({ full: { reentry: { price: 200 }, fee: 50 } }, out))?.value).toBe(50)
-})
 
 test.each<[Records, string, boolean]>([
   [{}, '{Registration}', true],

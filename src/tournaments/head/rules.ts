@@ -1,12 +1,13 @@
 import { phraseWith } from '../../base/text'
+import { stageOf } from '../../core/entering'
 import { placeText, type Standing } from '../topic/standings'
 import type { TourState } from './state'
 
 type Phased = Pick<TourState, 'phase' | 'isBreak'>
 
 export const isRegistration = ({ phase }: Phased): boolean => phase === 'reg'
-export const isWaiting = ({ phase }: Phased): boolean => phase === 'reg' || phase === 'wait'
-export const isFinished = ({ phase }: Phased): boolean => phase === 'finished' || phase === 'cancelled'
+export const isWaiting = ({ phase }: Phased): boolean => stageOf(phase) === 'coming'
+export const isFinished = ({ phase }: Phased): boolean => stageOf(phase) === 'over'
 export const isPause = ({ phase, isBreak }: Phased): boolean => phase === 'pause' || isBreak
 export const isRunning = (state: Phased): boolean => ['play', 'playing'].includes(state.phase) || isPause(state)
 
@@ -16,10 +17,6 @@ export const isRunning = (state: Phased): boolean => ['play', 'playing'].include
  */
 export const clockMoment = (state: TourState): number =>
   isRunning(state) ? Math.max(state.startsAt, state.stageEnds) : state.checkPoint
-
-/** Whether the tournament is still to come, runs or is over. */
-export const stageOf = (state: Phased): 'coming' | 'running' | 'over' =>
-  isWaiting(state) ? 'coming' : isFinished(state) ? 'over' : 'running'
 
 /** The word on the phase; empty for a suspended tournament and for one without a round. */
 export function phaseLabel(state: TourState): string {
@@ -78,19 +75,13 @@ export function canRegNow(state: TourState): boolean {
   if (!isOpen || isClosed || isFinished(state) || lacksCode || noPlaceByLimits(state)) return false
   // A team that was only created is still to be registered.
   if (isReged(state) && entry?.state !== 'none')
-    return entry?.state === 'out' && (!!full.reentry || full.canRestore || state.canRestore)
+    return entry?.state === 'out' && (full.reentry || full.canRestore || state.canRestore)
   if (myTeam && ['', 'none'].includes(myTeam.state)) return myTeam.canreg
   if (state.canRegisterTeam !== undefined) return state.canRegisterTeam
   return !isStranger(state) || full.allowsStrangers
 }
 
-export const isReentry = ({ entry, full }: TourState): boolean => entry?.state === 'out' && !!full.reentry
-
-/** What registering costs now. */
-export function entryPrice(state: TourState): TourState['full']['price'] {
-  const { price, reentry } = state.full
-  return isReentry(state) ? reentry?.price : price
-}
+export const isReentry = ({ entry, full }: TourState): boolean => entry?.state === 'out' && full.reentry
 
 export function canLeave(state: TourState): boolean {
   return isReged(state) && !isRobotsPool(state) && state.entry?.state !== 'out'

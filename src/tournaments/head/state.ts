@@ -1,4 +1,5 @@
 import { checkMS } from '../../base/time'
+import { readPhase } from '../../core/entering'
 import { flagOf, numberOf, readText, recordOf } from '../../gate/read'
 import {
   idsOf,
@@ -11,7 +12,6 @@ import {
   readLimits,
   readLobby,
   readParticipant,
-  readPhase,
   readPrize,
   readRobots,
   readTour,

@@ -4,7 +4,10 @@ import { env } from '../../base/env'
 import { log } from '../../base/log'
 import { hasApi } from '../../base/params'
 import { type End, Scope } from '../../base/scope'
+import { slot } from '../../base/slots'
 import { API } from '../../core/commands/api'
+import { showRefusal } from '../../core/commands/asking'
+import { type Choice, Entrance, type Offer } from '../../core/entering'
 import { User } from '../../core/users/user'
 import { commandLine, type Fields } from '../../gate/protocol/command-line'
 import { flagOf, readText, recordOf } from '../../gate/read'
@@ -13,13 +16,11 @@ import type { RecordHandler, Reply, Subscription } from '../../gate/types'
 import { wsGate } from '../../gate/ws-gate'
 import { HeldRecords } from '../../table/held-records'
 import { News } from '../../table/news'
-import { showRefusal } from '../asking'
 import { coalesced } from '../drawing'
 import { invitationCode } from '../neighbours'
 import { robotsPool } from '../robots-pool'
 import { idsOf, type MyTourEntry, participantNumber, readMyEntry, readParticipant } from '../topic/records'
 import { isClubMember, loadMyClubs } from './my-clubs'
-import { stageOf } from './rules'
 import { applyRecord, isGone, newState, type TourState, tellAgain } from './state'
 
 const FALLBACK_AFTER = 3000
@@ -50,8 +51,8 @@ export class Tournament {
   private entryTopic: { id: string; release: End } | undefined
   /** The entry that came last by the user's own topics: it counts before what the mirror holds. */
   private delivered: { value: unknown } | undefined
-  /** Lasts until the tournament begins, is over, or begins anew: by then a question means something else. */
-  stage = this.scope.child()
+  /** What entering costs, and the way in. */
+  readonly entrance: Entrance
   /** The answer holds for one state of the registration. */
   private readonly askOfTeam = coalesced(() => void this.askMyTeam())
 
@@ -70,6 +71,8 @@ export class Tournament {
       empty: (_, records) => wsGate.setLocal(this.topic, Object.fromEntries(records.map(name => [name, '']))),
     })
     this.records = wsGate.subscribe(this.topic, this.take)
+    this.entrance = new Entrance(id)
+    scope.add(this.entrance.release)
     scope.add(this.records.release)
     scope.add(
       wsGate.on('open', () => {
@@ -85,6 +88,11 @@ export class Tournament {
     })
     scope.add(Bus.on(['regerschanged', 'checkmyteams'], this.changed))
     scope.add(Bus.on(['loggedin', 'loggedout'], () => this.changeUser()))
+  }
+
+  /** Lasts until the tournament begins, is over, or begins anew: by then a question means something else. */
+  get stage(): Scope {
+    return this.entrance.stage
   }
 
   get origin(): string {
@@ -136,13 +144,9 @@ export class Tournament {
   private readonly take: RecordHandler = (value, record, change) => {
     this.held.heard(change)
     if (!record || !this.news.isNew(record, value, change)) return
-    const [stage, hadTeam] = [stageOf(this.state), this.state.myTeam !== undefined]
+    const hadTeam = this.state.myTeam !== undefined
     applyRecord(this.state, record, value)
     this.hasLost ||= isGone(value)
-    if (stageOf(this.state) !== stage) {
-      this.stage.end()
-      this.stage = this.scope.child()
-    }
     if (record === 'phase' || record === 'canreg' || (hadTeam && !this.state.myTeam)) this.askOfTeam()
     if (record === 'DONE') void this.askByHttp()
     else if (record === 'robots') User.addRobots(this.state.robots)
@@ -247,6 +251,15 @@ export class Tournament {
 
   // ---- Calls
 
+  /** Enters. `offer`: what the user has read. */
+  async enter(choice: Choice, offer?: Offer): Promise<Reply> {
+    const uin = session.uid
+    if (choice.as === 'player') void slot('askPushPermission')?.('tournament')
+    const reply = await this.entrance.enter(choice, offer)
+    if (reply.unit && uin === session.uid) this.takeUnit(reply)
+    return reply
+  }
+
   /** A command that only tournaments of the main service know. */
   async command(type: string, fields: Fields): Promise<Reply> {
     if (!this.state.full.service) return wsGate.sendCommand(commandLine(type, fields), { shows: 'nothing' })
@@ -255,12 +268,12 @@ export class Tournament {
   }
 
   /** A call that only tournaments with a service of their own know. */
-  async call(method: 'reg' | 'lookingpartner' | 'invite', fields: Fields): Promise<Reply> {
+  async call(method: 'reg' | 'lookingpartner', fields: Fields): Promise<Reply> {
     const { service } = this.state.full
     return service ? wsGate.askService(service, method, { event: this.id, ...fields }) : { ok: false }
   }
 
-  /** Asks the lobby service and takes over what it says; undefined when it refused, which is shown. */
+  /** Asks the lobby service and takes over what it says; undefined when it refused, which is offer. */
   async lobbyCall(method: string, fields: Fields = {}): Promise<Reply | undefined> {
     const uin = session.uid
     const reply = await wsGate.askService('lobby', method, { event: this.id, ...fields })
@@ -269,9 +282,13 @@ export class Tournament {
       if (reply.error || method !== 'me') showRefusal(reply)
       return undefined
     }
-    this.state.unit = reply.unit ? { members: idsOf(reply.members) } : undefined
-    this.changed()
+    this.takeUnit(reply)
     return reply
+  }
+
+  private takeUnit({ unit, members }: Reply): void {
+    this.state.unit = unit ? { members: idsOf(members) } : undefined
+    this.changed()
   }
 
   async refreshLobby(): Promise<void> {

@@ -1,11 +1,12 @@
 import { Bus } from '../../base/bus'
 import { asWritten, markup } from '../../base/markup'
+import { readPhase } from '../../core/entering'
 import { wsGate } from '../../gate/ws-gate'
 import { icon } from '../../runtime/icons'
 import { construct } from '../../runtime/kit/elements'
 import { cssInject } from '../../runtime/styles'
 import { put } from '../drawing'
-import { readPhase, readTour } from '../topic/records'
+import { readTour } from '../topic/records'
 
 /** The way to a tournament that the user directs, until it is over. */
 export class Touricon {

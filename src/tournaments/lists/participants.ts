@@ -1,6 +1,7 @@
 import { Bus } from '../../base/bus'
 import { asWritten, type Markup, markup } from '../../base/markup'
 import { isFriend } from '../../core/core'
+import { readPhase } from '../../core/entering'
 import { User } from '../../core/users/user'
 import { session } from '../../gate/session'
 import type { Subscription } from '../../gate/types'
@@ -11,7 +12,7 @@ import { icon } from '../../runtime/icons'
 import { construct } from '../../runtime/kit/elements'
 import { dress } from '../../runtime/styles'
 import { arrange, type PersonLook, person, put } from '../drawing'
-import { readPhase, readRobots, readTour } from '../topic/records'
+import { readRobots, readTour } from '../topic/records'
 import { type Unit, unitsOf } from './units'
 
 declare module '../../runtime/modules/loader' {

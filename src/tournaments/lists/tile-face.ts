@@ -1,11 +1,12 @@
 import { phraseWith } from '../../base/text'
 import { DAY_MS } from '../../base/time'
+import { readPhase } from '../../core/entering'
 import { numberOf, readText } from '../../gate/read'
 import { formatDate } from '../../lang/region'
 import { parseBrief } from '../../lobby/tables/brief'
 import { timerHHMM } from '../../runtime/kit/times'
 import { dayTitle } from '../robots-pool'
-import { readPhase, readTour } from '../topic/records'
+import { readTour } from '../topic/records'
 
 const SAME_PHASE: Readonly<Record<string, string>> = {
   draft: 'wait',

@@ -1,5 +1,6 @@
+import { readPhase } from '../../core/entering'
 import { mapOf, readText } from '../../gate/read'
-import { parseEntry, participantNumber, readLobby, readParticipant, readPhase } from '../topic/records'
+import { parseEntry, participantNumber, readLobby, readParticipant } from '../topic/records'
 
 /** A player, pair or team in the list of participants. */
 export interface Unit {

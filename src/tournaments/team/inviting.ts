@@ -1,8 +1,8 @@
+import { showRefusal } from '../../core/commands/asking'
 import { commandLine, quoted } from '../../gate/protocol/command-line'
 import { wsGate } from '../../gate/ws-gate'
 import { toast } from '../../runtime/kit/windows'
 import { loadModule } from '../../runtime/modules/loader'
-import { showRefusal } from '../asking'
 
 /** Asks whom the team wants, and sends each of them an ordinary invitation to the tournament. */
 export async function inviteIntoTeam(tour_id: string, team_id: string): Promise<void> {

@@ -1,6 +1,4 @@
 import { decoded } from '../../base/text'
-import { readEntryPrice } from '../../core/entering'
-import type { Price } from '../../core/prices'
 import { flagOf, listOf, numberOf, readJson, readText, recordOf } from '../../gate/read'
 
 /** The club whose members may play. */
@@ -37,10 +35,8 @@ export interface TourRecord {
   allowsStrangers: boolean
   noreg: boolean
   needsCode: boolean
-  reentry: { price: Price | undefined } | undefined
+  reentry: boolean
   canRestore: boolean
-  /** In crells, or in the money of the club `clubmoney`. */
-  price: Price | undefined
   founder: string
   directors: readonly string[]
   demo: boolean
@@ -84,9 +80,8 @@ export function readTour(value: unknown): TourRecord {
     allowsStrangers: flagOf(access.teams),
     noreg: flagOf(given.noreg),
     needsCode: flagOf(given.needinvitationcode),
-    reentry: flagOf(given.reentry) ? { price: readEntryPrice(given, true) } : undefined,
+    reentry: flagOf(given.reentry),
     canRestore: flagOf(given.canrestore),
-    price: readEntryPrice(given),
     founder: idOf(given.founder),
     directors: idsOf(given.td),
     demo: flagOf(given.demo),
@@ -105,9 +100,6 @@ function readClub(given: Readonly<Record<string, unknown>>): TourClub | undefine
   const joining = ['true', 'open', '1'].includes(policy) ? 'open' : policy === 'request' ? 'request' : 'closed'
   return { id, name: readText(club.name) || readText(given.clubname), joining }
 }
-
-/** The phase is a text, or a structure that has it as its id. */
-export const readPhase = (value: unknown): string => readText(recordOf(value).id ?? value)
 
 /** The signed-in user's entry. */
 export interface MyTourEntry {
@@ -238,6 +230,3 @@ export function parseEntry(value: unknown): Entry {
   const cap = parts.findLast(part => part.startsWith('*'))?.slice(1) ?? ''
   return { name: decoded(name), cap, uins: parts.map(part => part.replace(/^\*/, '')) }
 }
-
-/** An id as requests carry it: a number where it is one. */
-export const wireId = (id: string): string | number => (/^\d{1,15}$/.test(id) ? Number(id) : id)

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { parseEntry, readParticipant, readPhase, readPrize, readTour } from './records'
+import { readPhase } from '../../core/entering'
+import { parseEntry, readParticipant, readPrize, readTour } from './records'
 import { arePercentages, placeText, readStandings } from './standings'
 
 test.each([
@@ -21,10 +22,6 @@ test('records are read in each of their forms', () => {
     members: ['101', '102'],
     club: '',
   })
-  // A buy-in is a number, or has the club's part beside it.
-  expect(
-    [{ buyin: { value: '100+10', clubmoney: 12 } }, { buyin: { value: 0 }, fee: '50' }].map(readTour),
-  ).toMatchObject([{ price: { value: '100+10', clubmoney: '12' } }, { price: { value: 50, clubmoney: '' } }])
   expect(readTour({ club: { tid: 12, name: 'A', canjoin: 1 } }).club).toEqual({ id: '12', name: 'A', joining: 'open' })
   expect(readTour({ team: { tid: 12, canjoin: 'request' }, kind: 'team' })).toMatchObject({
     club: { joining: 'request' },

@@ -1,10 +1,9 @@
 import { Bus } from '../../../base/bus'
 import { log } from '../../../base/log'
 import { slot } from '../../../base/slots'
-import { enterTournament, entryPriceOf } from '../../../core/entering'
+import { Entrance } from '../../../core/entering'
 import { withPrice } from '../../../core/prices'
-import { commandLine } from '../../../gate/protocol/command-line'
-import { numberOf, recordOf } from '../../../gate/read'
+import { recordOf } from '../../../gate/read'
 import { isRefusal } from '../../../gate/reply'
 import { wsGate } from '../../../gate/ws-gate'
 import { setContent } from '../../../lang/phrases'
@@ -31,7 +30,8 @@ export class SeatActions implements PokerRoutes {
   private readonly choose = this.button('chooseaplace', '{Chooseaplace}', () => this.poker.layout.toggleSeatMode())
   private readonly back = this.button('backtotable', '{Backtogame}', () => void this.poker.game.sitting.sitAny())
   private isSittingDown = false
-  private followedTour: string | undefined
+  /** Of the tournament that the table belongs to. */
+  private entrance: Entrance | undefined
 
   constructor(
     private readonly poker: Poker,
@@ -49,15 +49,14 @@ export class SeatActions implements PokerRoutes {
   route_game(): void {
     const { info, scope } = this.poker.game
     const tour = info.gameInfo.tour?.id
-    if (tour && tour !== this.followedTour) {
-      scope.add(
-        wsGate.subscribe(
-          `event_${tour}`,
-          (_, record) => void (['canreg', 'full'].includes(record ?? '') && this.checkReentryButton()),
-        ).release,
-      )
+    if (tour !== this.entrance?.tour) {
+      this.entrance?.release()
+      this.entrance = tour ? new Entrance(tour) : undefined
+      if (this.entrance) {
+        this.entrance.changed = () => this.checkReentryButton()
+        scope.add(this.entrance.release)
+      }
     }
-    this.followedTour = tour
     this.checkControlButtons()
   }
 
@@ -91,15 +90,13 @@ export class SeatActions implements PokerRoutes {
   }
 
   private checkReentryButton(): void {
-    const topic = `event_${this.followedTour}`
-    const entry = this.followedTour && wsGate.getMy(topic)
+    const { entrance, register } = this
+    const entry = entrance && wsGate.getMy(`event_${entrance.tour}`)
     const isOut = recordOf(entry).state === 'out'
-    // What it costs may be told after that it is open.
-    const isOpen = this.followedTour && numberOf(wsGate.get(`${topic}.canreg`)) && wsGate.get(`${topic}.full`)
-    const price = entryPriceOf(this.followedTour ?? '', isOut)
+    const isOpen = entrance?.isOpen
     if (isOpen) beforeChange(this.poker.game.areas.playArea)
-    void makeVisible(this.register, isOpen && (!entry || isOut))
-    if (isOpen) setContent(this.register, withPrice(isOut ? '{Poker_reentry}' : '{Register}', price))
+    void makeVisible(register, isOpen && (!entry || isOut))
+    if (isOpen) setContent(register, withPrice(isOut ? '{Poker_reentry}' : '{Register}', entrance.price))
   }
 
   private get canSit(): boolean {
@@ -127,16 +124,14 @@ export class SeatActions implements PokerRoutes {
   private async enterTournament(): Promise<void> {
     void slot('askPushPermission')?.('poker tournament')
     const { scope, clock } = this.poker.game
-    const tour = this.followedTour ?? ''
-    const line = commandLine('register', { event: tour, on: true })
     this.register.disabled = true
-    const reply = await enterTournament(tour, () => wsGate.sendCommand(line, { shows: 'reply' }))
+    const reply = await this.entrance?.enter({ as: 'player' }, this.entrance.offer)
     log(`reg respond is ${JSON.stringify(reply)}`)
     const release = () => {
       this.register.disabled = false
       this.checkReentryButton()
     }
-    if (reply.ok) scope.after(clock, ENTRY_PATIENCE_MS, release)
+    if (reply?.ok) scope.after(clock, ENTRY_PATIENCE_MS, release)
     else release()
   }
 

@@ -1,6 +1,7 @@
 /** The small editors of a club: name and picture, currency, debt limit. */
 import { sleep } from '../../../base/clock'
 import { asWritten, markup } from '../../../base/markup'
+import { askOnce, askToShow } from '../../../core/commands/asking'
 import type { User } from '../../../core/users/user'
 import { numberOf } from '../../../gate/read'
 import { setContent } from '../../../lang/phrases'
@@ -9,7 +10,6 @@ import { hide } from '../../../runtime/kit/elements'
 import { type BigWindow, keepForm, toast } from '../../../runtime/kit/windows'
 import { loadModule } from '../../../runtime/modules/loader'
 import { fillMagicIMG } from '../../../runtime/pictures/images'
-import { askOnce, askToShow } from '../../asking'
 import { amountField, checkAmount, fieldOf } from '../amount-field'
 import {
   actionButton,

@@ -6,6 +6,7 @@ import type { Scope } from '../../../base/scope'
 import { phraseWith } from '../../../base/text'
 import { checkMS, DAY_MS } from '../../../base/time'
 import { API, type ApiReply } from '../../../core/commands/api'
+import { askOnce, showRefusal } from '../../../core/commands/asking'
 import type { User } from '../../../core/users/user'
 import { flagOf, numberOf, recordOf, textOf } from '../../../gate/read'
 import { setContent } from '../../../lang/phrases'
@@ -18,7 +19,6 @@ import { beforeChange } from '../../../runtime/kit/press'
 import { askConfirm, type BigWindow, toast } from '../../../runtime/kit/windows'
 import { goLater } from '../../../runtime/shell/front'
 import { pressOnce } from '../../../runtime/waiting'
-import { askOnce, showRefusal } from '../../asking'
 import {
   actionButton,
   buttonOf,

@@ -1,11 +1,14 @@
-import { type Clock, systemClock } from '../base/clock'
-import { place } from '../base/place'
-import { API, type ApiOptions, type ApiReply } from '../core/commands/api'
-import { PATIENCE, payOnce } from '../core/commands/pay-once'
-import { type Refusal, refusalOf } from '../core/commands/refusal'
-import { showResponse } from '../core/commands/show-response'
-import { isRefusal } from '../gate/reply'
-import { toast } from '../runtime/kit/windows'
+import { type Clock, systemClock } from '../../base/clock'
+import { place } from '../../base/place'
+import { isRefusal } from '../../gate/reply'
+import { session } from '../../gate/session'
+import type { Reply } from '../../gate/types'
+import { toast } from '../../runtime/kit/windows'
+import { API, type ApiOptions, type ApiReply } from './api'
+import { PATIENCE, type Payment, payOnce } from './pay-once'
+import { type Refusal, refusalOf } from './refusal'
+import { planReply } from './replies'
+import { showResponse } from './show-response'
 
 /**
  * What became of a request that pays or creates. "diverted": the user was sent to the shop, nothing was done.
@@ -15,7 +18,7 @@ export type Outcome = { is: 'done'; reply: ApiReply } | { is: 'refused' | 'diver
 
 export interface AskOptions extends Pick<ApiOptions, 'needcrells_title'> {
   /** What it pays for: there is one unanswered payment for a thing, whatever window it was made from. */
-  payment?: string
+  payment?: string | Payment
   /** Whether a reply without an error means success; by default it must say `ok`. */
   succeeds?(reply: ApiReply): unknown
   /** The reply is overdue; it may still come. */
@@ -68,4 +71,13 @@ export async function askToShow(path: string, fields: object): Promise<ApiReply 
   return undefined
 }
 
+/** An id as requests carry it: a number where it is one. */
+export const wireId = (id: string): string | number => (/^\d{1,15}$/.test(id) ? Number(id) : id)
+
 export const showRefusal = (reply: Refusal): void => void toast(refusalOf(reply), 'long')
+
+/** Carries out what a reply asks for or leads to; where it does neither, a word of failure is due. */
+export function tellReply(reply: Reply): void {
+  if (planReply(reply, { me: session.uid, quiet: true }).length > 0) showResponse(reply)
+  else if (!reply.ok && !reply.told) showRefusal(reply)
+}
