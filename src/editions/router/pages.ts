@@ -9,11 +9,11 @@ import { textOf } from '../../gate/read'
 import { isGuest, session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
 import '../../lobby/hall/hall-buttons'
+import { stageOf } from '../../core/entering'
 import { toast } from '../../runtime/kit/toast'
 import { loadModule } from '../../runtime/modules/loader'
 import type { Page } from '../../runtime/shell/page'
 import type { Tourhead } from '../../tournaments/head/head'
-import { stageOf } from '../../tournaments/head/rules'
 import type { Route } from './router'
 import type { PageSpec, Sheets } from './sheets'
 
@@ -127,7 +127,7 @@ const tournament: Route = async ({ id }, sheets) => {
     const state = head.tour?.state
     if (refresh || !state) return
     // Before the start and after the end nobody looks for tables.
-    const hasTables = !show || stageOf(state) === 'running'
+    const hasTables = !show || stageOf(state.phase) === 'running'
     tables.dataset.topic = hasTables ? topicOf(textOf(state.full.given.room) ?? state.id) : ''
   })
   const name = String(id)
