@@ -7,6 +7,7 @@ import { session } from '../../gate/session'
 import { localizePlain, setContent, setLabel } from '../../lang/phrases'
 import { fillPlayerHTML } from '../../runtime/badges/player'
 import { icon } from '../../runtime/icons'
+import { prefersStillness } from '../../runtime/kit/elements'
 import { assist } from '../assist/assist'
 import type { InputLine } from '../view/input-line'
 import { openMenu } from '../view/parts'
@@ -20,6 +21,7 @@ declare module '../../base/bus' {
 }
 
 const SIZE = 24
+const PUFF_MS = 300
 
 /** Somebody may be chosen before the name has come. */
 const named = (to: Recipient): Recipient => {
@@ -38,6 +40,7 @@ const personPicture = (id: string) =>
 /** Shows whom the input line writes to, and lets the user choose. */
 export class RecipientBadge {
   private announced = ''
+  private drawn: string | undefined
   /** The person whose name is awaited. */
   private awaited: string | undefined
 
@@ -54,14 +57,19 @@ export class RecipientBadge {
 
   draw(): void {
     const { line, current } = this
-    setLabel(line.input, placeholderOf(current), 'placeholder')
     const title = current ? titleOf(current) : ''
+    const words = placeholderOf(current)
+    setLabel(line.input, words, 'placeholder')
+    // Where there is one chat there is no mistaking it; two tables have one placeholder.
+    const isTable = current?.kind === 'table' && title
+    if (!this.dataset.key) setContent(line.heading, isTable ? phraseWith('Messageto', title) : words)
     line.recipient.hidden = !title
     line.recipient.disabled = Boolean(this.dataset.key)
     line.recipient.title = title
-    // The placeholder that names them is behind the text.
-    const name = line.text && !this.dataset.key && markup`<span class="ellipsis">${asWritten(title)}</span>`
-    if (current && title) setContent(line.recipient, markup`${this.pictureOf(current)}${name}`)
+    if (current && title) setContent(line.recipient, this.pictureOf(current))
+    const isOther = this.drawn !== undefined && this.drawn !== current?.recipient
+    if (isOther && !prefersStillness()) line.recipient.animate({ scale: [1, 1.25, 1] }, PUFF_MS)
+    this.drawn = current?.recipient
     this.announce(current, title)
     if (current && hasName(current)) this.awaitName(current.recipient)
   }

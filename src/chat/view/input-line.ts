@@ -27,6 +27,8 @@ export class InputLine {
     'input.chat_input.mytouch[name=message][dir=auto][autocomplete=off][enterkeyhint=send]',
     this.field,
   )
+  /** Says what the placeholder behind the text says. */
+  readonly heading = construct('span.chat_heading[aria-hidden=true]', this.field)
   readonly button = construct('button.chat_send.default[type=button]', this.element)
 
   constructor(private readonly owner: InputOwner) {
