@@ -83,7 +83,7 @@ export class Addressee {
     if (!to || (!withText && this.isHeld(to))) return
     this.person = isOne(to) && !isAssistant(to) ? to : undefined
     if (!this.person) this.chosen.set(this.place?.recipient, to)
-    this.begun = this.hasText ? to : undefined
+    if (!isSame(to, this.begun)) this.begun = this.hasText ? to : undefined
     this.changed()
   }
 

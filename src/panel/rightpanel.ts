@@ -281,7 +281,6 @@ export class Rightpanel implements PanelFrame {
   }
 
   private followChat(chat: PanelChat): void {
-    chat.addressee = addressee
     chat.recipientOptions = () => [this.groups.asRecipient]
     this.friends.addEventListener('click', event => this.tapPerson(event, chat), { capture: true })
     void customElements.whenDefined('ozu-chat').then(() => {
@@ -329,5 +328,6 @@ function makeChat(): PanelChat {
     icon: 'chat',
   })
   chat.style.order = '20'
+  chat.addressee = addressee
   return chat
 }

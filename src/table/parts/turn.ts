@@ -34,7 +34,9 @@ export class Turn implements Routes {
   constructor(private readonly game: Game) {}
 
   start(): void {
-    this.game.scope.add(() => this.dropAction())
+    const { scope, item } = this.game
+    scope.add(() => this.dropAction())
+    scope.add(() => addressee.playOn(item, true))
   }
 
   route_waiting(seats: readonly number[]): void {
