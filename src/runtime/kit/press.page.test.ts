@@ -161,8 +161,11 @@ test.each([
     press(detail, hand)
   }
   put('Cancel')
-  now += 400
-  press(1, hand)
+  // An ignored press prolongs nothing, however fast the user goes on.
+  for (const ms of [200, 400]) {
+    now += ms
+    press(detail, hand)
+  }
   expect(heard.mock.calls).toEqual([['Play again'], ['Play again'], ['Cancel']])
 })
 

@@ -12,8 +12,8 @@ import { swallow } from './swallow'
 
 /** Nobody reads a control faster. */
 const READING_MS = 250
-/** The platform counts the clicks of a mouse, but not all count those of a finger. */
-const DOUBLE_TAP_MS = 300
+/** The platform counts the clicks of a mouse, without an end. It does not count all those of a finger. */
+const DOUBLE_MS = 500
 /** Nobody holds a button down for longer. */
 const LONGEST_PRESS_MS = 10_000
 const CONTROL = 'button, a, label, input, select, [role="button"], .clickable'
@@ -42,7 +42,7 @@ const CLICK_MS = 300
 /** When the press began that has not become a click yet, and when it ended. */
 let pressedAt: number | undefined
 let releasedAt = 0
-/** What was pressed last: the other half of a double click presses nothing else. */
+/** The last press that counted: its other half presses nothing else. */
 let pressed: (Spot & { at: number }) | undefined
 
 /**
@@ -118,11 +118,10 @@ function judge(event: PointerEvent): void {
   const [x, y] = event.detail > 0 ? [event.clientX, event.clientY] : [left + width / 2, top + height / 2]
   const holds = ({ box }: Spot) => x >= box.left && x <= box.right && y >= box.top && y <= box.bottom
 
-  const isTwice = (first: Spot & { at: number }) =>
-    holds(first) && (event.detail > 1 || (event.pointerType === 'touch' && now - first.at < DOUBLE_TAP_MS))
-  const meant = pressed && isTwice(pressed) ? pressed.meaning : spot.meaning
-  if (meant !== spot.meaning || !isMeant(control, meant, holds, beganAt)) swallow(event)
-  pressed = { box: spot.box, meaning: meant, at: now }
+  const isTwice = event.detail > 1 || event.pointerType === 'touch'
+  const former = isTwice && pressed && now - pressed.at < DOUBLE_MS && holds(pressed) ? pressed : spot
+  if (former.meaning !== spot.meaning || !isMeant(control, spot.meaning, holds, beganAt)) swallow(event)
+  else pressed = { ...spot, at: now }
 }
 
 /** Whether the place said the same when the press began, and for long enough before. */
