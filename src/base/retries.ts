@@ -1,3 +1,4 @@
+import { Bus } from './bus'
 import { type Clock, systemClock } from './clock'
 
 const LONGEST = 60_000
@@ -15,11 +16,27 @@ export class Retries {
     return new Promise(resolve => {
       const go = () => {
         stop()
+        stopListening()
         globalThis.removeEventListener?.('online', go)
         resolve()
       }
       const stop = clock.after(pause, go)
+      const stopListening = Bus.on('connected', go)
       globalThis.addEventListener?.('online', go)
     })
   }
+}
+
+/** Asks until there is an answer, for as long as anybody wants it. */
+export async function untilAnswered<T>(
+  ask: () => Promise<T | undefined>,
+  isWanted: () => boolean,
+  retries = new Retries(),
+): Promise<T | undefined> {
+  while (isWanted()) {
+    const answer = await ask()
+    if (answer !== undefined) return answer
+    await retries.next()
+  }
+  return undefined
 }

@@ -122,7 +122,7 @@ test('what was missed is asked for a page after the other', async () => {
   const { api, calls, reply } = await openService()
   const page = (...numbers: number[]) => ({ messages: numbers.map(seq => ({ seq, text: 'x' })) }) as object as Reply
   reply.mockResolvedValueOnce(page(7, 8)).mockResolvedValueOnce(page(5, 6)).mockResolvedValueOnce(page(3, 4))
-  expect((await api.historyFrom('team:5', 4))?.map(({ seq }) => seq)).toEqual([4, 5, 6, 7, 8])
+  expect((await api.historyFrom('team:5', 4)).messages.map(({ seq }) => seq)).toEqual([4, 5, 6, 7, 8])
   expect(calls.map(call => /before_seq":(\d+)/.exec(call)?.[1])).toEqual([undefined, '7', '5'])
 })
 

@@ -67,18 +67,19 @@ export class ChatApi {
     return { ...result, messages: listOf(result.messages).flatMap(message => normalize(message, key) ?? []) }
   }
 
-  /** All messages from a number on, up to another; undefined when the service gives none. */
-  async historyFrom(key: ChatKey, first: number, before?: number): Promise<ChatMessage[] | undefined> {
+  /** All messages from a number on, up to another. */
+  async historyFrom(key: ChatKey, first: number, before?: number): Promise<ChatResult & { messages: ChatMessage[] }> {
     const found: ChatMessage[] = []
     for (let end = before; end === undefined || (end > first && found.length < MOST); ) {
-      const { ok, messages } = await this.history(key, end)
-      if (!ok) return undefined
+      const result = await this.history(key, end)
+      const { ok, messages } = result
+      if (!ok) return result
       found.unshift(...messages)
       const start = messages[0]?.seq ?? 0
       if (end !== undefined && start >= end) break
       end = start
     }
-    return found.filter(({ seq = first }) => seq >= first)
+    return { ok: true, messages: found.filter(({ seq = first }) => seq >= first) }
   }
 
   read = (key: ChatKey, seq?: number) => this.ask('read', { key, seq })

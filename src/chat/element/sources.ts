@@ -175,8 +175,8 @@ export class Sources {
     if (isService && parseKey(key).kind !== 'table') {
       const fetch = async () => {
         const known = feed.list.lines.findLast(({ entry }) => entry.seq)?.entry.seq
-        const messages = known ? await chatapi.historyFrom(key, known + 1) : (await chatapi.history(key)).messages
-        if (!scope.ended) for (const each of messages ?? []) message(each, true)
+        const { messages } = await (known ? chatapi.historyFrom(key, known + 1) : chatapi.history(key))
+        if (!scope.ended) for (const each of messages) message(each, true)
       }
       // What was said while the connection was away.
       scope.add(wsGate.on('auth', ({ ok }) => ok && void fetch()))

@@ -4,12 +4,13 @@
  */
 import { log } from '../../base/log'
 import { hasApi } from '../../base/params'
-import { API } from '../../core/commands/api'
+import { untilAnswered } from '../../base/retries'
+import { askQuietly, askUntilAnswered } from '../../core/commands/api'
 import { listOf } from '../../gate/read'
 import { chatapi } from '../api/chatapi'
 import { keyOf } from '../api/keys'
 import { type ChatMessage, readMessage } from '../message'
-import type { ChatHead } from './heads'
+import { type ChatHead, heads } from './heads'
 
 /** Whether somebody who is away finds a line later. */
 export const keepsLines = async (): Promise<boolean> => hasApi() || chatapi.viaService()
@@ -17,48 +18,72 @@ export const keepsLines = async (): Promise<boolean> => hasApi() || chatapi.viaS
 /** The chat service has no way to forget lines: cleared here, they would come back. */
 export const canClear = (): boolean => hasApi() || !chatapi.isService()
 
-/** How the user's chats stand, at least those that have changed since; undefined when nobody tells. */
-export async function headsSince(seconds: number): Promise<readonly unknown[] | undefined> {
+/**
+ * How the user's chats stand, at least those that have changed since; undefined when nobody tells. It is asked until
+ * there is an answer: without one, no badge would tell of what was written meanwhile.
+ */
+export async function headsSince(seconds: number, isWanted: () => boolean): Promise<readonly unknown[] | undefined> {
   if (!hasApi()) {
-    const { ok, items } = (await keepsLines()) ? await chatapi.list() : { ok: false }
-    return ok ? listOf(items) : undefined
+    if (!(await keepsLines())) return undefined
+    const told = await untilAnswered(async () => answered(await chatapi.list()), isWanted)
+    return told?.ok ? listOf(told.items) : undefined
   }
-  const reply = await API('/chat_getall', { fromtime: seconds }, 'internal')
+  const reply = await askUntilAnswered('/chat_getall', { fromtime: seconds }, isWanted)
   if (reply?.error) log(`Failed getall chat request: ${reply.error}`)
   return reply && !reply.error ? listOf(reply.chats) : undefined
 }
 
-/** The chat's messages from a number on, which may reach beyond `before`; undefined when nobody tells. */
+/** A refusal is an answer too. */
+const answered = <T extends { isLost?: boolean }>(result: T) => (result.isLost ? undefined : result)
+
+/**
+ * The chat's messages from a number on, which may reach beyond `before`; none when nobody tells. `isLost`: another try
+ * may bring them.
+ */
 export async function messagesFrom(
   { chatid, messages: headmessages }: ChatHead,
   fromno: number,
   reason: string,
   before?: number,
-): Promise<ChatMessage[] | undefined> {
+): Promise<{ messages?: ChatMessage[]; isLost?: boolean | undefined }> {
   if (!hasApi()) {
     const key = keyOf(chatid)
-    const messages = key && (await keepsLines()) ? await chatapi.historyFrom(key, fromno, before) : undefined
-    return messages?.map(message => ({ ...message, no: message.no ?? message.seq }))
+    if (!key || !(await keepsLines())) return {}
+    const { ok, isLost, messages } = await chatapi.historyFrom(key, fromno, before)
+    return ok ? { messages: messages.map(message => ({ ...message, no: message.no ?? message.seq })) } : { isLost }
   }
   const found: ChatMessage[] = []
   // What does not fit into one reply is asked for with the next.
   for (let from: number | undefined = fromno; from !== undefined; ) {
-    const reply = await API('/chat_loadmessages', { chatid, fromno: from, reason, headmessages }, 'internal')
-    if (!reply || reply.error) return undefined
+    const { reply, isLost } = await askQuietly('/chat_loadmessages', { chatid, fromno: from, reason, headmessages })
+    if (!reply || reply.error) return { isLost }
     found.push(...listOf(reply.messages).flatMap(value => readMessage(value) ?? []))
     const next = (found.at(-1)?.no ?? 0) + 1
     from = next > from && next <= headmessages ? next : undefined
   }
-  return found
+  return { messages: found }
 }
 
-/** Whether the service has heard it. */
-export async function tellRead({ chatid, lastreadno, messages }: ChatHead): Promise<boolean> {
-  if (!hasApi()) return (await chatapi.read(keyOf(chatid)!, lastreadno)).ok
-  return (await API('/chat_read', { chatid, lastreadno, messages }, 'internal')) !== undefined
+export function tellRead(head: ChatHead): void {
+  const { chatid, lastreadno, messages } = head
+  const tell = hasApi()
+    ? () => askQuietly('/chat_read', { chatid, lastreadno, messages })
+    : () => chatapi.read(keyOf(chatid)!, lastreadno)
+  untilHeard(head, tell, () => head.lastreadno === lastreadno)
 }
 
-export function tellMute({ chatid }: ChatHead, on: boolean): void {
-  if (hasApi()) void API('/chat_setmute', { chat_id: chatid, mute: on && 'mute' }, 'internal')
-  else void chatapi.mute(keyOf(chatid)!, on)
+export function tellMute(head: ChatHead, on: boolean): void {
+  const { chatid } = head
+  const tell = hasApi()
+    ? () => askQuietly('/chat_setmute', { chat_id: chatid, mute: on && 'mute' })
+    : () => chatapi.mute(keyOf(chatid)!, on)
+  untilHeard(head, tell, () => Boolean(head.mute) === on)
+}
+
+/** As long as it holds, and the chats are the same user's. */
+function untilHeard(head: ChatHead, tell: () => Promise<{ isLost?: boolean }>, holds: () => boolean): void {
+  void untilAnswered(
+    async () => answered(await tell()),
+    () => heads.get(head.chatid) === head && holds(),
+  )
 }

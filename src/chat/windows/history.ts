@@ -1,5 +1,6 @@
 import { Bus } from '../../base/bus'
 import { log } from '../../base/log'
+import { Retries } from '../../base/retries'
 import { listOf, numberOf, recordOf } from '../../gate/read'
 import { session } from '../../gate/session'
 import { type ChatMessage, nowSeconds, readMessage } from '../message'
@@ -33,10 +34,13 @@ export class History {
   private queue: Promise<void> = Promise.resolve()
   private isFetchWaiting = false
   private isOlderWaiting = false
+  private isAskedAgain = false
   /** The chat was loaded when it had so many messages. */
   private answered = 0
   /** Messages from this number on should have come live. */
   private missedFrom = Number.POSITIVE_INFINITY
+  /** Until the service has answered again. */
+  private retries: Retries | undefined
 
   constructor(private readonly chat: Chat) {}
 
@@ -151,8 +155,10 @@ export class History {
     const wanted = intake.numbers.firstWanted(newest, head.lastreadno)
     if (!this.isAlive || (force && wanted > newest)) return
     const from = Math.max(Math.min(fromno || wanted, wanted), newest - REACH)
-    const messages = await messagesFrom(head, from, reason)
+    const { messages, isLost } = await messagesFrom(head, from, reason)
+    if (isLost) void this.askAgain()
     if (!this.isAlive || (!messages && (await keepsLines()))) return
+    this.retries = undefined
     // What is here from long ago would hide that so much lies between.
     if (from > wanted) intake.dropNumbered()
     for (const message of messages ?? []) {
@@ -166,6 +172,16 @@ export class History {
     chat.checkUnread()
   }
 
+  /** Once for all that was asked in vain. What the stores have can be read meanwhile. */
+  private async askAgain(): Promise<void> {
+    if (this.isAskedAgain) return
+    this.isAskedAgain = true
+    this.retries ??= new Retries()
+    await this.retries.next()
+    this.isAskedAgain = false
+    if (this.isAlive) void this.fetch('again')
+  }
+
   private async askOlder(): Promise<void> {
     const { chat } = this
     const { numbers, list } = chat.intake
@@ -177,7 +193,7 @@ export class History {
       const isUnbroken = stored.length > 0 && stored[0]?.no === lowest - stored.length
       // The service gives all from a number on, so each step reaches further back than the one before.
       const from = Math.max(1, lowest - Math.min(Math.max(PAGE, last - lowest), REACH))
-      const told = isUnbroken ? undefined : await messagesFrom(chat.head, from, 'older', lowest)
+      const told = isUnbroken ? undefined : (await messagesFrom(chat.head, from, 'older', lowest)).messages
       if (!this.isAlive) return
       for (const message of told ?? stored) chat.parse_message(message, true)
       if (told) numbers.settle(from, lowest)

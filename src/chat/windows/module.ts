@@ -27,6 +27,9 @@ let owner: string | undefined
 let newest = 0
 /** The service has told how the chats stand: what it tells beyond that is news. */
 let isRefreshed = false
+/** How many messages each chat had when the service was asked, until it has answered. */
+let counts: Map<string, number> | undefined
+let requests = 0
 
 /** Shows a message of the user's private records in the window of its chat. */
 export function message(record: unknown): void {
@@ -71,11 +74,13 @@ async function apiRefresh(): Promise<void> {
   const wasAway = isRefreshed
   const me = owner
   if (!me || isGuest()) return
-  const known = new Map([...heads.values()].map(head => [head.chatid, head.messages]))
-  for (const { report } of windows.values()) report.tellAgain()
+  const request = ++requests
+  const known = (counts ??= new Map([...heads.values()].map(head => [head.chatid, head.messages])))
   const since = oldestUnread()
-  const told = await headsSince(since)
-  if (!told || owner !== me) return
+  const isWanted = () => request === requests && owner === me
+  const told = await headsSince(since, isWanted)
+  if (!told || !isWanted()) return
+  counts = undefined
   isRefreshed = true
   if (since === 0) dropLeftClubs(known, told)
   for (const head of told) {
@@ -130,6 +135,7 @@ export function forgetUser(): Promise<void> {
   allSenders.clear()
   owner = undefined
   newest = 0
+  counts = undefined
   isRefreshed = false
   tabChats.clear()
   updateAllUnread()

@@ -10,8 +10,6 @@ const PAUSE_MS = 500
 export class ReadReport {
   private told = 0
   private isPaused = false
-  /** The service did not answer the last one. */
-  isLost = false
 
   constructor(private readonly chat: Chat) {}
 
@@ -28,14 +26,6 @@ export class ReadReport {
     const name = chatid.replace(/['\\]/g, '')
     const report = `chat { type: 'read', chatid: '${name}', messages: ${lastreadno}, unread: ${messages - lastreadno} }`
     void wsGate.sendCommand(commandLine('sendme', { data: encoded(report) }), { shows: 'nothing' })
-    if (isPrivateOrTeam) void tellRead(head).then(isHeard => (this.isLost = !isHeard))
-  }
-
-  /** The line is back. */
-  tellAgain(): void {
-    if (!this.isLost) return
-    this.isLost = false
-    this.told = 0
-    this.tell()
+    if (isPrivateOrTeam) tellRead(head)
   }
 }

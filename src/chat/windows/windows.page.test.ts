@@ -132,6 +132,28 @@ test('what was read while the line was down is read everywhere once it is back',
   await expect.poll(() => [unread(), kept[1]!.lastreadno]).toEqual([[0, 0], 2])
 })
 
+test('a request that got no answer goes again: chats, their lines, and what was read', async () => {
+  const kept = { chatid: '218', messages: 1, lastreadno: 0, lastmessagetime: Date.now() / 1000 }
+  const messages = [{ chatid: '218', no: 1, f: '218', text: 'At nine?' }]
+  const unheard = new Set(['/api/chat_getall', '/api/chat_loadmessages', '/api/chat_read'])
+  vi.spyOn(env, 'APIURL', 'get').mockReturnValue('/api')
+  vi.spyOn(globalThis, 'fetch').mockImplementation(async (path, request) => {
+    if (unheard.delete(String(path))) return new Response('Bad Gateway', { status: 502 })
+    if (path === '/api/chat_read') kept.lastreadno = JSON.parse(String(request?.body)).lastreadno
+    return Response.json({ ok: true, chats: [kept], messages })
+  })
+  // Nobody waits for the pauses to end.
+  const hurry = setInterval(() => Bus.fire('connected'), 20)
+  Bus.fire('loggedin')
+  await expect.poll(() => Chat.getBychatid('218')?.unread).toBe(1)
+  const chat = Chat.getBychatid('218')!
+  chat.setParent(document.body)
+  await chat.show()
+  await expect.poll(() => [texts(chat), kept.lastreadno]).toEqual([['At nine?'], 1])
+  clearInterval(hurry)
+  expect(unheard.size).toBe(0)
+})
+
 test('a club that the user has left has nothing to read any more', async () => {
   const club = { chatid: 'team_5', messages: 4, unread: 3, lastmessagetime: Date.now() / 1000 }
   let chats = [club]

@@ -3,6 +3,7 @@ import { log } from '../../base/log'
 import { hasApi } from '../../base/params'
 import { appInfo, bridge } from '../../base/phone-app'
 import { place } from '../../base/place'
+import { untilAnswered } from '../../base/retries'
 import { slot } from '../../base/slots'
 import { recordOf } from '../../gate/read'
 import { phrases } from '../../lang/active'
@@ -43,6 +44,8 @@ export interface ApiOptions {
   diverted?(): void
   /** The reply was followed, and led to another page or took an element away. */
   left?(): void
+  /** No answer came. */
+  lost?(): void
 }
 
 let waiting = 0
@@ -71,6 +74,7 @@ export async function API(
   const reply = await post(endpoint, request, mode instanceof FormData ? mode : undefined)
   // Whoever pressed something is told; what the client asks by itself is its own matter.
   if (reply === undefined && !internal && !env.UNLOAD) toast('{Noanswertryagain}')
+  if (reply === undefined) options.lost?.()
   if (!reply) return undefined
 
   // One that was replaced meanwhile is no longer ours to renew or forget.
@@ -86,6 +90,31 @@ export async function API(
   if (changePage(readPageActions(reply.actions), target) === 'left') return void options.left?.()
   for (const [origin, record] of Object.entries(recordOf(reply.updatedata))) updateOrigin(origin, recordOf(record))
   return { ...reply, data: reply.data || reply.result || reply.payload }
+}
+
+/** What the client asks or tells by itself. `isLost`: another try may bring an answer, which a refusal is too. */
+export async function askQuietly(path: string, fields: object): Promise<{ reply?: ApiReply; isLost: boolean }> {
+  let isLost = false
+  const reply = await API(path, fields, 'internal', { lost: () => (isLost = true) })
+  if (!reply) return { isLost }
+  // That one is being renewed.
+  return { reply, isLost: reply.error === 'notauthorized' }
+}
+
+/**
+ * The same for what would be wrong all evening without an answer: asks again in growing pauses, for as long as it
+ * `isWanted`.
+ */
+export async function askUntilAnswered(
+  path: string,
+  fields: object,
+  isWanted: () => boolean,
+): Promise<ApiReply | undefined> {
+  const ask = async () => {
+    const answer = await askQuietly(path, fields)
+    return answer.isLost ? undefined : answer
+  }
+  return (await untilAnswered(ask, isWanted))?.reply
 }
 
 /** The code of a confirmation letter signs in like a password; elsewhere codes are no secrets. */

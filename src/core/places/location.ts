@@ -6,7 +6,7 @@ import { textOf } from '../../gate/read'
 import { localizePlain } from '../../lang/phrases'
 import { kobrLang } from '../../lang/start'
 import { setMyLocation } from '../../runtime/history'
-import { API } from '../commands/api'
+import { askUntilAnswered } from '../commands/api'
 import { core } from '../state'
 import { toRoute } from './routes'
 
@@ -26,12 +26,16 @@ declare global {
 /** Where a place that cannot be found leads: the home of this host, or of the edition. */
 const homeItem = (): string => env.domainData?.root || textOf(core.params.tableviewstart) || ''
 
+/** Nobody waits longer in front of a closed door than for a request or two that were lost. */
+const PATIENCE = 10_000
+
 /** The item id that a text means, whether typed, linked or sent: "5" is "room_5", "spring" may be "event_77". */
 export async function checkLocation(given: unknown): Promise<string> {
   const text = textOf(given) ?? ''
   const known = readLocation(text)
   if (known !== undefined) return known
-  const reply = await API('/resolve', { location: text }, 'internal')
+  const end = Date.now() + PATIENCE
+  const reply = await askUntilAnswered('/resolve', { location: text }, () => Date.now() < end)
   const item = textOf(reply?.item)
   if (item) return item
   log(`Not found alias ${text}: ${JSON.stringify(reply)}`)

@@ -35,11 +35,13 @@ async function fetchHeads(ids: readonly string[]): Promise<HeadsAnswer | undefin
 }
 
 /** Accounts of the hosted service; what it does not return it does not know. */
-async function fetchHosted(ids: readonly string[]): Promise<HeadsAnswer> {
+async function fetchHosted(ids: readonly string[]): Promise<HeadsAnswer | undefined> {
   const { data, error } = recordOf(await slot('hostedCall')?.('get_persons_by_ids', { ids }))
   if (error || !Array.isArray(data)) {
-    log(`supa: get_persons_by_ids failed: ${error}`)
-    return { heads: [], notfound: [] }
+    const { message, status = 0 } = recordOf(error)
+    log(`supa: get_persons_by_ids failed: ${message}`)
+    // One bad id is refused with all others; what was lost is asked for again.
+    return Number(status) >= 400 && Number(status) < 500 ? { heads: [], notfound: [] } : undefined
   }
   const heads = data.map(recordOf)
   const found = new Set(heads.map(({ id }) => textOf(id)?.toLowerCase()))

@@ -3,7 +3,7 @@
 import { env } from '../../base/env'
 import { hasApi } from '../../base/params'
 import { stored } from '../../base/storage'
-import { API } from '../../core/commands/api'
+import { askUntilAnswered } from '../../core/commands/api'
 import { core } from '../../core/state'
 import { session } from '../../gate/session'
 import { importTry } from '../../runtime/modules/loader'
@@ -49,15 +49,16 @@ export function takeLink(link: URL): void {
   void makeInvitationLinks(codes)
 }
 
-async function makeInvitationLinks(codes: LinkCodes): Promise<void> {
-  if (codes.known.size === 0 || !hasApi()) return
-  const reply = await API('/invitationcode_check', { codes: [...codes.known] }, 'internal')
+async function makeInvitationLinks(asked: LinkCodes): Promise<void> {
+  if (asked.known.size === 0 || !hasApi()) return
+  const fields = { codes: [...asked.known] }
+  const reply = await askUntilAnswered('/invitationcode_check', fields, () => asked === codes)
   if (!reply?.ok) return
-  codes.take(reply.invitations, session.uid)
-  for (let invitation = codes.next(); invitation; invitation = codes.next()) {
+  asked.take(reply.invitations, session.uid)
+  for (let invitation = asked.next(); invitation; invitation = asked.next()) {
     const { prepareInvitation } = await importTry(loadWindow, 'invitation window')
     const answer = await front().open(await prepareInvitation(invitation))
-    if (answer === 'accepted' || answer === 'no') codes.answered(invitation)
+    if (answer === 'accepted' || answer === 'no') asked.answered(invitation)
     if (answer === 'accepted' || answer === 'failed') return
   }
 }

@@ -2,7 +2,7 @@ import { env } from '../../base/env'
 import { asWritten, markup } from '../../base/markup'
 import { tabStored } from '../../base/storage'
 import { phraseWith } from '../../base/text'
-import { API } from '../../core/commands/api'
+import { askUntilAnswered } from '../../core/commands/api'
 import { tellReply } from '../../core/commands/asking'
 import type { Offer } from '../../core/entering'
 import { priceMarkup, withPrice } from '../../core/prices'
@@ -92,7 +92,8 @@ export class Partners {
     const kept = tabStored.json(key)
     prepared.set(uin, kept)
     if (kept) return
-    const reply = await API('/inviteprepare', { origin: `tourpair.${this.tour.id}` }, 'internal')
+    const isWanted = () => !tour.scope.ended && tour.state.me.uin === uin
+    const reply = await askUntilAnswered('/inviteprepare', { origin: `tourpair.${tour.id}` }, isWanted)
     if (!reply?.ok) return
     prepared.set(uin, reply)
     tabStored.setJson(key, reply)

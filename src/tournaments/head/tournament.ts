@@ -5,7 +5,7 @@ import { log } from '../../base/log'
 import { hasApi } from '../../base/params'
 import { type End, Scope } from '../../base/scope'
 import { slot } from '../../base/slots'
-import { API } from '../../core/commands/api'
+import { askUntilAnswered } from '../../core/commands/api'
 import { showRefusal } from '../../core/commands/asking'
 import { type Choice, Entrance, type Offer } from '../../core/entering'
 import { User } from '../../core/users/user'
@@ -176,9 +176,10 @@ export class Tournament {
     if (this.state.full.service) return
     if (!hasApi()) return
     const wasDescribed = this.isDescribed
-    const reply = await API(`/tour/${encodeURIComponent(this.id)}`, {}, 'internal')
+    const isWanted = () => !this.scope.ended && (wasDescribed || !this.isDescribed)
+    const reply = await askUntilAnswered(`/tour/${encodeURIComponent(this.id)}`, {}, isWanted)
     // A topic that was only slow knows better than the archive.
-    if (this.scope.ended || (this.isDescribed && !wasDescribed)) return
+    if (!isWanted()) return
     if (!reply) return log(`Tournament ${this.id}: no record by HTTP either`)
     const records = Object.entries(reply).flatMap(([name, value]) => {
       if (value === undefined) return []
