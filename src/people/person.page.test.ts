@@ -73,6 +73,22 @@ test('tells where the person is while it is asked to', async () => {
   expect([line.textContent, line.hasAttribute('href')]).toEqual(['Partner', false])
 })
 
+test('people in a closed pane are not followed, those scrolled away are', async () => {
+  const [far, closed] = [show({ id: '17', live: '1' }), show({ id: '18', live: '1' })]
+  let round = 0
+  const followed = async () => {
+    const where = { text: `Round ${++round}` }
+    for (const id of ['17', '18']) wsGate.setLocal(`user_${id}`, { where })
+    await turn()
+    return [far, closed].map(person => person.where === where)
+  }
+  for (const person of [far, closed]) person.toggleVisibility(true)
+  expect(await followed()).toEqual([true, true])
+  far.style.cssText = 'position: absolute; top: 9999px'
+  closed.style.display = 'none'
+  await expect.poll(followed).toEqual([true, false])
+})
+
 test.each([
   [{ size: '100', presence: 'here' }, ['22px', '3px']],
   [{ size: '32', presence: 'away', shape: 'square' }, ['8px', '0px']],

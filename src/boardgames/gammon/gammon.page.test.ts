@@ -161,6 +161,10 @@ it('keeps my roll button when it comes during the throw of the other side', asyn
   expect(controls.roll.checkVisibility()).toBe(true)
   controls.roll.click()
   expect(moves()).toEqual(['dropit'])
+  // The other side's roll is theirs.
+  await table.feed({ move: { plno: 1, waitdrop: 1 } })
+  controls.roll.click()
+  expect(moves()).toEqual(['dropit'])
 })
 
 it('finds the moves itself in the edition that asks for no trees', async () => {

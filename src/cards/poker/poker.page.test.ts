@@ -176,19 +176,26 @@ it('offers chips to an empty stack until a buy succeeds, and takes a refused tic
   expect(told.mock.lastCall?.[0]).toEqual(t.reply)
 })
 
-it('takes the offer of chips also where each answer is later than the next bet', async () => {
-  const { t, find, moves } = await makePoker()
+it('takes the offer of chips also where each answer is later than the next bet, but none once chips are bought', async () => {
+  const { t, find, press, moves } = await makePoker()
   const offer = Promise.withResolvers<Reply>()
   t.reply = offer.promise
   for (const cash of ['1000,,0', '980,,0', '960,,0']) {
     await t.feed({ cash })
     await t.clock.advance(2500)
   }
-  t.reply = new Promise(() => {})
+  const late = Promise.withResolvers<Reply>()
+  t.reply = late.promise
   await t.feed({ cash: '940,,0' })
-  offer.resolve({ min: 400, max: 2000, value: 1000, precision: 1, avail: 5000 })
+  const chips = { min: 400, max: 2000, value: 1000, precision: 1, avail: 5000 }
+  offer.resolve(chips)
   await t.settle()
   expect([isVisible(find('.poker-buy')), moves().length]).toEqual([true, 4])
+  t.reply = { ok: true }
+  await press('[name=buy_go]')
+  late.resolve(chips)
+  await t.settle()
+  expect(isVisible(find('.poker-buy'))).toBe(false)
 })
 
 it('leaves the amount that is being typed alone while others bet, and a closed panel closed', async () => {

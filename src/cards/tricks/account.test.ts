@@ -48,3 +48,12 @@ test('a played card stays out of its hand, whoever is told of it first and howev
     'sah2',
   ])
 })
+
+test('a move that nobody has answered ends with its deal', () => {
+  const { account, tell, struckOut } = makeAccount()
+  const move = account.put({ seat: 2, code: 'sk' })
+  // The end of the deal was told while there was no line.
+  account.newDeal()
+  expect(tell(2, 'sak', '2')).toBe('sak')
+  expect([account.strikeOut(move), struckOut.mock.calls]).toEqual([false, []])
+})

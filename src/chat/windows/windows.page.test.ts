@@ -1,5 +1,6 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { Bus } from '../../base/bus'
+import { sleep } from '../../base/clock'
 import { env } from '../../base/env'
 import { fillMine } from '../../core/me/owner'
 import { login } from '../../gate/session'
@@ -249,6 +250,15 @@ test('at a table: greetings, repeats, the filter, and the same lines after a rel
   expect([texts(chat), playerChat.mock.calls]).toEqual([['gg', 'Boris left'], [[2, '🍀 {glp}']]])
   chat.remove()
   expect(texts(sitAtBridge('game_2').chat)).toEqual(['gg', 'Boris left'])
+})
+
+test('lines of a table that are told again on a new connection, by their ids alone, stand there once', async () => {
+  const { chat } = sitAtBridge('game_7')
+  const lines = ['Hello', 'Well played', 'Thanks'].map((text, index) => ({ id: String(index + 1), f: '218', text }))
+  for (const line of [...lines, ...lines]) chat.parse_message(line)
+  // Late lines are drawn together.
+  await sleep(0)
+  expect(texts(chat)).toEqual(['Hello', 'Well played', 'Thanks'])
 })
 
 test('a table that has moved to another room shows no line of the former one', () => {

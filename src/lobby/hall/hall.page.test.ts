@@ -60,6 +60,17 @@ test('doors are there at once on the next visit, and what users write in them is
   expect([doors().hidden, doors().textContent]).toEqual([false, title])
 })
 
+test('a hall that becomes another one hears of that one alone', async () => {
+  const hall = show({ id: 'room_75' })
+  await turn()
+  hall.dataset.id = 'room_76'
+  await turn()
+  wsGate.setLocal('room_76', { doors: [{ href: '/chess', title: 'Chess' }] })
+  wsGate.setLocal('room_75', { doors: [{ href: '/go', title: 'Go' }] })
+  await turn()
+  expect(hall.querySelector('.halldoors')?.textContent).toBe('Chess')
+})
+
 test.each([
   [{ kind: 'tournament', mayplay: 1 }, {}, []],
   [{ mayplay: 1 }, {}, ['hall.newgame']],
