@@ -281,6 +281,10 @@ export class Game implements OpenGame {
     return this.phase.isfinished
   }
 
+  get isJustOver(): boolean {
+    return this.phase.isJustFinished
+  }
+
   get isdomino(): boolean {
     return this.info.isdomino
   }

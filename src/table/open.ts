@@ -83,14 +83,7 @@ function followPlays(value: unknown): void {
   // People wait, robots do not.
   const urgent = (begun.findLast(({ withRobots }) => !withRobots) ?? begun[0])?.vgame
   const chosen = viewed ? Vgame.find(viewed) : urgent
-  void chosen?.whenReady.then(game => {
-    if (game)
-      front().expect(
-        game,
-        () => void chosen.show(),
-        () => !game.DONE && !game.phase.isfinished,
-      )
-  })
+  void chosen?.whenReady.then(game => game && front().begins(game, () => void chosen.show()))
 }
 
 const isOver = (item: string) => Vgame.findGame(item)?.phase.isfinished === true

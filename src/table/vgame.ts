@@ -242,7 +242,7 @@ export class Vgame {
     }
     // Somebody has pressed for a replay; a game of the user's own comes by itself.
     if (this.isReplay) go()
-    else front().expect(game, go, () => !game.DONE && !game.phase.isfinished)
+    else front().begins(game, go)
   }
 
   async show(): Promise<void> {

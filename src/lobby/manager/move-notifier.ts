@@ -76,7 +76,7 @@ export class MoveNotifier {
 
   private call(game: TableOnPage | undefined): void {
     const holder = (game as OpenGame | undefined)?.holder as Page | undefined
-    if (game && holder && holder !== this.stack.current) front().wantsMove(game, () => this.stack.act(holder))
+    if (game && holder) front().wantsMove(game, () => this.stack.act(holder))
   }
 
   private async tableWaits(game: TableOnPage): Promise<void> {

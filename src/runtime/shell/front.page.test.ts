@@ -19,14 +19,11 @@ import type { Page, TableOnPage } from './page'
 const went: string[] = []
 const here = document.body.appendChild(document.createElement('div')) as HTMLElement as Page
 const mine: TableOnPage = { waitAction: false }
-const game = new Scope()
 const field = document.body.appendChild(document.createElement('input'))
-const cardForm = document.body.appendChild(document.createElement('div'))
-cardForm.className = 'cardform'
-cardForm.append(document.createElement('iframe'))
 const offer = here.appendChild(document.createElement('p'))
 offer.dataset.asks = ''
 offer.textContent = 'A draw?'
+let game: Scope
 let clock: ManualClock
 let front: Front
 
@@ -34,13 +31,14 @@ const call = (name: string, table: TableOnPage = { waitAction: true }) => front.
 const press = (type: string, buttons = 0) => dispatchEvent(new PointerEvent(type, { buttons }))
 
 const ask = () => {
+  press('pointerdown')
   void askConfirm('Resign?', game)
-  return sleep(0)
 }
 
 beforeEach(() => {
   leavePlace()
   went.length = 0
+  game = new Scope()
   Object.assign(mine, { waitAction: false, isPlaying: false, isOver: false })
   here.gameObject = mine
   field.value = ''
@@ -52,10 +50,6 @@ beforeEach(() => {
 
 test.each<[doing: string, begin: () => unknown, end: () => unknown]>([
   ['whose turn it is here', () => (mine.waitAction = true), () => (mine.waitAction = false)],
-  ["who types a card's number", () => cardForm.querySelector('iframe')!.focus(), () => field.focus()],
-  ['who is asked about the game here', ask, () => game.end()],
-  ['whom another player asks', () => (offer.hidden = false), () => (offer.hidden = true)],
-  ['who drags', () => press('pointerdown', 1), () => press('pointerup')],
   ['whose release went to the menu of the browser', () => press('pointerdown', 1), () => press('pointermove')],
   [
     'who looks at another tab',
@@ -66,25 +60,31 @@ test.each<[doing: string, begin: () => unknown, end: () => unknown]>([
   await begin()
   call('table')
   front.expect('answer', () => went.push('answer'))
-  await clock.advance(60_000)
+  await clock.advance(9000)
   expect(went).toEqual([])
   end()
   await clock.advance(2500)
   expect(went.sort()).toEqual(['answer', 'table'])
 })
 
-test('whoever has begun a line is left alone while they write, and not for ever', async () => {
-  await userEvent.type(field, 'see you')
+test.each<[doing: string, begin: () => unknown, goOn: () => unknown]>([
+  ['has begun a line', () => userEvent.type(field, 'see you'), () => userEvent.keyboard('!')],
+  ['is asked about the game here', ask, () => press('wheel')],
+  ['is asked by another player', () => (offer.hidden = false), () => press('pointerdown')],
+  ['drags', () => press('pointerdown', 1), () => press('pointermove', 1)],
+])('whoever %s is left alone while they go on with it, and not for ever', async (_, begin, goOn) => {
+  await begin()
   call('table')
   front.expect('answer', () => went.push('answer'))
-  for (const key of [' ', 'a', 't']) {
-    await clock.advance(6000)
-    await userEvent.keyboard(key)
+  for (let times = 0; times < 3; times++) {
+    await clock.advance(9000)
+    await goOn()
   }
-  await clock.advance(6000)
+  await clock.advance(9000)
   expect(went).toEqual([])
-  await clock.advance(4000)
-  expect([went.sort(), field.value]).toEqual([['answer', 'table'], 'see you at'])
+  await clock.advance(2000)
+  expect(went.sort()).toEqual(['answer', 'table'])
+  game.end()
 })
 
 test('whether to play again keeps nobody from a game that goes on, and takes nobody from one', async () => {
@@ -93,6 +93,17 @@ test('whether to play again keeps nobody from a game that goes on, and takes nob
   expect(went).toEqual(['a running game'])
   Object.assign(mine, { waitAction: false, isOver: false, isPlaying: true })
   call('play again?', { waitAction: true, isOver: true })
+  await clock.advance(60_000)
+  expect(went).toEqual(['a running game'])
+})
+
+test('how a game has ended is seen before another table comes, and the same question takes nobody from it', async () => {
+  Object.assign(mine, { waitAction: true, isOver: true, isJustOver: true })
+  call('play again?', { waitAction: true, isOver: true })
+  call('a running game', { waitAction: true, isPlaying: true })
+  await clock.advance(2000)
+  expect(went).toEqual([])
+  mine.isJustOver = false
   await clock.advance(60_000)
   expect(went).toEqual(['a running game'])
 })
@@ -110,13 +121,25 @@ test('a table waits for a user who has just pressed something; a game that was w
   expect(went).toEqual(['game', 'table'])
 })
 
+test('a turn that comes as the user is about to go elsewhere calls them there', async () => {
+  press('keydown')
+  call('table')
+  await clock.advance(300)
+  leavePlace()
+  press('keydown')
+  await clock.advance(1500)
+  expect(went).toEqual([])
+  await clock.advance(1000)
+  expect(went).toEqual(['table'])
+})
+
 test('nobody is taken to a table that no longer waits, nor from where they went meanwhile', async () => {
   press('keydown')
   const table = { waitAction: true }
   call('played by phone', table)
   call('passed over')
   table.waitAction = false
-  await clock.advance(1000)
+  await clock.advance(1200)
   leavePlace()
   await clock.advance(60_000)
   expect(went).toEqual([])
@@ -210,30 +233,35 @@ test('a window that nobody has pressed for waits until nothing is played and no 
   closeBigWindows()
 })
 
-test('a table that comes forward closes what lies over it, unless something was written there', async () => {
+test('a table that comes forward closes what lies over it, but not a letter while somebody writes it', async () => {
   const stack = { current: here }
-  front = new Front(stack, clock, '/play')
   const there = document.createElement('div') as HTMLElement as Page
+  there.gameObject = { isPlaying: true }
+  front = new Front(stack, clock, '/play')
   const letter = makeBigWindow({ id: 'letter' }, markup`<textarea></textarea>`)
   await letter.show()
-  letter.querySelector('textarea')!.value = 'Dear Ann'
+  await userEvent.type(letter.querySelector('textarea')!, 'Dear Ann')
   letter.focus()
   front.wantsMove({ waitAction: true }, () => (stack.current = there))
-  await clock.advance(60_000)
+  await clock.advance(9000)
   expect([stack.current === here, letter.open]).toEqual([true, true])
-  letter.querySelector('textarea')!.value = ''
-  await clock.advance(3000)
+  await clock.advance(2000)
   expect([stack.current === there, letter.open]).toEqual([true, false])
+  stack.current = here
+  await clock.advance(3000)
+  expect([letter.open, letter.querySelector('textarea')!.value]).toEqual([true, 'Dear Ann'])
+  closeBigWindows(true)
 })
 
-test('nobody is taken out of the shop in its frame; another page there is left for a table', async () => {
+test('whoever types in the frame of the shop is not heard, and has more time; another page there is left at once', async () => {
   env.CLIENTHOST = 'https://client.site.example'
   localBrowser('/shop/?ids=premium')
   const frame = await vi.waitUntil(() => document.querySelector<HTMLElement>('dialog[open] iframe'))
-  frame.blur()
+  frame.focus()
   call('table')
-  await clock.advance(60_000)
+  await clock.advance(150_000)
   expect([went, isPageNeeded()]).toEqual([[], true])
+  frame.blur()
   localBrowser('/user/17')
   await clock.advance(3000)
   expect([went, isPageNeeded()]).toEqual([['table'], false])

@@ -20,17 +20,20 @@ type Kind = 'answer' | 'table' | 'window'
 
 interface Call {
   kind: Kind
+  /** The call is forgotten when this ends; without it, when the user goes elsewhere and could see that they are called. */
+  within?: Scope | undefined
   /** Whether it still means anything. */
   holds(): boolean
   go(): void
   /** Whether it may come to a user who has this page before them. */
-  suits?(current: Page | undefined): boolean
+  suits?(current: Page | undefined): boolean | undefined
 }
 
 interface Waiting extends Call {
-  /** The call is forgotten when this ends; without it, when the user goes elsewhere. */
-  within: Scope | undefined
-  drop: End
+  /** Since when the user could see it. */
+  since: number
+  /** Where the user is called from. */
+  from: Scope
 }
 
 /** What a window that opens by itself belongs to. */
@@ -43,15 +46,17 @@ export interface Occasion {
   from?: Scope | undefined
 }
 
-const FRAMES = '.cardform iframe, .formwindow iframe'
 const LOOK_MS = 250
+/** Whoever goes elsewhere so soon was about to, and has not seen that they are called. */
+const SEEING_MS = 1000
 /** A user who has pressed something goes on, and one who moves the mouse is about to press. */
 const PRESSED_MS = 2000
 const MOVED_MS = 500
-/** Whoever has not touched what they write for so long reads, or has gone away. */
-const WRITING_MS = 8000
+/** What was begun and not touched for so long has been left: a line, a form, an answer, a press. */
+const LEFT_MS = 10_000
 /** What is typed into the frame of a card's number is not told. */
-const IN_FRAME_MS = 180_000
+const FRAMES = '.cardform iframe, .formwindow iframe'
+const LEFT_FRAME_MS = 180_000
 /** A press that comes sooner was meant for what stood there before. */
 const READING_MS = 350
 /** Whoever has just come by a link to a table, a person or a problem is not led to their own table. */
@@ -61,14 +66,14 @@ const ARRIVAL_MS = 10_000
  * Decides what comes to the front. Where the user goes, they go at once. Whatever else would take them somewhere, or open
  * over what they do, asks here and takes only who is free: not while the table in front waits for them, while they are
  * asked, type, drag or have just pressed something, or while the tab is hidden. Until then the notifier counts the tables
- * that wait.
+ * that wait. Whatever the user has begun counts only as long as they touch something.
  */
 export class Front {
   private readonly calls = new Map<unknown, Waiting>()
   private looking: End | undefined
   private isPressing = false
-  private writesUntil = Number.NEGATIVE_INFINITY
-  private stillAt: number
+  private touchedAt = Number.NEGATIVE_INFINITY
+  private movedAt = Number.NEGATIVE_INFINITY
   private readonly arrivedAt: number
 
   constructor(
@@ -77,7 +82,6 @@ export class Front {
     address = openedAddress(),
   ) {
     this.arrivedAt = /^\/[gp]\/./.test(address) ? clock.now() : Number.NEGATIVE_INFINITY
-    this.stillAt = this.arrivedAt + ARRIVAL_MS
     this.followHands()
   }
 
@@ -92,14 +96,19 @@ export class Front {
       kind: 'table',
       go,
       holds: () => table.waitAction === true && !table.obsolete,
-      // "Play again?" takes nobody from a game that goes on.
-      suits: current => Boolean(table.isPlaying || !isInGame(current)),
+      // "Play again?" takes nobody from a game that goes on, nor from the same question.
+      suits: current => table.isPlaying || !(isInGame(current) || (current && isWaiting(current))),
     })
   }
 
+  /** A game that the user has waited for begins. */
+  begins(table: TableOnPage, go: () => void): void {
+    this.call(table, { kind: 'answer', go, holds: () => !table.obsolete && !table.isOver })
+  }
+
   /** The user is taken there as soon as they are free, unless they go somewhere by themselves before. */
-  expect(what: unknown, go: () => void, holds = () => true): void {
-    this.call(what, { kind: 'answer', go, holds })
+  expect(what: unknown, go: () => void, within = place()): void {
+    this.call(what, { kind: 'answer', go, within, holds: () => true })
   }
 
   /**
@@ -121,7 +130,7 @@ export class Front {
       }
       const suits = (current?: Page) =>
         (!owner || owner === session.uid) && !isInGame(current) && (at?.closest('.swipe_page') ?? current) === current
-      if (!waits.ended) this.call(go, { kind: 'window', go, holds: () => true, suits }, waits)
+      if (!waits.ended) this.call(go, { kind: 'window', go, within: waits, holds: () => true, suits })
     })
   }
 
@@ -133,51 +142,55 @@ export class Front {
     if (returns.length > 0) void this.open(async () => returns.forEach(bringBack => bringBack()))
   }
 
-  private call(what: unknown, call: Call, within?: Scope): void {
-    this.calls.get(what)?.drop()
-    const drop = (within ?? place()).add(() => this.calls.delete(what))
-    this.calls.set(what, { ...call, within, drop })
+  private call(what: unknown, call: Call): void {
+    this.calls.set(what, { ...call, since: this.clock.now(), from: place() })
     this.look()
   }
 
   private look(): void {
     this.looking?.()
     this.looking = undefined
-    for (const call of this.calls.values()) {
-      if (!call.holds()) call.drop()
+    for (const [what, call] of this.calls) {
+      if (this.clock.now() < call.since + SEEING_MS) call.from = place()
+      if ((call.within ?? call.from).ended || !call.holds()) this.calls.delete(what)
       else if (this.isFree(call)) {
-        this.take(call)
+        this.take(what, call)
         return
       }
     }
     if (this.calls.size > 0) this.looking = this.clock.after(LOOK_MS, () => this.look())
   }
 
-  private isFree({ kind, suits }: Call): boolean {
+  private isFree({ kind, suits, since }: Waiting): boolean {
     const { current } = this.stack
+    const { goesOn } = this
     // Over another table, a question would seem to be about that one.
-    if (document.hidden || this.isPressing || this.isWriting || isAsked()) return false
-    if (current && !isOver(current) && (isWaiting(current) || asksUser(current))) return false
+    if (document.hidden || (goesOn && (this.isPressing || isWriting() || isAsked()))) return false
+    if (current && !isOver(current)) {
+      const mayAnswer = goesOn || this.clock.now() < since + LEFT_MS
+      if (isWaiting(current) || (mayAnswer && asksUser(current))) return false
+    }
     if (suits && !suits(current)) return false
     if (kind === 'answer') return true
-    if (this.clock.now() < this.stillAt) return false
-    if (kind === 'table') return !openWindows().some(isBegun)
+    if (!this.isStill || current?.gameObject?.isJustOver) return false
+    if (kind === 'table') return !(goesOn && openWindows().some(isBegun))
     return !isWindowComing() && openWindows().length === 0
   }
 
-  /** A text has been begun, or is about to be on a phone. */
-  private get isWriting(): boolean {
-    if (this.clock.now() >= this.writesUntil) return false
-    const { activeElement, documentElement } = document
-    if (documentElement.classList.contains('keyboardup') || activeElement?.matches(FRAMES)) return true
-    if (!activeElement || !isTyping(activeElement)) return false
-    return Boolean((activeElement as HTMLInputElement).value ?? activeElement.textContent)
+  private get isStill(): boolean {
+    const now = this.clock.now()
+    return !this.isArriving && now >= this.touchedAt + PRESSED_MS && now >= this.movedAt + MOVED_MS
   }
 
-  private take(call: Waiting): void {
+  /** Whether the user may still be at what they have begun. */
+  private get goesOn(): boolean {
+    const inFrame = [...document.querySelectorAll(FRAMES)].some(frame => frame.checkVisibility())
+    return this.clock.now() < this.touchedAt + (inFrame ? LEFT_FRAME_MS : LEFT_MS)
+  }
+
+  private take(what: unknown, call: Call): void {
     log('front: the user is free and is taken there')
-    call.drop()
-    // The others still call: the user has not gone by themselves.
+    this.calls.delete(what)
     const others = [...this.calls]
     const before = this.stack.current
     call.go()
@@ -185,27 +198,30 @@ export class Front {
       this.clearTable()
       deafen(this.clock)
     }
-    for (const [each, other] of others) if (!other.within?.ended) this.call(each, other, other.within)
+    // They still call: the user has not gone by themselves.
+    for (const [each, other] of others) this.calls.set(each, { ...other, from: place() })
+    this.look()
   }
 
   private followHands(): void {
-    const busy = (ms: number) => () => (this.stillAt = Math.max(this.stillAt, this.clock.now() + ms))
     const options = { capture: true, passive: true }
-    for (const type of ['pointerdown', 'pointerup', 'pointercancel', 'pointermove', 'dragend'] as const) {
-      const follow = busy(type === 'pointermove' ? MOVED_MS : PRESSED_MS)
-      const listener = ({ buttons }: MouseEvent) => {
+    const touch = () => (this.touchedAt = this.clock.now())
+    for (const type of ['pointerdown', 'pointerup', 'pointercancel', 'pointermove', 'dragend']) {
+      const follow = ({ buttons }: MouseEvent) => {
         // The release may go to a menu of the browser, and a right press opens one.
         this.isPressing = (buttons & 1) === 1
-        follow()
+        if (this.isPressing || type !== 'pointermove') touch()
+        else this.movedAt = this.clock.now()
       }
-      addEventListener(type, listener, options)
+      addEventListener(type, follow as EventListener, options)
     }
-    for (const type of ['keydown', 'wheel']) addEventListener(type, busy(PRESSED_MS), options)
-    document.addEventListener('visibilitychange', busy(PRESSED_MS))
-    const write = (ms: number) => (this.writesUntil = this.clock.now() + ms)
-    for (const type of ['keydown', 'input', 'pointerdown'])
-      addEventListener(type, ({ target }) => isTyping(target as Element) && write(WRITING_MS), options)
-    addEventListener('blur', () => document.activeElement?.matches(FRAMES) && write(IN_FRAME_MS))
+    for (const type of ['keydown', 'input', 'wheel']) addEventListener(type, touch, options)
+    // Also by a press in a frame.
+    addEventListener('blur', touch)
+    document.addEventListener('visibilitychange', () => {
+      touch()
+      for (const call of this.calls.values()) call.since = this.clock.now()
+    })
   }
 }
 
@@ -213,6 +229,14 @@ const isInGame = (page: Page | undefined) => page?.gameObject?.isPlaying === tru
 
 /** Whoever is asked to play again can answer at any time. */
 const isOver = (page: Page) => page.gameObject?.isOver === true
+
+/** A text has been begun, or is about to be on a phone. */
+function isWriting(): boolean {
+  const { activeElement, documentElement } = document
+  if (documentElement.classList.contains('keyboardup') || activeElement?.matches(FRAMES)) return true
+  if (!activeElement || !isTyping(activeElement)) return false
+  return Boolean((activeElement as HTMLInputElement).value ?? activeElement.textContent)
+}
 
 /** The page changed by itself: what the user was about to press is gone. */
 function deafen(clock: Clock): void {
@@ -232,5 +256,5 @@ export const front = (): Front => (made ??= new Front(swiper()))
 
 /** Goes where an answer leads that was asked for `from` a place, unless the user has left that since. */
 export function goLater(from: Scope, to: string): void {
-  if (!from.ended) front().expect('answer', () => goLocation(to))
+  front().expect('answer', () => goLocation(to), from)
 }

@@ -12,6 +12,8 @@ export interface TableOnPage {
   isPlaying?: boolean
   /** The game has ended. */
   isOver?: boolean
+  /** It has ended a moment ago, and the user still reads how. */
+  isJustOver?: boolean
   /** Carries out what a control names in `data-gameaction`. */
   externalAction?(action: string, event: Event): void
   /** Adds what a bug report should tell of the table. */

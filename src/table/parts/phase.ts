@@ -16,6 +16,9 @@ declare module '../../base/phone-app' {
   }
 }
 
+/** So long it takes to see how a game has ended. */
+const RESULT_MS = 4000
+
 /** How far the game has come. */
 export class Phase implements Routes {
   /** "notstarted", "bidding", "finished" …; empty until the service tells. */
@@ -24,6 +27,7 @@ export class Phase implements Routes {
   strState = ''
   lastEvent: unknown
   private oldState = ''
+  private finishedAt = Number.NEGATIVE_INFINITY
 
   constructor(private readonly game: Game) {}
 
@@ -35,6 +39,10 @@ export class Phase implements Routes {
     return this.gameState === 'finished'
   }
 
+  get isJustFinished(): boolean {
+    return this.isfinished && this.game.clock.now() < this.finishedAt + RESULT_MS
+  }
+
   /** For handlers of `state`: whether the record in hand told something new. */
   get hasChanged(): boolean {
     return this.gameState !== this.oldState
@@ -42,6 +50,7 @@ export class Phase implements Routes {
 
   primeroute_state(state: string): void {
     this.oldState = this.gameState
+    if (state === 'finished' && this.oldState && this.inprogress) this.finishedAt = this.game.clock.now()
     this.gameState = state
   }
 
