@@ -8,6 +8,7 @@ import { bridge } from '../base/phone-app'
 import { type Storage, type TabKeys, tabStored } from '../base/storage'
 import { DAY_MS } from '../base/time'
 import { livePage } from '../gate/page'
+import { hands } from './input/hands'
 import { isPageNeeded, keepForms } from './page-needed'
 import { startAgain } from './start-again'
 
@@ -159,7 +160,7 @@ export async function isGone(address: string): Promise<boolean | undefined> {
   }
 }
 
-let activity = 0
+let startedAt = 0
 
 /** The page's own check. Whatever loads a file of the build tells it when one does not come. */
 export const versions = new VersionCheck({
@@ -167,16 +168,12 @@ export const versions = new VersionCheck({
   tab: tabStored,
   readDeployed,
   isGone,
-  lastActivity: () => activity,
+  lastActivity: () => Math.max(startedAt, hands().touchedAt),
   reload: startAgain,
 })
 
 export function startVersionCheck(): void {
-  const { clock } = livePage
-  activity = clock.now()
-  for (const type of ['pointerdown', 'keydown']) {
-    document.addEventListener(type, () => (activity = clock.now()), { capture: true, passive: true })
-  }
+  startedAt = livePage.clock.now()
   keepForms()
   versions.start()
   livePage.onWake(() => versions.wake())

@@ -6,6 +6,7 @@ import { isAppleTouch } from '../device'
 import { watchPresses } from '../kit/press'
 import { followPointer, onContextMenu } from './context-menu'
 import { onInput } from './fields'
+import { hands } from './hands'
 import { onHeldKey, onKey } from './keys'
 import { startLongPress } from './long-press'
 
@@ -23,6 +24,8 @@ export function startInput(): Scope {
   scope.listen(document, 'paste', onPaste)
   followPointer(scope)
   watchPresses(scope)
+  // What they did before anybody asks counts too.
+  hands()
   scope.listen(document, 'contextmenu', onContextMenu)
   if (isAppleTouch()) startLongPress(scope)
   return scope

@@ -139,7 +139,9 @@ test('nobody is taken to a table that no longer waits, nor from where they went 
   call('played by phone', table)
   call('passed over')
   table.waitAction = false
-  await clock.advance(1200)
+  await clock.advance(1900)
+  press('keydown')
+  await clock.advance(500)
   leavePlace()
   await clock.advance(60_000)
   expect(went).toEqual([])
@@ -242,11 +244,13 @@ test('a table that comes forward closes what lies over it, but not a letter whil
   await letter.show()
   await userEvent.type(letter.querySelector('textarea')!, 'Dear Ann')
   letter.focus()
-  front.wantsMove({ waitAction: true }, () => (stack.current = there))
+  const table = { waitAction: true }
+  front.wantsMove(table, () => (stack.current = there))
   await clock.advance(9000)
   expect([stack.current === here, letter.open]).toEqual([true, true])
   await clock.advance(2000)
   expect([stack.current === there, letter.open]).toEqual([true, false])
+  table.waitAction = false
   stack.current = here
   await clock.advance(3000)
   expect([letter.open, letter.querySelector('textarea')!.value]).toEqual([true, 'Dear Ann'])

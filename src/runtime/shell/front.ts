@@ -4,6 +4,7 @@ import { place } from '../../base/place'
 import { type End, Scope } from '../../base/scope'
 import { isGuest, session } from '../../gate/session'
 import { goLocation } from '../history'
+import { Hands, hands, LEFT_MS } from '../input/hands'
 import { closeBigWindows, isBegun } from '../kit/closing'
 import { isAsked, isBigWindow, isWindowComing, openUncalled, openWindows, putAside, whenOthersCome } from '../kit/stack'
 import { swallow } from '../kit/swallow'
@@ -48,12 +49,7 @@ export interface Occasion {
 
 const LOOK_MS = 250
 /** Whoever goes elsewhere so soon was about to, and has not seen that they are called. */
-const SEEING_MS = 1000
-/** A user who has pressed something goes on, and one who moves the mouse is about to press. */
-const PRESSED_MS = 2000
-const MOVED_MS = 500
-/** What was begun and not touched for so long has been left: a line, a form, an answer, a press. */
-const LEFT_MS = 10_000
+const SEEING_MS = 2000
 /** What is typed into the frame of a card's number is not told. */
 const FRAMES = '.cardform iframe, .formwindow iframe'
 const LEFT_FRAME_MS = 180_000
@@ -71,18 +67,18 @@ const ARRIVAL_MS = 10_000
 export class Front {
   private readonly calls = new Map<unknown, Waiting>()
   private looking: End | undefined
-  private isPressing = false
-  private touchedAt = Number.NEGATIVE_INFINITY
-  private movedAt = Number.NEGATIVE_INFINITY
   private readonly arrivedAt: number
 
   constructor(
     private readonly stack: Pick<Sheets, 'current'>,
     private readonly clock: Clock = systemClock,
     address = openedAddress(),
+    private readonly hands = new Hands(clock),
   ) {
     this.arrivedAt = /^\/[gp]\/./.test(address) ? clock.now() : Number.NEGATIVE_INFINITY
-    this.followHands()
+    document.addEventListener('visibilitychange', () => {
+      for (const call of this.calls.values()) call.since = clock.now()
+    })
   }
 
   /** The page was opened a moment ago by such a link. */
@@ -163,65 +159,33 @@ export class Front {
 
   private isFree({ kind, suits, since }: Waiting): boolean {
     const { current } = this.stack
-    const { goesOn } = this
+    const goesOn = this.hands.goOn(isFrameOpen() ? LEFT_FRAME_MS : LEFT_MS)
     // Over another table, a question would seem to be about that one.
-    if (document.hidden || (goesOn && (this.isPressing || isWriting() || isAsked()))) return false
+    if (document.hidden || this.hands.areHolding || (goesOn && (isWriting() || isAsked()))) return false
     if (current && !isOver(current)) {
       const mayAnswer = goesOn || this.clock.now() < since + LEFT_MS
       if (isWaiting(current) || (mayAnswer && asksUser(current))) return false
     }
     if (suits && !suits(current)) return false
     if (kind === 'answer') return true
-    if (!this.isStill || current?.gameObject?.isJustOver) return false
+    if (this.isArriving || !this.hands.areStill || current?.gameObject?.isJustOver) return false
     if (kind === 'table') return !(goesOn && openWindows().some(isBegun))
     return !isWindowComing() && openWindows().length === 0
   }
 
-  private get isStill(): boolean {
-    const now = this.clock.now()
-    return !this.isArriving && now >= this.touchedAt + PRESSED_MS && now >= this.movedAt + MOVED_MS
-  }
-
-  /** Whether the user may still be at what they have begun. */
-  private get goesOn(): boolean {
-    const inFrame = [...document.querySelectorAll(FRAMES)].some(frame => frame.checkVisibility())
-    return this.clock.now() < this.touchedAt + (inFrame ? LEFT_FRAME_MS : LEFT_MS)
-  }
-
   private take(what: unknown, call: Call): void {
     log('front: the user is free and is taken there')
-    this.calls.delete(what)
-    const others = [...this.calls]
+    const calls = [...this.calls]
     const before = this.stack.current
     call.go()
     if (this.stack.current !== before) {
       this.clearTable()
       deafen(this.clock)
     }
-    // They still call: the user has not gone by themselves.
-    for (const [each, other] of others) this.calls.set(each, { ...other, from: place() })
+    // They still call, since the user has not gone by themselves; so does a table that has come, which they may leave unseen.
+    for (const [each, other] of calls) this.calls.set(each, { ...other, from: place() })
+    if (call.kind !== 'table' || this.stack.current === before) this.calls.delete(what)
     this.look()
-  }
-
-  private followHands(): void {
-    const options = { capture: true, passive: true }
-    const touch = () => (this.touchedAt = this.clock.now())
-    for (const type of ['pointerdown', 'pointerup', 'pointercancel', 'pointermove', 'dragend']) {
-      const follow = ({ buttons }: MouseEvent) => {
-        // The release may go to a menu of the browser, and a right press opens one.
-        this.isPressing = (buttons & 1) === 1
-        if (this.isPressing || type !== 'pointermove') touch()
-        else this.movedAt = this.clock.now()
-      }
-      addEventListener(type, follow as EventListener, options)
-    }
-    for (const type of ['keydown', 'input', 'wheel']) addEventListener(type, touch, options)
-    // Also by a press in a frame.
-    addEventListener('blur', touch)
-    document.addEventListener('visibilitychange', () => {
-      touch()
-      for (const call of this.calls.values()) call.since = this.clock.now()
-    })
   }
 }
 
@@ -229,6 +193,8 @@ const isInGame = (page: Page | undefined) => page?.gameObject?.isPlaying === tru
 
 /** Whoever is asked to play again can answer at any time. */
 const isOver = (page: Page) => page.gameObject?.isOver === true
+
+const isFrameOpen = () => [...document.querySelectorAll(FRAMES)].some(frame => frame.checkVisibility())
 
 /** A text has been begun, or is about to be on a phone. */
 function isWriting(): boolean {
@@ -252,7 +218,7 @@ const openedAddress = () => new URL(performance.getEntriesByType('navigation')[0
 let made: Front | undefined
 
 /** The page's one owner of what stands in front. */
-export const front = (): Front => (made ??= new Front(swiper()))
+export const front = (): Front => (made ??= new Front(swiper(), systemClock, openedAddress(), hands()))
 
 /** Goes where an answer leads that was asked for `from` a place, unless the user has left that since. */
 export function goLater(from: Scope, to: string): void {

@@ -1,0 +1,55 @@
+import { type Clock, systemClock } from '../../base/clock'
+
+/** A user who has pressed something goes on, and one who moves the mouse is about to press. */
+const PRESSED_MS = 2000
+const MOVED_MS = 500
+/** What was begun and not touched for so long has been left: a line, a form, an answer, a press. */
+export const LEFT_MS = 10_000
+
+/**
+ * When the user last touched something. Whatever is concluded about what they do, that they write, drag or think about an
+ * answer, asks here whether they still go on with it: nobody says when they stop.
+ */
+export class Hands {
+  touchedAt = Number.NEGATIVE_INFINITY
+  private movedAt = Number.NEGATIVE_INFINITY
+  private isPressing = false
+
+  constructor(private readonly clock: Clock = systemClock) {
+    const options = { capture: true, passive: true }
+    const touch = () => (this.touchedAt = clock.now())
+    for (const type of ['pointerdown', 'pointerup', 'pointercancel', 'pointermove', 'dragend']) {
+      const follow = ({ buttons }: MouseEvent) => {
+        // The release may go to a menu of the browser, and a right press opens one.
+        this.isPressing = (buttons & 1) === 1
+        if (this.isPressing || type !== 'pointermove') touch()
+        else this.movedAt = clock.now()
+      }
+      addEventListener(type, follow as EventListener, options)
+    }
+    for (const type of ['keydown', 'input', 'wheel']) addEventListener(type, touch, options)
+    // Also by a press in a frame.
+    addEventListener('blur', touch)
+    document.addEventListener('visibilitychange', touch)
+  }
+
+  /** Nothing is about to be pressed. */
+  get areStill(): boolean {
+    const now = this.clock.now()
+    return now >= this.touchedAt + PRESSED_MS && now >= this.movedAt + MOVED_MS
+  }
+
+  get areHolding(): boolean {
+    return this.isPressing && this.goOn()
+  }
+
+  /** Whether the user may still be at what they have begun. */
+  goOn(patienceMs = LEFT_MS): boolean {
+    return this.clock.now() < this.touchedAt + patienceMs
+  }
+}
+
+let made: Hands | undefined
+
+/** The page's one owner of what the user's hands do. It follows them from the start. */
+export const hands = (): Hands => (made ??= new Hands())
