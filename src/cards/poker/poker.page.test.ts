@@ -275,21 +275,34 @@ it("suggests each offer's own amount until the user has chosen one", async () =>
   expect(await suggested(900)).toBe('777')
 })
 
-it.each([3, 4, 5, 6, 7, 8])('nothing covers a bet on a phone with %i players', async count => {
-  const players = ['103:Me', ...Array.from({ length: count - 1 }, (_, at) => `${201 + at}:P${at}`)].join()
-  const bets = Array<string>(count).fill('raise All-In 222000').join()
-  const records = { ...SEATED, game: { ...GAME, sides: 9 }, players, bets, indeal: 0, dealerbutton: 1 }
-  const { t, poker } = await makePoker({ width: 375, height: 740, records })
-  await t.feed({ flops: ['s2d3c4h5h6'] })
-  const box = (element: Element) => element.getBoundingClientRect()
-  const covered = () => {
-    const all = [poker.centre.flopsHolder, ...poker.panel.querySelectorAll('.play_bet.visible, .poker-dealer')]
-    const meets = (one: DOMRect, other: DOMRect) =>
-      one.left < other.right && one.right > other.left && one.top < other.bottom && one.bottom > other.top
-    return all.flatMap((one, at) => all.slice(at + 1).filter(other => meets(box(one), box(other))))
-  }
-  await expect.poll(() => [box(poker.centre.flopsHolder).width > 100, covered()]).toEqual([true, []])
-})
+it.each([3, 4, 5, 6, 7, 8])(
+  'nothing covers a bet or the pot on a phone with %i players, one of them away',
+  async count => {
+    const players = ['103:Me', ...Array.from({ length: count - 1 }, (_, at) => `${201 + at}:P${at}`)].join()
+    const bets = Array<string>(count).fill('raise All-In 222000').join()
+    const records = {
+      ...SEATED,
+      game: { ...GAME, sides: 9 },
+      players,
+      bets,
+      indeal: 0,
+      dealerbutton: 1,
+      outs: 1,
+      pot: { bank: 480 },
+    }
+    const { t, poker } = await makePoker({ width: 375, height: 740, records })
+    await t.feed({ flops: ['s2d3c4h5h6'] })
+    const box = (element: Element) => element.getBoundingClientRect()
+    const covered = () => {
+      const others = poker.panel.querySelectorAll('.play_bet.visible, .poker-dealer, .poker-pot, .iamback.visible')
+      const all = [poker.centre.flopsHolder, ...others]
+      const meets = (one: DOMRect, other: DOMRect) =>
+        one.left < other.right && one.right > other.left && one.top < other.bottom && one.bottom > other.top
+      return all.flatMap((one, at) => all.slice(at + 1).filter(other => meets(box(one), box(other))))
+    }
+    await expect.poll(() => [box(poker.centre.flopsHolder).width > 100, covered()]).toEqual([true, []])
+  },
+)
 
 it('replays a deal forwards and backwards', async () => {
   const { t, poker } = await makePoker({ records: { ...SEATED, bets: '' } })

@@ -37,7 +37,8 @@ export class SeatActions implements PokerRoutes {
     private readonly poker: Poker,
     dealLog: HTMLElement,
   ) {
-    this.playerColumn.append(this.sitOut.label, this.askBuy)
+    // Over the felt it would cover the pot.
+    this.playerColumn.append(this.sitOut.label, poker.game.areas.inButton, this.askBuy)
     this.own.append(dealLog, this.playerColumn)
     for (const button of [this.toFight, this.register, this.back]) button.setAttribute('pokercolor', 'raise')
   }
