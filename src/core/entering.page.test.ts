@@ -134,21 +134,32 @@ test('an entry without an answer is not repeated at another price, nor after it 
   entrance.release()
 })
 
-test('an entry waits for the line, and then for the price', async () => {
-  const line = vi.spyOn(wsGate, 'connPhase', 'get')
-  const told = { detail: null, online: true }
-  const entrance = new Entrance(tour)
-  tell({ full: { title: 'Cup', fee: 50 }, phase: 'reg' })
-  const { offer } = entrance
-  line.mockReturnValue({ phase: 'waiting', detail: null, online: false })
-  void entrance.enter({ as: 'player' }, offer)
-  await settled()
-  line.mockReturnValue({ phase: 'online', ...told })
-  tell({ full: { title: 'Cup', fee: 5000 } })
-  await hide(await asked(/5.?000/), 'no')
-  expect(sent).toEqual([])
-  entrance.release()
-})
+test.each([
+  ['costs more', { full: { title: 'Cup', fee: 5000 } }, /5.?000/, 0],
+  ['has begun', { phase: 'play' }, undefined, 0],
+  ['is as it was', {}, undefined, 1],
+])(
+  'what was pressed while the line was away waits until the tournament is told anew: it %s',
+  async (_, news, question, count) => {
+    const on = vi.spyOn(wsGate, 'on')
+    const happens = (event: string) => {
+      for (const [name, listener] of on.mock.calls)
+        if (name === event) (listener as (value: object) => void)({ ok: true })
+    }
+    const entrance = new Entrance(tour)
+    tell({ full: { title: 'Cup', fee: 50 }, phase: 'reg' })
+    happens('close')
+    const entered = entrance.enter({ as: 'invited', id: 'a.1', isPaid: false }, entrance.offer)
+    happens('auth')
+    await settled()
+    expect(sent).toEqual([])
+    tell(news)
+    if (question) await hide(await asked(question), 'no')
+    await entered
+    expect(sent).toHaveLength(count)
+    entrance.release()
+  },
+)
 
 test.each([
   [{ fee: 50 }, '', 50, ''],

@@ -1,8 +1,8 @@
 /** The one way into a tournament: what it costs, until when it can be had, and everything that enters somebody. */
 import { Bus } from '../base/bus'
-import { systemClock } from '../base/clock'
+import { sleep, systemClock } from '../base/clock'
 import { markup } from '../base/markup'
-import { Scope } from '../base/scope'
+import { type End, Scope } from '../base/scope'
 import { commandLine, encoded, type Fields, json, quoted } from '../gate/protocol/command-line'
 import { flagOf, numberOf, readText, recordOf } from '../gate/read'
 import { session } from '../gate/session'
@@ -43,8 +43,8 @@ export interface Offer {
 /** What is not told yet is not free, and nobody has agreed to it. */
 const UNTOLD: Price = { value: '?', clubmoney: '' }
 
-/** So long an entry waits for the line. */
-const LINE_MS = 12_000
+/** So long an entry waits for the line, and for its price. */
+const LINE_MS = 15_000
 
 const STAGES = new Map([
   ['reg', 'coming'],
@@ -92,6 +92,7 @@ export class Entrance {
     this.moment = this.stage.child()
     scope.add(wsGate.subscribe(this.topic, this.take).release)
     scope.add(wsGate.on('change', ({ topic, change }) => this.hear(topic, change.minor)))
+    this.followLine()
   }
 
   /** What is asked here is over; what was sent goes on. */
@@ -118,7 +119,7 @@ export class Entrance {
     within.add(Bus.on('loggedout', () => within.end()))
     let agreed = offer.price
     const asks = () => {
-      if (!this.isKnown) return () => this.awaitPrice(within)
+      if (within.doubt || !this.isKnown) return () => this.awaitLine(within)
       const isFree = choice.as === 'invited' && choice.isPaid
       const price = isFree ? undefined : this.priceOf(choice.as === 'loser' || this.entryState === 'out')
       if (!price || (price.value === agreed?.value && price.clubmoney === agreed.clubmoney)) return undefined
@@ -141,7 +142,6 @@ export class Entrance {
       wait.add(() => resolve(this.isKnown))
       wait.after(systemClock, limitMs, () => wait.end())
       const check = () => this.isKnown && wait.end()
-      wait.add(wsGate.on('progress', check))
       wait.add(wsGate.subscribe(this.topic, check).release)
       check()
     })
@@ -156,16 +156,38 @@ export class Entrance {
     return isTold ? readPrice(this.full, isReentry) : UNTOLD
   }
 
-  /** Told on this connection: while the line is away the price may change. */
   private get isKnown(): boolean {
-    const { phase } = wsGate.connPhase
-    return (phase === 'online' || phase === 'idle') && (this.isNowhere || Boolean(wsGate.get(`${this.topic}.full`)))
+    return this.isNowhere || Boolean(wsGate.get(`${this.topic}.full`))
   }
 
-  private async awaitPrice(within: Scope): Promise<boolean> {
-    const isKnown = await this.known(LINE_MS)
-    if (!isKnown && !within.ended) toast('{Noanswertryagain}', 'long')
-    return isKnown
+  /** Until a new connection has told what there is, an entry may cost something else, have begun or have come. */
+  private followLine(): void {
+    const { scope } = this
+    let settle = () => {}
+    let stopWaiting: End | undefined
+    const lose = () => {
+      stopWaiting?.()
+      scope.doubt ??= new Promise<void>(resolve => (settle = resolve))
+    }
+    const trust = () => {
+      scope.doubt = undefined
+      settle()
+    }
+    if (!['idle', 'online'].includes(wsGate.connPhase.phase)) lose()
+    scope.add(wsGate.on('close', lose))
+    scope.add(
+      wsGate.on('auth', ({ ok }) => {
+        stopWaiting?.()
+        if (ok) stopWaiting = scope.after(systemClock, RECORDS_MS, trust)
+      }),
+    )
+  }
+
+  private async awaitLine({ doubt }: Scope): Promise<boolean> {
+    const told = doubt ? doubt.then(() => true) : this.known(LINE_MS)
+    const isThere = await Promise.race([told, sleep(LINE_MS).then(() => false)])
+    if (!isThere && !this.scope.ended) toast('{Noanswertryagain}', 'long')
+    return isThere
   }
 
   private readonly take: RecordHandler = (value, record) => {
