@@ -8,7 +8,7 @@ import { login, logout } from '../gate/session'
 import { wsGate } from '../gate/ws-gate'
 import { hide } from '../runtime/kit/elements'
 import { watchPresses } from '../runtime/kit/press'
-import { defineModules } from '../runtime/modules/loader'
+import { defineModules, type ModuleTable } from '../runtime/modules/loader'
 import { swiper } from '../runtime/shell/swiper'
 import { Draft } from './editor/draft'
 import { DirectorTools, upgradeLimits } from './head/director'
@@ -320,6 +320,30 @@ test('what costs money is agreed to at its price of now, and only while it can b
   await expect.poll(isOffered).toBe(true)
   wsGate.setLocal('event_33', { phase: 'finished' })
   await expect.poll(isOffered).toBe(false)
+  tour.scope.end()
+  logout()
+})
+
+test("whoever chooses a club's team has read the price of the button that they pressed", async () => {
+  login({ uid: '17' })
+  const held = holdRequests()
+  const tour = new Tournament('34', new ManualClock())
+  const cost = (fee: number) => wsGate.setLocal('event_34', { full: { title: 'Cup', teams: true, fee }, phase: 'reg' })
+  cost(50)
+  tour.state.canRegisterTeam = true
+  await expect.poll(() => tour.entrance.price?.value).toBe(50)
+  const select = async () => {
+    cost(5000)
+    return '12'
+  }
+  defineModules({ 'mods/tools': async () => ({ select }) } as unknown as ModuleTable)
+  void new Registration(tour, new Partners(tour), document.body).register(tour.entrance.offer)
+  await expect.poll(() => held.length).toBe(1)
+  held[0]!.answer({ teams: [['12', 'Owls']] })
+  const question = await vi.waitUntil(() => document.querySelector<HTMLElement>('#confirmwindow[open]'))
+  expect(question.textContent).toMatch(/5.?000/)
+  await hide(question, 'yes')
+  await expect.poll(() => held[1]?.body).toMatchObject({ tour_id: 34, team_id: 12 })
   tour.scope.end()
   logout()
 })
