@@ -204,6 +204,21 @@ test("the app's own toast, screenshot, banner and back button serve where it has
   await expect.poll(calls).toContain('App.exitApp')
 })
 
+test('the phone app leaves a domain that swallows what it is sent, and is the same on the other', async () => {
+  const page = await visit('app', '/chess', async context => {
+    await beInPhoneApp(context, { App: { getInfo: { id: 'example.app', name: 'App', version: '1.2', build: '9' } } })
+    await context.route(/\/\/\w+\.ludrano\./, () => {})
+    await context.addInitScript(() => {
+      const construct = (Real: typeof WebSocket, [url, protocol]: [string, string]) =>
+        url.includes('.ludrano.') ? Object.assign(new EventTarget(), { close() {} }) : new Real(url, protocol)
+      window.WebSocket = new Proxy(WebSocket, { construct })
+    })
+  })
+  await page.locator('ozu-tableitem').first().waitFor()
+  expect(await ask(page, '[DOMAIN, VIZIDOVOVADI, L_LEGACY]')).toEqual(['vizidovovadi.localhost', false, true])
+  expect(pathOf(page)).toBe('/chess')
+})
+
 test('an anonymous player whose provider knows them already ends up in their account, and can leave it', async () => {
   const page = await visit('ozvena', '/play')
   await page.locator('ozu-tableitem').first().waitFor()

@@ -16,12 +16,14 @@ export async function answerHttp(
   const { pathname } = url
   if (pathname === CONTROL_PATH) return control(service, request, response)
   for (const area of service.areas) if (await area.serve?.(request, response, url)) return true
-  if (request.method === 'GET') return sendPicture(service.pictures, pathname, response)
   const path = apiPath(request.headers.host, pathname.replace(/\/$/, ''))
-  if (path === undefined || !['POST', 'OPTIONS'].includes(request.method ?? '')) return false
+  // The phone app looks whether the host is there.
+  const isGreeting = request.method === 'GET' && path === ''
+  if (request.method === 'GET' && !isGreeting) return sendPicture(service.pictures, pathname, response)
+  if (path === undefined || !['GET', 'POST', 'OPTIONS'].includes(request.method ?? '')) return false
 
   allowOrigin(request, response)
-  if (request.method === 'OPTIONS') {
+  if (request.method === 'OPTIONS' || isGreeting) {
     response.writeHead(204).end()
     return true
   }

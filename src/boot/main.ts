@@ -26,7 +26,7 @@ import { startAds } from '../runtime/ads'
 import { startAnimation } from '../runtime/animation/animate'
 import { followDays } from '../runtime/badges/days'
 import { prepareEffects } from '../runtime/celebrations'
-import { checkFastDomain, raceMagicDomains, storedMirror } from '../runtime/connection/mirror-domains'
+import { checkFastDomain, followSilence, raceMagicDomains, storedMirror } from '../runtime/connection/mirror-domains'
 import { startGate } from '../runtime/connection/start'
 import { followGuest } from '../runtime/guest-class'
 import { startHistory } from '../runtime/history'
@@ -154,6 +154,7 @@ function afterLoad(): void {
   startPerformanceLog()
   startVersionCheck()
   void checkFastDomain()
+  followSilence()
   // What a window over a game needs is here before it is wanted: a newer build may have replaced it by then.
   for (const sheet of ['spinner', 'bigwindow', 'userinfo', 'customize']) void cssInject(sheet)
   for (const name of ['mods/userinfo', 'mods/customize'] as const) void loadQuietly(name).catch(() => {})

@@ -1,3 +1,4 @@
+import { Bus } from '../../base/bus'
 import { webAddress } from '../../base/deployment'
 import { DOMAINS } from '../../base/domains'
 import { env } from '../../base/env'
@@ -7,6 +8,7 @@ import { bridge } from '../../base/phone-app'
 import { slot } from '../../base/slots'
 import { stored } from '../../base/storage'
 import { DAY_MS } from '../../base/time'
+import { isPageNeeded } from '../page-needed'
 
 declare module '../../base/storage' {
   interface StoredKeys {
@@ -18,6 +20,8 @@ declare module '../../base/storage' {
 }
 
 const SWITCH_PAUSE = 600_000
+/** A slow line takes less. */
+const SILENCE = 4000
 
 /** Asks an address without caches and gives up after `ms`; undefined when nothing answers. Only "cors" tells how. */
 async function probe(address: string, ms: number, mode: RequestMode = 'no-cors'): Promise<Response | undefined> {
@@ -42,23 +46,39 @@ async function race(domains: readonly string[], ms: number): Promise<string | un
 
 const inShell = () => (bridge() !== null || location.hostname === 'localhost') && !env.isTauri
 
-/** The mirror that an app prefers, from the last race or a move; read before the first choice of the domain. */
-export function storedMirror(): string | undefined {
-  if (!inShell()) return undefined
-  const held = stored.json('fastest_domain') as { domain?: string; ts?: number } | undefined
-  const fresh = held?.ts !== undefined && Math.abs(Date.now() - held.ts) < DAY_MS
-  return fresh && held.domain && DOMAINS.mirrors.includes(held.domain) ? held.domain : undefined
+function lastRace(): { domain?: string; ts?: number } {
+  const { domain, ts = 0 } = (stored.json('fastest_domain') ?? {}) as { domain?: string; ts?: number }
+  return domain && DOMAINS.mirrors.includes(domain) ? { domain, ts } : {}
 }
 
-/** Finds the mirror that answers first, for the next start of the app. */
+/** The mirror that an app prefers, from the last race or a move; read before the first choice of the domain. */
+export const storedMirror = (): string | undefined => (inShell() ? lastRace().domain : undefined)
+
+/** Finds the mirror that answers first, once a day, for the next start of the app. */
 export async function checkFastDomain(): Promise<void> {
   const current = document.body.dataset.domain ?? ''
-  if (!inShell() || !DOMAINS.mirrors.includes(current) || storedMirror()) return
+  if (!inShell() || !DOMAINS.mirrors.includes(current) || Math.abs(Date.now() - (lastRace().ts ?? 0)) < DAY_MS) return
   const winner = await race(DOMAINS.mirrors, 2500)
   if (!winner) return log(`checkFastDomain: both mirrors failed, keep default (${current})`)
   document.body.dataset.domain = winner
   stored.setJson('fastest_domain', { domain: winner, ts: Date.now() })
   log(`checkFastDomain: winner ${winner}`)
+}
+
+let isAsking = false
+
+/** Some networks swallow what is sent to one of the mirrors: the phone app leaves it for the one that answers. */
+export function followSilence(): void {
+  const look = async () => {
+    if (isAsking || env.ISCONNECTED || isPageNeeded()) return
+    isAsking = true
+    const answer = await probe(favicon(env.DOMAIN), SILENCE)
+    isAsking = false
+    if (!answer && !env.ISCONNECTED) await switchMirrorOnNetworkFail()
+  }
+  if (!bridge()) return
+  void look()
+  Bus.on('disconnected', look)
 }
 
 /** Moves the phone app to the other mirror when this one's API is out of reach. True: the page is reloading. */
@@ -75,8 +95,10 @@ export async function switchMirrorOnNetworkFail(): Promise<boolean> {
   const kept =
     stored.set('mirror_switch_ts', String(Date.now())) &&
     stored.setJson('fastest_domain', { domain: target, ts: Date.now() })
-  if (kept) location.reload()
-  return kept
+  if (!kept) return false
+  Bus.fire('startsagain')
+  location.reload()
+  return true
 }
 
 /** The storage domain for the phone app: the first to answer, remembered. */
