@@ -1,3 +1,4 @@
+import { Addressee, type Recipient } from '../../core/addressee'
 import { construct } from '../../runtime/kit/elements'
 import type { InputLine } from '../view/input-line'
 import { userOf } from '../view/parts'
@@ -16,10 +17,11 @@ export interface Addressed {
   text: string | undefined
 }
 
-/** Chooses an opponent, both, or the director. */
-export class Addressee implements Addressed {
-  name: string | undefined
-  text: string | undefined
+const ALL: Recipient = { recipient: '' }
+
+/** Chooses an opponent, both, or the director; unless told otherwise a line is for the whole table. */
+export class TableAddressee implements Addressed {
+  readonly whom = new Addressee()
   readonly selectors = construct('.chat_selectors.hideempty')
 
   constructor(
@@ -27,19 +29,43 @@ export class Addressee implements Addressed {
     private readonly table: ChatTable | undefined,
     private readonly changed: () => void,
   ) {
+    this.whom.enter(ALL)
+    this.whom.onChange(() => this.draw())
     this.selectors.hidden = true
     // The input keeps the focus, or the buttons would be gone before the click.
     this.selectors.onmousedown = event => event.preventDefault()
     line.recipient.onclick = () => this.set()
   }
 
+  get name(): string | undefined {
+    return this.whom.current?.recipient || undefined
+  }
+
+  get text(): string | undefined {
+    return this.whom.current?.title
+  }
+
   set(name?: string, text = name): void {
-    this.name = name
-    this.text = text
+    this.whom.choose(recipientOf({ name, text }), { withText: true })
+  }
+
+  /** What is put into the input is for them. */
+  begin(to: Addressed): void {
+    this.whom.begin(recipientOf(to))
+  }
+
+  private draw(): void {
+    const { name, text } = this
     this.line.recipient.hidden = !name
     this.line.recipient.textContent = CHIPS.get(name ?? '') ?? text ?? ''
     this.checkVisible()
     this.changed()
+  }
+
+  /** The sides are others, seen from another seat. */
+  seatChanged(): void {
+    this.whom.leave(() => true)
+    this.checkSelectors()
   }
 
   /** Makes the buttons that the user's seat has. */
@@ -81,7 +107,10 @@ export class Addressee implements Addressed {
   }
 
   private choose(name: string | undefined, text: string | undefined): void {
-    this.set(name, text)
+    this.whom.choose(recipientOf({ name, text }))
     this.line.input.focus()
   }
 }
+
+const recipientOf = ({ name, text }: Addressed): Recipient =>
+  name ? { recipient: name, title: text, kind: 'private' } : ALL

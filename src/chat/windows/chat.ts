@@ -392,12 +392,13 @@ export class Chat {
   }
 
   private joinTable(game: ChatTable): void {
-    const check = () => this.typing.addressee.checkSelectors()
+    const { addressee } = this.typing
+    const check = () => addressee.checkSelectors()
     check()
     void cssInject('chat')
     game.installLittle('chat', this, true)
     game.route('game', check)
-    game.route('placechanged', check)
+    game.route('placechanged', () => addressee.seatChanged())
     if (game.chatAlways) this.checkAlwaysVisible()
   }
 

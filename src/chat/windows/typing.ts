@@ -13,7 +13,7 @@ import { assist } from '../assist/assist'
 import { AssistantTalk } from '../assist/talk'
 import { InputLine } from '../view/input-line'
 import { Outbox, type SentLine } from '../view/outbox'
-import { type Addressed, Addressee } from './addressee'
+import { type Addressed, TableAddressee } from './addressee'
 import type { Chat } from './chat'
 import { windows } from './registry'
 import { tabChats } from './store'
@@ -26,10 +26,10 @@ const BLUR_MS = 200
 export class Typing {
   readonly line: InputLine = new InputLine({
     send: () => this.send(),
-    dropRecipient: () => this.dropAddressee(),
-    changed: () => this.changed(),
+    dropRecipient: () => this.addressee.whom.endTalk(),
+    changed: byHand => this.changed(byHand),
   })
-  readonly addressee: Addressee
+  readonly addressee: TableAddressee
   readonly outbox: Outbox<Addressed>
   readonly talk: AssistantTalk
   private lastEntered = ''
@@ -38,14 +38,14 @@ export class Typing {
 
   constructor(private readonly chat: Chat) {
     const { input } = this.line
-    this.addressee = new Addressee(this.line, chat.game, () => this.saveDraft())
+    this.addressee = new TableAddressee(this.line, chat.game, () => this.saveDraft())
     const { intake } = chat
     this.outbox = new Outbox(this.line, {
       deliver: ({ text, seed, to }) =>
         sendChatCommand(wsGate, { recipient: to.name ?? chat.id, text, seed, item: chat.game?.item }),
       bodyOf: seed => intake.lineOf(seed)?.body,
       withdraw: (seed, stays) => intake.withdraw(intake.lineOf(seed), stays),
-      address: ({ name, text }) => this.addressee.set(name, text),
+      address: to => this.addressee.begin(to),
     })
     this.talk = new AssistantTalk(
       chat.intake.list,
@@ -64,8 +64,8 @@ export class Typing {
     if (!this.chat.id) return
     const draft = tabChats.store.json(this.draftKey)
     const { name, text } = readAddressed(recordOf(draft).to)
-    this.outbox.restore(draft, readAddressed, line => this.showOwn(line))
     if (name) this.addressee.set(name, text)
+    this.outbox.restore(draft, readAddressed, line => this.showOwn(line))
   }
 
   /** The service's copy of an own line has come. */
@@ -89,7 +89,8 @@ export class Typing {
     return `chatdraft_${this.chat.id}`
   }
 
-  private changed(): void {
+  private changed(byHand: boolean): void {
+    this.addressee.whom.write(Boolean(this.line.text), byHand)
     this.addressee.checkVisible()
     this.saveDraft()
   }
@@ -105,12 +106,6 @@ export class Typing {
 
   private showLocal(sender: string | undefined, text: string, html?: Markup): void {
     this.chat.intake.take({ sender, text, seed: fastUUID() }, false, html)
-  }
-
-  private dropAddressee(): boolean {
-    if (!this.addressee.name) return false
-    this.addressee.set()
-    return true
   }
 
   private async focused(): Promise<void> {
@@ -143,6 +138,7 @@ export class Typing {
     else if (!assist.is(chat.id)) this.say(text)
     else if (this.talk.isBusy) return
     else void this.talk.ask(text)
+    this.addressee.whom.sent()
     line.text = ''
     if (chat.game) line.input.blur()
   }
