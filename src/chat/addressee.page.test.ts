@@ -145,8 +145,9 @@ test('a line reaches whom its writer believes to write to, whatever happens arou
         wasErased = hasGoneOn = false
       },
       group: () => {
-        panel.friends.click()
-        if (!isFree()) return
+        const target = any([panel.friends, panel.friends.querySelector<HTMLElement>('.groupchat')!])
+        target.click()
+        if (!isFree() || (target === panel.friends && isPerson(belief))) return
         asides.add(place)
         belief = panel.friends.dataset.key === '_me.friendsonline' ? 'friends' : 'team_12'
       },

@@ -150,7 +150,11 @@ export class Addressee {
 
   /** What a reload must not lose: `at` names the place of a choice that holds only there. */
   get kept(): Kept {
-    return { choice: this.choice, at: this.person ? undefined : this.place?.recipient, begun: this.begun }
+    return {
+      choice: this.choice,
+      at: this.person ? undefined : this.place?.recipient,
+      begun: this.hasText ? this.begun : undefined,
+    }
   }
 
   restore({ choice, at, begun }: Kept): void {

@@ -77,7 +77,11 @@ export class Groups {
       this.isFriendless = value !== undefined && readIdList(value, new Map()).size === 0
       this.changed()
     })
-    this.list.addEventListener('groupchat', () => this.writeTo())
+    this.list.addEventListener('groupchat', ({ target }) => {
+      // A press beside the names ends no private talk, and does nothing that the user does not see.
+      const isMeant = target !== this.list || !(this.panel.isPhone || addressee.choice?.kind === 'private')
+      if (isMeant) this.writeTo()
+    })
     this.list.addEventListener('emptyaction', () =>
       isGuest() ? Bus.fire('signin') : loadModule('mods/inv').then(flows => flows?.inviteFriends()),
     )
@@ -102,9 +106,14 @@ export class Groups {
     return recipientOf(this.club ?? FRIENDS)
   }
 
+  /** The group that the user has chosen, whoever is shown. */
+  get chosen(): Recipient {
+    return recipientOf(this.own)
+  }
+
   /** To whom the user writes in a room. A newcomer has nobody there but the room. */
   get usual(): Recipient | undefined {
-    return this.own === FRIENDS && this.isFriendless ? undefined : recipientOf(this.own)
+    return this.own === FRIENDS && this.isFriendless ? undefined : this.chosen
   }
 
   /** Shows the members of the club whose room is in view, and afterwards what the user had chosen. */
@@ -137,12 +146,14 @@ export class Groups {
     const group = this.asRecipient
     log(`rightpanel: groupchat -> recipient=${group.recipient} title=${group.title}`)
     addressee.choose(group)
-    if (isFocused && this.panel.visible) this.panel.chat.focus()
+    const { chat, shell, visible, isPhone } = this.panel
+    if (isFocused && (visible || (isPhone && shell.goto('chat')))) chat.focus()
   }
 
   private switchTo(group: string): void {
     this.choose(group)
-    this.writeTo(media('mediaPanelSplit').matches)
+    // On a phone the list fills the page, and nobody would see whom the chat turns to.
+    if (!this.panel.isPhone) this.writeTo(media('mediaPanelSplit').matches)
   }
 
   private choose(group: string): void {

@@ -124,7 +124,7 @@ export class Rightpanel implements PanelFrame {
    */
   get fallbackChat(): PageChat | undefined {
     const isRoomless = env.ROUTING || this.serving.of(this.place)?.chat.kind === 'none'
-    return isRoomless || this.isPhonePage(this.page) ? this.groups.asRecipient : undefined
+    return isRoomless || this.isPhonePage(this.page) ? this.groups.chosen : undefined
   }
 
   get usual(): Recipient | undefined {

@@ -294,7 +294,7 @@ export class OzuLiveusers extends LiveComponent {
     button.className = 'groupchat'
     button.onclick = () => {
       if (!prefersStillness()) button.animate({ scale: [1, 1.2, 1] }, PUFF_MS)
-      this.tell('groupchat')
+      this.tell('groupchat', button)
     }
     setLabel(button, '{Chat}', 'title')
     button.innerHTML = icon('chat').html
@@ -303,8 +303,8 @@ export class OzuLiveusers extends LiveComponent {
     this.append(button)
   }
 
-  private tell(event: 'groupchat' | 'emptyaction'): void {
-    this.dispatchEvent(new Event(event, { bubbles: true }))
+  private tell(event: 'groupchat' | 'emptyaction', from: HTMLElement = this): void {
+    from.dispatchEvent(new Event(event, { bubbles: true }))
   }
 
   // ---- Where people are
