@@ -11,6 +11,8 @@ const patience = { testTimeout: 300_000, hookTimeout: 300_000, expect: { poll: {
 /** `*.test.ts` runs in Node, `*.page.test.ts` in a real browser, `e2e/` drives the built product. */
 export default defineConfig({
   test: {
+    // How long a browser may take to start is read from here alone.
+    browser: { connectTimeout: patience.hookTimeout },
     projects: [
       {
         test: {
@@ -32,7 +34,6 @@ export default defineConfig({
             enabled: true,
             headless: true,
             screenshotFailures: false,
-            connectTimeout: patience.hookTimeout,
             provider: playwright({ launchOptions: { executablePath: findChromium() ?? '' } }),
             instances: [{ browser: 'chromium' }],
           },

@@ -41,6 +41,8 @@ export async function makeCards(type: string, sides: number, options: TestTableO
         const before = cards.layoutRects()
         // The table hears of its new size in the frame that shows it.
         await new Promise(shown => requestAnimationFrame(() => setTimeout(shown)))
+        // A pass before the holders have taken that in would set them off again.
+        await table.settle()
         cards.layoutStep('test')
         await table.settle()
         const isBusy = [...cards.table.allCardHolders].some(holder => holder.layoutPending)
