@@ -2,6 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
 import { leavePlace } from '../../base/place'
+import { chatModules } from '../../chat/modules'
 import { setCatalog } from '../../core/catalog'
 import { gamesTable } from '../../core/games-table'
 import { goBack } from '../../core/places/back'
@@ -12,6 +13,7 @@ import { wsGate } from '../../gate/ws-gate'
 import { construct } from '../../runtime/kit/construct'
 import { hide, isVisible } from '../../runtime/kit/elements'
 import { askConfirm } from '../../runtime/kit/windows'
+import { defineModules } from '../../runtime/modules/loader'
 import { makeTable, type TestTable } from '../table.fixture'
 import LittleInfo from '../windows/little-info'
 
@@ -63,6 +65,17 @@ test('the turn and a question are told to whoever listens, each once', async () 
   await t.feed({ waiting: '1', ...question })
   await t.feed({ waiting: '1', ...question })
   await expect.poll(() => told).toEqual(['{Yourmove}', 'Ann: Again?, Gladly, Never'])
+})
+
+test('over the chat stands whose move it is, while the game lasts', async () => {
+  defineModules(chatModules)
+  const t = await table({ waiting: '1' })
+  const sign = () => t.game.holder.querySelector('.turnsign')?.textContent
+  await expect.poll(sign).toBe('{Yourmove}')
+  await t.feed({ state: 'finished', dialog: 'onemore' })
+  expect([t.game.waitAction, sign()]).toEqual([true, ''])
+  await t.feed({ state: 'play' })
+  expect(sign()).toBe('{Yourmove}')
 })
 
 test("an answer to another player's question leaves the user's own choice open", async () => {

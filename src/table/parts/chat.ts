@@ -51,6 +51,8 @@ export class TableChat implements Routes<typeof RECORDS> {
   private serviceChannel: string | undefined
   /** Lines that came before the view. */
   private chatMessages: unknown[] | undefined
+  /** On a small phone the chat and the keyboard cover the board. */
+  private readonly turnSign = construct('p.turnsign[role=status]')
 
   constructor(private readonly game: Game) {}
 
@@ -62,6 +64,7 @@ export class TableChat implements Routes<typeof RECORDS> {
     if (game.isSolo || areas.inWindowReplay) return
     this.chatMessages = []
     scope.add(Bus.on(['loggedin', 'loggedout'], () => this.checkGuest()))
+    scope.add(Bus.on(['wantsaction', 'actiondrops'], this.drawTurnSign))
     scope.listen(
       media('mediaWideChat'),
       'change',
@@ -102,6 +105,8 @@ export class TableChat implements Routes<typeof RECORDS> {
     view.toggle?.()
   }
 
+  route_state = (): void => this.drawTurnSign()
+
   route_chat(message: unknown): void {
     this.chatMessage(message)
   }
@@ -137,7 +142,7 @@ export class TableChat implements Routes<typeof RECORDS> {
     const view = (this.view = await makeChat(game))
     if (!view) return
     game.scope.add(() => view.remove())
-    this.addTurnSign(view.holder)
+    view.holder.append(this.turnSign)
     for (const message of this.chatMessages?.splice(0) ?? []) this.chatMessage(message, true)
     this.route_game()
     this.checkGuest()
@@ -145,13 +150,10 @@ export class TableChat implements Routes<typeof RECORDS> {
     if (this.serviceChannel) game.panels.updateChat()
   }
 
-  /** On a small phone the chat and the keyboard cover the board. */
-  private addTurnSign(holder: HTMLElement): void {
-    const { game } = this
-    const sign = construct('p.turnsign[role=status]', holder)
-    const draw = () => setContent(sign, game.waitAction ? '{Yourmove}' : '')
-    game.scope.add(Bus.on(['wantsaction', 'actiondrops'], draw))
-    draw()
+  /** Before a game and after it the table may wait for the user too: that is no move. */
+  private readonly drawTurnSign = () => {
+    const { waitAction, phase } = this.game
+    setContent(this.turnSign, waitAction && phase.inprogress ? '{Yourmove}' : '')
   }
 
   private place(): void {
