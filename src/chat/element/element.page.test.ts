@@ -97,6 +97,18 @@ test('a line that comes late stands at its time', async () => {
   await expect.poll(texts).toEqual(['at 1', 'at 2', 'at 3'])
 })
 
+test('an own line goes below those that were heard before it', async () => {
+  const { chat, say, texts, type } = open()
+  vi.spyOn(wsGate, 'call').mockResolvedValue({ ok: true })
+  type('hers')
+  const { seed } = chat.querySelector<HTMLElement>('[data-seed]')!.dataset
+  const time = Date.now() / 1000 + 5
+  await say({ id: 'm1', text: 'his', time })
+  await expect.poll(texts).toEqual(['hers', 'his'])
+  await say({ id: 'm2', f: '17::Anna', text: 'hers', seed, time: time + 1 })
+  await expect.poll(texts).toEqual(['his', 'hers'])
+})
+
 test('a reload brings back the lines of the last half hour, the draft and its recipient', async () => {
   const { chat, say } = open({ id: 'kept' })
   await say({ id: 1, text: 'stale', time: Date.now() / 1000 - 1900 })

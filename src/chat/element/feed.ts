@@ -15,6 +15,9 @@ const PENDING_NUMBERS = 100
 /** An own line that comes back without its seed is known by its text for so long. */
 const ECHO_MS = 60_000
 
+/** Within one second the numbers tell the order. */
+const rankOf = ({ time, seq, no = seq }: ChatEntry) => [time, no] as const
+
 interface FeedOwner {
   readonly dataset: DOMStringMap
   passes(entry: ChatEntry): boolean
@@ -200,10 +203,12 @@ export class Feed {
     return this.list.lines.findLastIndex(isBefore) + 1
   }
 
-  /** Where the first later line stands. A line that has its time from this device, which may be wrong, tells nothing. */
+  /** A line that has its time from this device, which may be wrong, tells nothing of the order. */
+  private hasOwnTime = (entry: ChatEntry) => entry.system || !hasIds(entry) || this.echoes.has(entry.seed ?? '')
+
+  /** Where the first later line stands. */
   private beforeLater(time: number): number | undefined {
-    const isLater = ({ entry }: EntryLine) =>
-      Number(entry.time) > time && hasIds(entry) && !this.echoes.has(entry.seed ?? '')
+    const isLater = ({ entry }: EntryLine) => Number(entry.time) > time && !this.hasOwnTime(entry)
     const at = this.list.lines.findIndex(isLater)
     return at < 0 ? undefined : at
   }
@@ -244,7 +249,18 @@ export class Feed {
       no: no ?? this.takeNumber(serverseed ?? ''),
       time: time ?? line.entry.time,
     })
+    this.settle(line)
     return true
+  }
+
+  /** Others may have been heard before an own line, whose lines came here after it was typed. */
+  private settle(line: EntryLine): void {
+    const [time = 0, rank = 0] = rankOf(line.entry)
+    const isEarlier = ({ entry }: EntryLine) => {
+      const [at = time, no = rank] = this.hasOwnTime(entry) ? [] : rankOf(entry)
+      return at < time || (at === time && no < rank)
+    }
+    this.list.move(line, from => Math.max(from, this.list.lines.findLastIndex(isEarlier) + 1))
   }
 
   private amend(

@@ -49,13 +49,19 @@ export class MessageList<L extends Line = Line> {
   add(line: L, at = this.lines.length): void {
     const isLast = at === this.lines.length
     this.lines.splice(at, 0, line)
-    if (this.isStale) return
-    if (isLast) this.draw(line)
-    else {
-      // History comes in heaps: one drawing serves them all.
-      this.isStale = true
-      queueMicrotask(() => this.redraw())
-    }
+    if (!isLast) this.redrawSoon()
+    else if (!this.isStale) this.draw(line)
+  }
+
+  /** More is known of a line that is here: it goes where it belongs among the others. Tells whether it moved. */
+  move(line: L, placeOf: (from: number) => number): boolean {
+    const from = this.lines.indexOf(line)
+    if (from < 0) return false
+    this.lines.splice(from, 1)
+    const at = placeOf(from)
+    this.lines.splice(at, 0, line)
+    if (at !== from) this.redrawSoon()
+    return at !== from
   }
 
   remove(line: L | undefined): void {
@@ -130,6 +136,13 @@ export class MessageList<L extends Line = Line> {
     const { scrollTop, scrollHeight } = this.element
     this.content.prepend(this.parked.pop()!)
     this.element.scrollTop = scrollTop + this.element.scrollHeight - scrollHeight
+  }
+
+  /** History comes in heaps: one drawing serves them all. */
+  private redrawSoon(): void {
+    if (this.isStale) return
+    this.isStale = true
+    queueMicrotask(() => this.redraw())
   }
 
   private redraw(): void {

@@ -127,6 +127,8 @@ export class Intake {
     if (serverseed) this.serverSeeds.set(serverseed, line)
     if (!no || line.message.no) return
     line.message.no = line.received.no = no
+    // Others may have been heard before, whose lines came here after it was typed.
+    if (this.list.move(line, () => this.placeOf(line.message))) this.atEnd(this.list.lines.at(-1)!)
     for (const element of [line.body, line.body.querySelector<HTMLElement>('.message_text')!]) setData(element, { no })
     this.count(line.received, line.message.author.id, loading)
     this.chat.history.store(line.received)
@@ -187,11 +189,9 @@ export class Intake {
   private show(line: WindowLine, at: number, loading: boolean): void {
     const { chat, list } = this
     const { message } = line
-    if (at === list.lines.length) {
-      this.last = line
-      Object.assign(chat.head, { lastmessage: message.text, lastmessagetime: message.time })
-    }
+    const isLast = at === list.lines.length
     list.add(line, at)
+    if (isLast) this.atEnd(line)
     if (message.seed) this.seeds.set(message.seed, line)
     if (message.serverseed) this.serverSeeds.set(message.serverseed, line)
     const name = nameOf(line.received)
@@ -201,6 +201,11 @@ export class Intake {
     if (loading) return
     if (message.mine) list.follow()
     chat.history.remember(line.received)
+  }
+
+  private atEnd(line: WindowLine): void {
+    this.last = line
+    Object.assign(this.chat.head, { lastmessage: line.message.text, lastmessagetime: line.message.time })
   }
 
   /** The clubs put the question to the user. Then it is read, but not what waits before it; one that nobody saw is not. */

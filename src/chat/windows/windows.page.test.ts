@@ -261,6 +261,19 @@ test('lines of a table that are told again on a new connection, by their ids alo
   expect(texts(chat)).toEqual(['Hello', 'Well played', 'Thanks'])
 })
 
+test('an own line goes below those that were heard before it', async () => {
+  fromBoris(1)
+  const chat = Chat.getBychatid(218)!
+  chat.input.value = 'hers'
+  chat.input.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }))
+  const seed = /seed='(\w+)'/.exec(String(vi.mocked(wsGate.call).mock.lastCall?.[0]))?.[1]
+  fromBoris(2)
+  expect(texts(chat)).toEqual(['line 1', 'hers', 'line 2'])
+  message({ chatid: '217-218', no: 3, f: '217', text: 'hers', seed })
+  await expect.poll(() => texts(chat)).toEqual(['line 1', 'line 2', 'hers'])
+  expect(chat.head.lastmessage).toBe('hers')
+})
+
 test('a table that has moved to another room shows no line of the former one', () => {
   const { chat } = sitAtBridge('game_6')
   const say = (room: string, text: string) => wsGate.setLocal(room, { message: { f: '218', text } })
