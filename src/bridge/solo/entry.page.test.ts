@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest'
+import { Bus } from '../../base/bus'
 import { leavePlace, place } from '../../base/place'
 import { cardsModules } from '../../cards/modules'
 import { login, logout } from '../../gate/session'
@@ -81,4 +82,22 @@ test('on a shared device nobody goes on with the deal of the person before', asy
   const { solo, hands } = await open()
   onTestFinished(() => solo.remove())
   expect(hands).toContain('a...')
+})
+
+test('a guest who signs in goes on with the deal on the table, and finds beside it what they had left there', async () => {
+  defineModules({ ...tableModules, ...cardsModules, ...bridgeModules })
+  onTestFinished(logout)
+  login({ uid: '17', provider: 'socket' })
+  const former = soloGo({ id: 'joined', payload: { n: 'a...' } })
+  await former.whenReady
+  former.remove()
+  logout()
+  const solo = soloGo({ id: 'joined', payload: { n: 'k...' } })
+  onTestFinished(() => solo.remove())
+  await solo.whenReady
+  login({ uid: '17', provider: 'socket' })
+  Bus.fire('loggedin')
+  await expect
+    .poll(() => [solo.boards.length, solo.boardIndex, solo.deal.layouts.own.startPBN])
+    .toEqual([2, 1, expect.stringContaining('k...')])
 })

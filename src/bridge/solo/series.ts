@@ -46,7 +46,7 @@ export class Seria {
   }
 
   /** Other tabs solve puzzles too: theirs are added. Whoever signs in has a way of their own. */
-  private read(): void {
+  private read(): Fields {
     const way = ownOf(`pseriastat_${this.id}`, (mine, guests) => ({
       ...mine,
       q: [...new Set([...listOf(mine.q), ...listOf(guests.q)])],
@@ -57,6 +57,7 @@ export class Seria {
       this.nowpuzzle = numberOf(way.nowpuzzle)
     }
     for (const id of numbersOf(listOf(way.q))) this.solved.add(id)
+    return way
   }
 
   update(record: Fields): void {
@@ -75,10 +76,10 @@ export class Seria {
   }
 
   setQuestion(id: number | undefined, solved?: number): void {
-    this.read()
+    const way = this.read()
     if (solved !== undefined) this.solved.add(solved)
     this.nowpuzzle = id
-    keepOwn(`pseriastat_${this.id}`, { id: this.id, q: [...this.solved], nowpuzzle: id })
+    keepOwn(`pseriastat_${this.id}`, { ...way, id: this.id, q: [...this.solved], nowpuzzle: id })
     this.draw()
   }
 
