@@ -3,6 +3,7 @@ import { page, userEvent } from 'vitest/browser'
 import { stored } from '../../base/storage'
 import type { Reply } from '../../gate/types'
 import { defineModules } from '../../runtime/modules/loader'
+import { setAttr } from '../../runtime/settings'
 import type { Draggable } from '../../table/drag/draginfo'
 import { type Card, isMoving } from '../deck/card'
 import { type CardsTable, DEAL, makeCards } from './cards.fixture'
@@ -260,6 +261,28 @@ test('a lead during the pause returns when the service does not confirm it', asy
   expect(holderOf(table, 'sa')).toBe('2')
 })
 
+test('where each card is confirmed, none goes at one press: neither chosen in advance nor during the pause', async () => {
+  setAttr('confirmcardmove', true, 'onstart')
+  onTestFinished(() => void setAttr('confirmcardmove', false, 'onstart'))
+  const table = await bridge()
+  Object.assign(table.cards.instant, { isOffered: true })
+  await table.clock.advance(60_000)
+  await play(table, '1dq')
+  await press(table, 'dk')
+  await offer(table, { plno: 2, cards: 'dk42' })
+  await table.clock.advance(1000)
+  expect(moves(table)).toEqual([])
+  await press(table, 'dk')
+  expect(moves(table)).toEqual(['dk'])
+  await play(table, '2dk', '3d9', '0d3')
+  await table.feed({ move: '' }, 2)
+  await table.feed({ trickdone: { plno: 2, next: 2, pause: 1000 } })
+  await press(table, 'sa')
+  expect(moves(table)).toEqual(['dk'])
+  await press(table, 'sa')
+  expect(moves(table)).toEqual(['dk', 'premoved sa'])
+})
+
 test('a discard of two is sent when exactly two are chosen, though the offer was told again meanwhile', async () => {
   const table = await makeCards('pref', 3, { records: { hands: '10,ak.akq7.a.kq,10' } })
   const { doDropButton } = table.cards.input
@@ -274,10 +297,14 @@ test('a discard of two is sent when exactly two are chosen, though the offer was
   expect(moves(table)).toEqual(['sa,h7,'])
 })
 
-test('any cards of a hand can be chosen, though it came after the offer', async () => {
-  const table = await makeCards('belot', 4)
+test.each([
+  ['belot', { groups: '', min: 2, max: 2 }],
+  ['pref', { cards: '*', multi: 2 }],
+])('any cards of a hand can be chosen, though it came after the offer: %s', async (game, on) => {
+  const table = await makeCards(game, 4)
   const { doDropButton } = table.cards.input
-  await offer(table, { plno: 2, groups: '', min: 2, max: 2 })
+  await table.feed({ '2_cardhand': 'sa' }, 2)
+  await offer(table, { plno: 2, ...on })
   await table.feed({ '2_cardhand': 'sakh7' }, 2)
   await press(table, 'sa')
   await press(table, 'h7')
@@ -305,6 +332,14 @@ test('the card that beats the second attack lies under it at once, though anothe
   expect(battle.line(1)?.str).toBe('-h8')
   await table.feed({ bmove: { cards: 'd6', from: 1, on: [2] }, battle: { except: 0, lines: ['s6h7d6', ''] } })
   expect(battle.line(1)?.str).toBe('-h8-')
+})
+
+test('a card that beats either attack goes at one press', async () => {
+  const table = await makeCards('durak', 2, { records: { hands: 'sah8,6' } })
+  await table.feed({ hands: 'sah8,6', battle: { except: 0, lines: ['s6h7'] } })
+  await offer(table, { plno: 0, cards: 'sah8:B10+B11' })
+  await press(table, 'sa')
+  expect(moves(table)).toEqual(['sa'])
 })
 
 test('the attacking card is on its way when "Take" is offered, without waiting for an idle page', async () => {

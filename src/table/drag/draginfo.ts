@@ -1,5 +1,6 @@
 import { log } from '../../base/log'
 import type { Scope } from '../../base/scope'
+import { getAttr } from '../../runtime/settings'
 import { dragState, Grip } from './grip'
 import { Hints, type HintTable } from './hints'
 import {
@@ -216,6 +217,15 @@ export class Draginfo {
   /** Where a press on the element moves it at once. */
   fastEntry(element: Draggable): TargetEntry | undefined {
     return this.params.fastmove ? onlyEntry(element) : undefined
+  }
+
+  /** Where each card is confirmed, the first press on one of several only raises it. Gives whether this was that press. */
+  raises(element: Draggable): boolean {
+    if (this.type !== 'card' || !getAttr('confirmcardmove') || this.drags.size < 2) return false
+    if (this.selected.has(element)) return false
+    this.deselectAll()
+    this.toggleSelect(element)
+    return true
   }
 
   /** Whether a press on the element only takes it up. */

@@ -2,7 +2,6 @@ import { systemClock } from '../../base/clock'
 import { type End, Scope } from '../../base/scope'
 import { slot } from '../../base/slots'
 import { swallowNextClick } from '../../runtime/kit/swallow'
-import { getAttr } from '../../runtime/settings'
 import type { Draginfo } from './draginfo'
 import { findGlassSteal, reportStealLater } from './glass'
 import { dragState, Grip } from './grip'
@@ -104,10 +103,7 @@ function pressOn(element: Draggable, input: Draginfo, event: Press, mayShake: bo
   const scope = consume(event)
   const entry = input.fastEntry(element)
   if (entry) {
-    if (input.type === 'card' && getAttr('confirmcardmove') && input.drags.size > 1 && !input.selected.has(element)) {
-      input.deselectAll()
-      input.toggleSelect(element)
-    } else if (input.trymove(element, entry)) {
+    if (!input.raises(element) && input.trymove(element, entry)) {
       notePlayed(event, elementOf(entry))
       input.clear()
     }

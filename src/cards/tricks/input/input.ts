@@ -7,6 +7,7 @@ import { wsGate } from '../../../gate/ws-gate'
 import { setContent } from '../../../lang/phrases'
 import { construct } from '../../../runtime/kit/construct'
 import { hide, makeVisible, prefersStillness } from '../../../runtime/kit/visibility'
+import { getAttr } from '../../../runtime/settings'
 import type { DragGroup, Draginfo } from '../../../table/drag/draginfo'
 import { markHandled } from '../../../table/handled'
 import type { Card } from '../../deck/card'
@@ -90,8 +91,8 @@ export class Input {
   /** A hand that waited for a card in flight changes after the offer has opened. */
   watch_handchanged(seat: number): void {
     if (!this.onParams || seatOf(this.onParams) !== seat) return
-    if (this.onParams.groups === '') this.offer(this.move)
-    else this.dimOthers(seat)
+    if (this.isComplete(this.onParams)) this.dimOthers(seat)
+    else this.offer(this.move)
   }
 
   /** The user made the offered move on another device. */
@@ -140,7 +141,8 @@ export class Input {
     const card = (event.target as Element).closest<Card>('.solid_card')
     if (card && instant.instantMoveAllowed(card)) {
       markHandled(event)
-      instant.playInstantMove(card)
+      if (getAttr('confirmcardmove') && !card.dataset.premove) premove.choose(card)
+      else instant.playInstantMove(card)
     } else if (trick.sweepShownTrick() || !card) return
     else if (this.offered.size > 0) bounce([...this.offered])
     else premove.toggle(card)
@@ -155,9 +157,16 @@ export class Input {
   }
 
   private isOpenFor({ raw }: MoveRecord): boolean {
-    const isOpen = this.onParams && this.view.game.input.dragInfo?.active
-    // The groups may stand for a whole hand, which has changed.
-    return !!isOpen && this.onParams?.groups === undefined && JSON.stringify(raw) === JSON.stringify(this.move?.raw)
+    const { onParams, view, move } = this
+    if (!onParams || !view.game.input.dragInfo?.active || !this.isComplete(onParams)) return false
+    return JSON.stringify(raw) === JSON.stringify(move?.raw)
+  }
+
+  /** An offer of the whole hand may come before the hand. */
+  private isComplete(offer: Offer): boolean {
+    if (offer.groups !== '' && !offer.entries.some(({ cards }) => cards === '*')) return true
+    const hand = this.view.holders.hand(seatOf(offer))?.cards ?? []
+    return hand.length === this.offered.size && hand.every(card => this.offered.has(card))
   }
 
   private async setupMove(move: MoveRecord | undefined): Promise<void> {
@@ -222,7 +231,7 @@ export class Input {
     })
     const goal = chosen && targets.get(chosen)?.[0]
     if (!chosen) this.raiseOnlyCard()
-    else if (goal && !offer.multi)
+    else if (goal && !offer.multi && !drag.raises(chosen))
       premove.playPremove(chosen, () => this.onParams === offer && drag.doMove(chosen, goal))
     this.dimOthers(seat)
     game.turn.wantsAction('move')

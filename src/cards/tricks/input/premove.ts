@@ -68,10 +68,14 @@ export class Premove implements CardRoutes {
     else if (card.dataset.premove) delete card.dataset.premove
     else if (!this.canPremove(card)) log(`NO premove for ${card.str} after ${this.premoveLead.suit}`)
     else {
-      for (const other of card.owner?.cards ?? []) delete other.dataset.premove
-      card.dataset.premove = '1'
+      this.choose(card)
       log(`Set premove card ${card.str}. After move ${since}ms `)
     }
+  }
+
+  choose(card: Card): void {
+    for (const other of card.owner?.cards ?? []) delete other.dataset.premove
+    card.dataset.premove = '1'
   }
 
   /** `drop` puts the card on the table if its offer is still open, and tells whether it did. */
