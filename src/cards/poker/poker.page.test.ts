@@ -176,6 +176,21 @@ it('offers chips to an empty stack until a buy succeeds, and takes a refused tic
   expect(told.mock.lastCall?.[0]).toEqual(t.reply)
 })
 
+it.each([
+  ['check', ['pre.check.1']],
+  ['call', ['pre.call.1', 'pre.call.0']],
+])('"%s" ticked ahead answers a raise that was on its way only when it answers any', async (name, sent) => {
+  const { t, press, moves } = await makePoker()
+  await t.feed({ prebuttons: 'kcp' })
+  const answer = Promise.withResolvers<Reply>()
+  t.reply = answer.promise
+  await press(`[name=pre_${name}]`)
+  await t.feed({ bets: 'raise 60' })
+  answer.resolve({ ok: true })
+  await t.settle()
+  expect(moves()).toEqual(sent)
+})
+
 it('takes the offer of chips also where each answer is later than the next bet, but none once chips are bought', async () => {
   const { t, find, press, moves } = await makePoker()
   const offer = Promise.withResolvers<Reply>()

@@ -44,13 +44,13 @@ export class PreActions implements PokerRoutes {
 
   /**
    * "Call" at a bet of 20 says nothing of a raise to 900. When that was on its way already, the service has taken the
-   * tick for an answer to it.
+   * tick for an answer to it. Whoever folds does so to any bet of the deal.
    */
   private async send(action: string, isOn: boolean): Promise<void> {
     const { commands, moments, scope } = this.poker.game
-    const { turn } = moments
-    const reply = await commands.send('move', `pre.${action}.${Number(isOn)}`, { within: turn })
+    const within = action === 'check' ? moments.deal : moments.turn
+    const reply = await commands.send('move', `pre.${action}.${Number(isOn)}`, { within })
     if (isRefusal(reply)) this.route_prebuttons(this.offer)
-    else if (isOn && turn.ended) void commands.send('move', `pre.${action}.0`, { within: scope })
+    else if (isOn && within.ended) void commands.send('move', `pre.${action}.0`, { within: scope })
   }
 }
