@@ -1,6 +1,7 @@
 import { Bus } from '../../base/bus'
 import { slot } from '../../base/slots'
 import { construct, type ShownHooks, show } from '../../runtime/kit/elements'
+import type { TargetElement } from '../../table/drag/marks'
 import { type Card, OzuCard } from '../deck/card'
 import { isClosedCount, SUIT_INDEX } from '../deck/code'
 import type { CardHost, Orientation, SeatPosition } from '../deck/host'
@@ -24,7 +25,7 @@ import { type Spot, Spots } from './spots'
 export type { HolderOptions, TakeOptions } from './options'
 
 /** A holder's element, with the hooks that the drag input calls. */
-export interface HolderElement extends HTMLElement, ShownHooks {
+export interface HolderElement extends TargetElement, ShownHooks {
   cardHolder: Cardholder
   canDrop(card?: HTMLElement): boolean
   onDrop(card: HTMLElement, z?: number): void

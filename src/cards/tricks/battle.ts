@@ -144,6 +144,7 @@ export class Battle implements CardRoutes {
       onchange: () => this.sync(),
     } as const
     const line = new Cardholder(this.view.table, `battle${index}`, options)
+    line.holder.surroundings = this.holder
     this.lines.push(line)
     this.holder.append(line.holder)
     this.checkLayout()

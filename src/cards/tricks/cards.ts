@@ -168,9 +168,7 @@ export class Cards implements CardRoutes, KindHooks {
   /** The elements that keys joined by "+" name; undefined when there are none. */
   findMoveHolders(text: string): HTMLElement[] | undefined {
     const found = text.split('+').flatMap(key => (key && this.findHolder(key)) || [])
-    const elements = found.map(each => (each instanceof Cardholder ? each.holder : each))
-    // Several places in one line are no choice: the service decides which of them the card takes.
-    return found.length > 0 ? [...new Set(elements)] : undefined
+    return found.length > 0 ? found.map(each => (each instanceof Cardholder ? each.holder : each)) : undefined
   }
 
   /** Where a seat's open cards lie on the screen. */

@@ -5,7 +5,7 @@ import { slot } from '../../base/slots'
 import { animate } from '../../runtime/animation/animate'
 import { nameOf, type Placement, placedAt } from '../../runtime/animation/placement'
 import type { Draginfo } from './draginfo'
-import { type Draggable, elementOf, type TargetElement } from './marks'
+import { commonTarget, type Draggable, elementOf, type TargetElement } from './marks'
 import { finddroptarget, type Measured, type Point } from './targets'
 
 /** What all move inputs of the page share: at most one element is pressed, dragged or picked. */
@@ -76,7 +76,9 @@ export class Grip {
     const entries = this.element.dropHolders ?? this.input.allDropHolders ?? []
     const here = [this.startParent, this.pressOwner?.holder]
     const elements = entries.flatMap(entry => elementOf(entry) ?? []).filter(target => !here.includes(target))
-    this.targets = elements.map(target => ({ target, box: target.getBoundingClientRect() }))
+    const common = commonTarget(this.element)
+    const areaOf = (target: TargetElement) => (target === common && target.surroundings) || target
+    this.targets = elements.map(target => ({ target, box: areaOf(target).getBoundingClientRect() }))
   }
 
   /** Follows the pointer; false while it does not. */

@@ -26,7 +26,11 @@ export interface TargetHooks {
   onDrop?(element: Draggable, z: number | undefined): void
 }
 
-export type TargetElement = HTMLElement & TargetHooks & { moveelement?: Draggable | undefined }
+export interface TargetElement extends HTMLElement, TargetHooks {
+  moveelement?: Draggable | undefined
+  /** What lies around it: an element that can go nowhere else may be dropped anywhere here. */
+  surroundings?: HTMLElement | undefined
+}
 export type Target = TargetElement | (TargetHooks & { readonly holder: HTMLElement })
 /** The second item of a pair is the caller's own. */
 export type TargetEntry = Target | readonly [Target, unknown]
@@ -42,6 +46,12 @@ export function elementOf(entry: TargetEntry | undefined): TargetElement | undef
 /** The one place where the element can go, if it has just one. */
 export const onlyEntry = ({ dropHolders }: Draggable): TargetEntry | undefined =>
   dropHolders?.length === 1 ? dropHolders[0] : undefined
+
+/** The one target of an element that has several places there: which of them it takes is not for the user to choose. */
+export function commonTarget({ dropHolders = [] }: Draggable): TargetElement | undefined {
+  const targets = new Set(dropHolders.map(elementOf))
+  return targets.size === 1 && dropHolders.length > 1 ? [...targets][0] : undefined
+}
 
 export const MOVABLE = 'draggable_old'
 /** Cards, bones and figures. */

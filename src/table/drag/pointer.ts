@@ -5,7 +5,7 @@ import { swallowNextClick } from '../../runtime/kit/swallow'
 import type { Draginfo } from './draginfo'
 import { findGlassSteal, reportStealLater } from './glass'
 import { dragState, Grip } from './grip'
-import { type Draggable, elementOf, MOVABLE, PIECES, type TargetElement } from './marks'
+import { commonTarget, type Draggable, elementOf, MOVABLE, PIECES, type TargetElement } from './marks'
 import type { Point } from './targets'
 
 declare module '../../runtime/settings' {
@@ -65,7 +65,7 @@ const notTouchEcho = (handle: (event: Press) => void) => (event: Press) => {
 }
 
 function pointOf(event: Press): Point | undefined {
-  const source = 'touches' in event ? event.touches[0] : event
+  const source = 'touches' in event ? (event.touches[0] ?? event.changedTouches[0]) : event
   return source && { x: source.clientX, y: source.clientY }
 }
 
@@ -171,13 +171,25 @@ function touchend(event: Press): void {
     event.stopPropagation()
     // The touches that are left are other fingers.
     grip.release('touches' in event ? undefined : pointOf(event))
-    return
+  } else {
+    const clicked = clickedInput(event.target as Draggable)
+    if (clicked?.onClick) {
+      grip?.end()
+      clicked.onClick(event, clicked)
+      return
+    }
+    grip?.pick()
   }
-  const clicked = clickedInput(event.target as Draggable)
-  if (clicked?.onClick) {
-    grip?.end()
-    clicked.onClick(event, clicked)
-  } else grip?.pick()
+  if (press && !press.ended) playTapped(event)
+}
+
+/** What was tapped, and not dragged, goes by itself where there is nothing to choose. */
+function playTapped(event: Press): void {
+  const { grip } = dragState
+  const target = grip?.clickMode && grip.input.params.fastmove && commonTarget(grip.element)
+  if (!target || grip.input.raises(grip.element) || !grip.input.trymove(grip.element, target)) return
+  notePlayed(event, target)
+  grip.input.clear()
 }
 
 /** The platform has taken the touch for itself: a call, a gesture of the system. */
