@@ -19,6 +19,8 @@ export default defineConfig({
           name: 'unit',
           ...patience,
           environment: 'node',
+          // They start in half the time of processes.
+          pool: 'threads',
           include: ['{src,service,scripts}/**/*.test.ts'],
           exclude: ['**/*.page.test.ts'],
         },
