@@ -55,6 +55,13 @@ test.each([
   await hasTitle(page, 'Ludrano')
 })
 
+test('a guest who reads none of what the page says finds another language', async () => {
+  const page = await house.visit('/', { locale: 'de-DE' })
+  await page.locator('#myself').getByRole('button', { name: 'Язык' }).click()
+  await page.getByText('English').click()
+  await page.getByRole('button', { name: 'Sign in' }).waitFor()
+})
+
 test('a table opens on a click, has an address of its own, and leads back', async () => {
   // The hall's own tables come and go while the page is read.
   await house.service({ table: { id: 9100, game: 'preferans', title: 'Slow evening', still: true } })

@@ -1,10 +1,11 @@
 import { Bus } from '../base/bus'
-import { markup } from '../base/markup'
 import { fillSlot } from '../base/slots'
+import { languageEmo } from '../lang/languages'
 import { kobrLang } from '../lang/start'
 import { showSettings } from './actions/info'
 import { construct } from './kit/construct'
-import { askConfirm, type BigWindow, makeBigWindow, toast } from './kit/windows'
+import { askConfirm, toast } from './kit/windows'
+import { loadHere } from './modules/loader'
 import { isPageNeeded } from './page-needed'
 
 /** Says in which language the page speaks now, when the reader chose one before any was there. */
@@ -26,18 +27,20 @@ export function fillSelect(holder: Element): void {
   }
 }
 
-let picker: BigWindow | undefined
-
-/** The window to choose a language; without a click that asked for it, the settings. */
-export function doSelect(event?: Event): void {
-  if (!event?.target) {
-    void showSettings()
-    return
-  }
-  if (!picker) {
-    const options = { repeatid: 'languages', title: '{Language}', closeonclick: 'yes' }
-    picker = makeBigWindow(options, markup`<div class="langselectbox flexline"></div>`)
-    fillSelect(picker.querySelector('.langselectbox')!)
-  }
-  void picker.show()
+/** The window to choose a language. */
+export async function chooseLanguage(): Promise<void> {
+  const people = await loadHere('mods/usersview')
+  if (!people) return
+  const [window, view] = people.makeSelectWindow({
+    id: 'selectlanguage',
+    title: '🌐 {Language}',
+    independent: true,
+    noinfo: true,
+  })
+  const entryOf = (id: string) => ({ id, name: `${languageEmo[id] ?? '🌐'} ${kobrLang.langName(id)}` })
+  if (view.count === 0) view.setUsers([...kobrLang.allLanguages].map(entryOf))
+  await kobrLang.setLanguage(await window.promiseShow())
 }
+
+/** The same for pages around the client; without a click that asked for it, the settings. */
+export const doSelect = (event?: Event): void => void (event?.target ? chooseLanguage() : showSettings())

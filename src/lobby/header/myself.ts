@@ -13,6 +13,7 @@ import { wsGate } from '../../gate/ws-gate'
 import { localizePlain, needTransliterate, setContent, setLabel } from '../../lang/phrases'
 import { icon } from '../../runtime/icons'
 import { construct, hide, makeVisible } from '../../runtime/kit/elements'
+import { chooseLanguage } from '../../runtime/language-picker'
 import { loadModule } from '../../runtime/modules/loader'
 import { setSpinner } from '../../runtime/waiting'
 import { PersonBadges } from './person-badges'
@@ -49,6 +50,8 @@ interface Place {
 export class Myself {
   readonly element = construct('#myself.myself')
   private readonly signin = construct('button.default.signin[data-execute=login] {Signin}')
+  /** Whoever reads none of what the page says finds no settings. */
+  private readonly language = construct('button.control.language', () => void chooseLanguage())
   private readonly unread = construct('button.control.allunreadcount')
   private readonly signed = construct('button.signed.control')
   private readonly avatar = document.createElement('ozu-person')
@@ -62,7 +65,7 @@ export class Myself {
 
   constructor(wrap: HTMLElement) {
     wrap.append(this.element)
-    this.element.append(this.signin, this.unread, this.signed, this.clubSlot, this.tourSlot)
+    this.element.append(this.language, this.signin, this.unread, this.signed, this.clubSlot, this.tourSlot)
     const picture = construct('.picture', this.signed)
     picture.append(this.avatar)
     this.signed.append(this.name)
@@ -70,6 +73,8 @@ export class Myself {
     this.signin.dataset.help = 'header.signin'
     this.signed.dataset.help = 'header.avatar'
     this.badges = new PersonBadges(picture)
+    setLabel(this.language, '{Language}')
+    setContent(this.language, icon('language'))
     setLabel(this.unread, '{Messages}', 'aria-label')
     setContent(this.unread, icon('chat'))
     this.unread.onclick = () => this.openMessages()
@@ -140,6 +145,7 @@ export class Myself {
     log(`myself: showing guest=${guest}`)
     const makesRoom = isClub && hasBack
     this.signin.hidden = !isReady || !guest || !slot('checkAuth')
+    this.language.hidden = !isReady || !guest || Boolean(core.params.social)
     this.signed.hidden = !isReady || guest || makesRoom
     this.signed.classList.toggle('portrait_hidden', hasBack)
     this.signed.classList.toggle('clickable', slot('clickMyself') !== undefined)

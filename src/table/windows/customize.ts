@@ -9,6 +9,7 @@ import { setContent } from '../../lang/phrases'
 import { kobrLang } from '../../lang/start'
 import { construct, hide } from '../../runtime/kit/elements'
 import { type BigWindow, makeBigWindow } from '../../runtime/kit/windows'
+import { chooseLanguage } from '../../runtime/language-picker'
 import { type LazyModules, loadModule } from '../../runtime/modules/loader'
 import { kobrSettings, setAttr } from '../../runtime/settings'
 import { playSound } from '../../runtime/sounds'
@@ -197,18 +198,4 @@ function footLine(): HTMLElement {
     label,
   )
   return line
-}
-
-async function chooseLanguage(): Promise<void> {
-  const people = await loadModule('mods/usersview')
-  if (!people) return
-  const [window, view] = people.makeSelectWindow({
-    id: 'selectlanguage',
-    title: '🌐 {Language}',
-    independent: true,
-    noinfo: true,
-  })
-  const entryOf = (id: string) => ({ id, name: `${languageEmo[id] ?? '🌐'} ${kobrLang.langName(id)}` })
-  if (view.count === 0) view.setUsers([...kobrLang.allLanguages].map(entryOf))
-  await kobrLang.setLanguage(await window.promiseShow())
 }
