@@ -6,7 +6,7 @@ import { type End, Scope } from '../base/scope'
 import { commandLine, encoded, type Fields, json, quoted } from '../gate/protocol/command-line'
 import { flagOf, numberOf, readText, recordOf } from '../gate/read'
 import { session } from '../gate/session'
-import type { RecordHandler, Reply } from '../gate/types'
+import type { RecordHandler, Reply, SendOptions } from '../gate/types'
 import { wsGate } from '../gate/ws-gate'
 import { serviceContent } from '../lang/clean'
 import { askConfirm, toast } from '../runtime/kit/windows'
@@ -240,18 +240,17 @@ export class Entrance {
         : askOnce('/tour_regmyteam', fields, { payment, succeeds: ({ teams, team_id }) => teams || team_id }))
       return outcome.is === 'done' ? { ...outcome.reply, ok: true } : TOLD
     }
-    const reply = await payByCommand(payment, () => this.send(choice, payment.within))
+    const reply = await payByCommand(payment, how => this.send(choice, { ...how, shows: 'nothing' }))
     if (reply.word) toast(serviceContent(reply.word.replace(/^;\s*/, '')))
     else tellReply(reply)
     return { ...reply, ok: reply.ok && !reply.confirm }
   }
 
-  private send(choice: Exclude<Choice, Team>, within?: Scope): Promise<Reply> {
+  private send(choice: Exclude<Choice, Team>, how: SendOptions): Promise<Reply> {
     const { tour: event } = this
-    const options = { shows: 'nothing', within } as const
     const service = readText(this.full.service)
     const isLobby = flagOf(recordOf(wsGate.get(`${this.topic}.lobby`)).open)
-    const main = (type: string, fields: Fields) => wsGate.sendCommand(commandLine(type, fields), options)
+    const main = (type: string, fields: Fields) => wsGate.sendCommand(commandLine(type, fields), how)
     const lobby = (method: string, fields: Fields) => wsGate.askService('lobby', method, { event, ...fields })
     const own = (method: string, fields: Fields) => wsGate.askService(service, method, { event, ...fields })
     switch (choice.as) {
@@ -277,7 +276,7 @@ export class Entrance {
       case 'linked':
         return main('register', { invitationcode: choice.code, tour: event })
       case 'loser':
-        return wsGate.sendPlay(commandLine('move', { item: choice.table, data: encoded('reentry') }), options)
+        return wsGate.sendPlay(commandLine('move', { item: choice.table, data: encoded('reentry') }), how)
     }
   }
 }

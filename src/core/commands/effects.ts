@@ -124,7 +124,7 @@ async function perform(effect: Effect, within?: Scope): Promise<unknown> {
 async function confirm({ title, action, toast: done }: Question, within = new Scope()): Promise<void> {
   if (!(await askConfirm(title && serviceContent(title), within))) return
   // What the service asks about costs something more often than not.
-  const send = () => wsGate.sendCommand(action!, { shows: 'reply', within })
-  const reply = action ? await payByCommand(action, send) : undefined
+  const payment = action && { what: action, within }
+  const reply = payment ? await payByCommand(payment, how => wsGate.sendCommand(payment.what, how)) : undefined
   if (done && !isRefusal(reply)) toast(serviceContent(done))
 }

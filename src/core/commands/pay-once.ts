@@ -14,9 +14,12 @@ import { DAY_MS } from '../../base/time'
 import { numberOf, recordOf } from '../../gate/read'
 import { isUnanswered, mayBeDone, showReply } from '../../gate/reply'
 import { session } from '../../gate/session'
-import type { Reply } from '../../gate/types'
+import type { Reply, SendOptions } from '../../gate/types'
+import { wsGate } from '../../gate/ws-gate'
 import { setContent } from '../../lang/phrases'
 import { askConfirm, toast } from '../../runtime/kit/windows'
+import { readCrells } from '../me/read'
+import { core } from '../state'
 
 declare module '../../base/storage' {
   interface StoredKeys {
@@ -114,6 +117,9 @@ async function asksAgain({ what, within }: Payment, former: Former): Promise<boo
   const check = () => read(keyOf(what)).idemp === former.idemp || lasts.end()
   lasts.listen(window, 'storage', check)
   lasts.add(Bus.on('paymentended', check))
+  // Money came or went meanwhile: it may be this payment, and whoever looks at their balance knows better what to answer.
+  const { value: balance } = core.mycrells
+  lasts.add(wsGate.subscribe('_me.crells', value => readCrells(value).value !== balance && lasts.end()).release)
   const isAgreed = await askConfirm('{Payment_again}', lasts)
   check()
   const holds = !lasts.ended
@@ -161,18 +167,24 @@ export async function payOnce<T>(
 /** The user knows already why nothing came of it. */
 export const TOLD: Reply = { ok: false, told: true }
 
-/** Pays by a command to the game service, and tells the user when no answer comes: `send` need not. */
+/** So long a payment waits for the line: what is paid for may cost something else by then. */
+const LINE_PATIENCE = 4000
+
+/**
+ * Pays by a command to the game service, which `send` sends as it is told to, and tells the user when no answer comes.
+ */
 export async function payByCommand(
   payment: string | Payment,
-  send: () => Promise<Reply>,
+  send: (how: SendOptions) => Promise<Reply>,
   clock = systemClock,
 ): Promise<Reply> {
-  const what = typeof payment === 'string' ? payment : payment.what
+  const { what, within }: Payment = typeof payment === 'string' ? { what: payment } : payment
+  const how = { shows: 'reply', patienceMs: LINE_PATIENCE, within } as const
   // What has come by its records needs no answer any more.
   const tellUnknown = () => unansweredPayment(what) && toast('{Outcomeunknown}', 'long')
   const answer = () => {
     const stopWaiting = clock.after(PATIENCE, tellUnknown)
-    return send().finally(stopWaiting)
+    return send(how).finally(stopWaiting)
   }
   const reply = await payOnce(payment, answer, each => !mayBeDone(each))
   if (!reply) return TOLD

@@ -8,4 +8,4 @@ export const annulmentOf = (item: unknown): string => `annul ${item}`
 
 /** Ends one of the restrictions that lie on the user, for its fee in crells. */
 export const annul = (item: string, fee: string | number | undefined): Promise<Reply> =>
-  payByCommand(annulmentOf(item), () => wsGate.sendPlay(commandLine('annulate', { item, fee }), { shows: 'reply' }))
+  payByCommand(annulmentOf(item), how => wsGate.sendPlay(commandLine('annulate', { item, fee }), how))

@@ -210,6 +210,7 @@ test('the panel offers partners who are not invited yet, takes an invitation bac
   expect(offered()).toEqual(['19'])
   await press('[data-revoke]')
   expect([offered(), sent]).toEqual([['18', '19'], ['invite id=tourpair.57.17.18 action=revoke']])
+  wsGate.setLocal('event_57', { full: { title: 'Cup' } })
   ;(await find<HTMLInputElement>('[name=username]')).value = 'a "b'
   await press('[name=inputuser]')
   await lastSent('invite invtype=tourpair tourid=57 user="a%20%22b" action=make')

@@ -3,10 +3,10 @@ import { asWritten, markup } from '../../base/markup'
 import { siteLink } from '../../base/site-link'
 import { phraseWith } from '../../base/text'
 import { API } from '../../core/commands/api'
+import { Entrance } from '../../core/entering'
 import { User } from '../../core/users/user'
 import { commandLine, encoded } from '../../gate/protocol/command-line'
 import { recordOf, textOf } from '../../gate/read'
-import { isRefusal } from '../../gate/reply'
 import { session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
 import { setContent } from '../../lang/phrases'
@@ -102,10 +102,10 @@ export class Myinvitation {
     const person = uin ?? this.fast.get(typed) ?? typed
     if (!person) return
     const { origin } = this
-    const [type, id] = origin.split('.')
-    const terms = { invtype: type, tourid: id, user: encoded(person), action: 'make' }
-    const reply = await wsGate.sendCommand(commandLine('invite', terms))
-    if (!isRefusal(reply) && origin === this.origin) void hide(this.panel)
+    const entrance = new Entrance(origin.split('.')[1] ?? '')
+    const { ok } = await entrance.enter({ as: 'host', partner: person, terms: { user: encoded(person) } })
+    entrance.release()
+    if (ok && origin === this.origin) void hide(this.panel)
   }
 
   private async revoke(id: string): Promise<void> {

@@ -22,13 +22,11 @@ function dataText(data: CommandData): string {
   return data.serverstr ? String(data.serverstr) : formText(data)
 }
 
-export interface TableOptions {
+export interface TableOptions extends SendOptions {
   /** A solo table keeps its commands to itself; this one is the service's all the same. */
   toService?: boolean
   /** The moment that the command belongs to. Unless told otherwise a move belongs to the latest offer, all else to the table. */
-  within?: Scope
-  /** What the user sees of the outcome, where the command alone does not tell. */
-  shows?: SendOptions['shows']
+  within?: Scope | undefined
 }
 
 /** What the user does at the table, on its way to the service. */
@@ -50,7 +48,7 @@ export class Commands {
   async send(
     command: string,
     data?: CommandData,
-    { toService, within, shows }: TableOptions = {},
+    { toService, within, shows, patienceMs }: TableOptions = {},
   ): Promise<Reply | undefined> {
     const { turn, isSolo, DONE, moments, scope } = this.table
     const name = command || 'move'
@@ -64,6 +62,7 @@ export class Commands {
       : await wsGate.sendPlay(this.mkserver(name, data), {
           shows: shows ?? (QUIET.has(name) ? 'nothing' : undefined),
           within: moment,
+          patienceMs,
         })
     if (takeBack && moment?.ended && mayBeDone(reply)) return undefined
     if (isRefusal(reply)) takeBack?.()
@@ -76,7 +75,7 @@ export class Commands {
 
   /** Sends what costs money, `what` it is for, and shows the reply. */
   pay(what: string, command: string, data?: CommandData, within = this.table.scope): Promise<Reply> {
-    return payByCommand(what, async () => (await this.send(command, data, { within, shows: 'reply' })) ?? {})
+    return payByCommand({ what, within }, async how => (await this.send(command, data, how)) ?? {})
   }
 
   doReentry(): void {

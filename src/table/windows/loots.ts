@@ -73,7 +73,7 @@ async function pay(window: BigWindow, button: HTMLElement, send: () => Promise<R
 async function takeWay(window: BigWindow, button: HTMLElement, command: string | undefined): Promise<void> {
   if (!command) return
   setSpinner(button, 'alternative')
-  await payByCommand(command, () => wsGate.sendCommand(command, { shows: 'reply' }))
+  await payByCommand(command, how => wsGate.sendCommand(command, how))
   // The reply may have filled the window with the next obstacle.
   if (button.isConnected) await hide(window)
 }

@@ -126,6 +126,6 @@ export class PrizeLine {
       return shopping({ ids: 'crells', needcrells: amount })
     }
     const fields = { tourid: wireId(this.tour.id), amount, showedpercent: GOES_TO_FUND }
-    return (await askOnce('/addtourprize', fields, { payment: this.payment })).is
+    return (await askOnce('/addtourprize', fields, { payment: { what: this.payment, within: this.tour.stage } })).is
   }
 }
