@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { sleep } from '../base/clock'
 import { env } from '../base/env'
+import { Scope } from '../base/scope'
 import { session } from '../gate/session'
 import { wsGate } from '../gate/ws-gate'
 import { hide } from '../runtime/kit/elements'
@@ -11,8 +12,10 @@ import { type Choice, Entrance } from './entering'
 const sent: string[] = []
 let answer: () => Promise<unknown> = async () => ({ ok: true })
 let tour = '500'
+let place = new Scope()
 
 beforeEach(() => {
+  place = new Scope()
   localStorage.clear()
   sent.length = 0
   answer = async () => ({ ok: true })
@@ -30,6 +33,7 @@ beforeEach(() => {
   })
 })
 afterEach(() => {
+  place.end()
   closeBigWindows(true)
   vi.restoreAllMocks()
 })
@@ -70,7 +74,7 @@ test.each(ways)(
   'whoever enters %s pays what they have read, while it can be had',
   async (_, choice, more, records, line) => {
     const expected = expect.stringContaining(line.replace('T', tour))
-    const entrance = new Entrance(tour)
+    const entrance = new Entrance(tour, place)
     const cost = (fee: number) => tell({ full: { title: 'Cup', fee, ...more } })
 
     // Nobody has told yet what it costs.
@@ -104,12 +108,11 @@ test.each(ways)(
     await vi.waitUntil(() => !question())
     await entrance.enter(choice, late)
     expect([question(), sent]).toEqual([null, []])
-    entrance.release()
   },
 )
 
 test('an entry without an answer is not repeated at another price, nor after it has come', async () => {
-  const entrance = new Entrance(tour)
+  const entrance = new Entrance(tour, place)
   tell({ full: { title: 'Cup', fee: 50 }, phase: 'reg' })
   answer = async () => Promise.reject(new Error('gate: connection lost'))
   const enter = () => entrance.enter({ as: 'player' }, entrance.offer)
@@ -131,7 +134,6 @@ test('an entry without an answer is not repeated at another price, nor after it 
   expect(Object.keys(localStorage).filter(key => key.startsWith('payment_'))).toEqual([])
   expect(sent).toHaveLength(1)
   wsGate.setLocal('user_17', { [`event_${tour}`]: '' })
-  entrance.release()
 })
 
 test.each([
@@ -146,7 +148,7 @@ test.each([
       for (const [name, listener] of on.mock.calls)
         if (name === event) (listener as (value: object) => void)({ ok: true })
     }
-    const entrance = new Entrance(tour)
+    const entrance = new Entrance(tour, place)
     tell({ full: { title: 'Cup', fee: 50 }, phase: 'reg' })
     happens('close')
     const entered = entrance.enter({ as: 'invited', id: 'a.1', isPaid: false }, entrance.offer)
@@ -157,7 +159,6 @@ test.each([
     if (question) await hide(await asked(question), 'no')
     await entered
     expect(sent).toHaveLength(count)
-    entrance.release()
   },
 )
 
@@ -172,7 +173,6 @@ test.each([
 ])('%j costs whoever is "%s" %s', (full, state, value, clubmoney) => {
   tell({ full: { title: 'Cup', ...full } })
   wsGate.setLocal('user_17', { [`event_${tour}`]: state && { state } })
-  const entrance = new Entrance(tour)
+  const entrance = new Entrance(tour, place)
   expect([entrance.price?.value, entrance.price?.clubmoney]).toEqual([value, clubmoney])
-  entrance.release()
 })

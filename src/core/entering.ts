@@ -1,8 +1,7 @@
 /** The one way into a tournament: what it costs, until when it can be had, and everything that enters somebody. */
-import { Bus } from '../base/bus'
 import { sleep, systemClock } from '../base/clock'
 import { markup } from '../base/markup'
-import { type End, Scope } from '../base/scope'
+import type { Scope } from '../base/scope'
 import { commandLine, encoded, type Fields, json, quoted } from '../gate/protocol/command-line'
 import { flagOf, numberOf, readText, recordOf } from '../gate/read'
 import { session } from '../gate/session'
@@ -12,7 +11,7 @@ import { serviceContent } from '../lang/clean'
 import { askConfirm, toast } from '../runtime/kit/windows'
 import { askOnce, tellReply, wireId } from './commands/asking'
 import { dropPayment, type Payment, payByCommand, TOLD, unansweredPayment } from './commands/pay-once'
-import { RECORDS_MS } from './follow-record'
+import { followLine, RECORDS_MS } from './follow-record'
 import { type Price, priceMarkup } from './prices'
 
 /** As what somebody enters. Whoever invites a partner enters with them, once they accept. */
@@ -78,25 +77,26 @@ export class Entrance {
   /** It costs something else, or may not be had any more. */
   changed = () => {}
   private readonly topic: string
-  private readonly scope = new Scope()
+  private readonly scope: Scope
   /** Lasts until the user is in, too. */
   private moment: Scope
   private phase = ''
   private isNowhere = false
 
-  constructor(readonly tour: string) {
-    const { scope } = this
+  /** With `within` ends what is asked here, also by the service; what was sent goes on. */
+  constructor(
+    readonly tour: string,
+    within: Scope,
+  ) {
+    const scope = (this.scope = within.child())
     this.topic = `event_${tour}`
     this.full = recordOf(wsGate.get(`${this.topic}.full`))
     this.stage = scope.child()
     this.moment = this.stage.child()
     scope.add(wsGate.subscribe(this.topic, this.take).release)
     scope.add(wsGate.on('change', ({ topic, change }) => this.hear(topic, change.minor)))
-    this.followLine()
+    this.doubtLine()
   }
-
-  /** What is asked here is over; what was sent goes on. */
-  readonly release = (): void => this.scope.end()
 
   /** What it costs to enter now; undefined when that is free. */
   get price(): Price | undefined {
@@ -115,8 +115,7 @@ export class Entrance {
 
   /** Enters, after all questions that are due, and tells what came of it. Without an offer no price was read. */
   async enter(choice: Choice, offer: Offer = { ...this.offer, price: undefined }): Promise<Reply> {
-    const within = offer.moment.child()
-    within.add(Bus.on('loggedout', () => within.end()))
+    const { moment: within } = offer
     let agreed = offer.price
     const asks = () => {
       if (within.doubt || !this.isKnown) return () => this.awaitLine(within)
@@ -132,7 +131,7 @@ export class Entrance {
         : choice.as === 'loser'
           ? `reentry ${choice.table}`
           : this.payment
-    return this.pay(choice, { what, within, asks }).finally(() => within.end())
+    return this.pay(choice, { what, within, asks })
   }
 
   /** Resolves when the price is known, or after `limitMs`: whether it is. */
@@ -161,33 +160,26 @@ export class Entrance {
   }
 
   /** Until a new connection has told what there is, an entry may cost something else, have begun or have come. */
-  private followLine(): void {
+  private doubtLine(): void {
     const { scope } = this
     let settle = () => {}
-    let stopWaiting: End | undefined
     const lose = () => {
-      stopWaiting?.()
       scope.doubt ??= new Promise<void>(resolve => (settle = resolve))
     }
     const trust = () => {
       scope.doubt = undefined
       settle()
     }
-    if (!['idle', 'online'].includes(wsGate.connPhase.phase)) lose()
-    scope.add(wsGate.on('close', lose))
-    scope.add(
-      wsGate.on('auth', ({ ok }) => {
-        stopWaiting?.()
-        if (ok) stopWaiting = scope.after(systemClock, RECORDS_MS, trust)
-      }),
-    )
+    if (!['idle', 'online', 'sick'].includes(wsGate.connPhase.phase)) lose()
+    followLine(scope, lose, trust)
   }
 
   private async awaitLine({ doubt }: Scope): Promise<boolean> {
+    const { uid } = session
     const told = doubt ? doubt.then(() => true) : this.known(LINE_MS)
     const isThere = await Promise.race([told, sleep(LINE_MS).then(() => false)])
     if (!isThere && !this.scope.ended) toast('{Noanswertryagain}', 'long')
-    return isThere
+    return isThere && session.uid === uid
   }
 
   private readonly take: RecordHandler = (value, record) => {
@@ -242,7 +234,7 @@ export class Entrance {
     }
     const reply = await payByCommand(payment, how => this.send(choice, { ...how, shows: 'nothing' }))
     if (reply.word) toast(serviceContent(reply.word.replace(/^;\s*/, '')))
-    else tellReply(reply)
+    else tellReply(reply, payment.within)
     return { ...reply, ok: reply.ok && !reply.confirm }
   }
 
@@ -282,8 +274,8 @@ export class Entrance {
 }
 
 /** The entrance of a tournament that an invitation is about, as soon as its price is known or nobody tells it. */
-export async function openEntrance(tour: string): Promise<Entrance> {
-  const entrance = new Entrance(tour)
+export async function openEntrance(tour: string, within: Scope): Promise<Entrance> {
+  const entrance = new Entrance(tour, within)
   await entrance.known(RECORDS_MS)
   return entrance
 }

@@ -1,4 +1,4 @@
-import { systemClock } from '../base/clock'
+import { type Clock, systemClock } from '../base/clock'
 import { type End, Scope } from '../base/scope'
 import type { Subscription } from '../gate/types'
 import { wsGate } from '../gate/ws-gate'
@@ -7,6 +7,21 @@ export type Follower = Pick<Subscription, 'release'>
 
 /** So long after the sign-in a new connection has told what there is. */
 export const RECORDS_MS = 2000
+
+/** Calls `lose` when the line is lost, and `trust` when a new connection has told what there is. */
+export function followLine(scope: Scope, lose: () => void, trust: () => void, clock: Clock = systemClock): void {
+  let stopWaiting: End | undefined
+  const lost = () => {
+    stopWaiting?.()
+    lose()
+  }
+  const signedIn = ({ ok }: { ok: boolean }) => {
+    stopWaiting?.()
+    if (ok) stopWaiting = scope.after(clock, RECORDS_MS, trust)
+  }
+  scope.add(wsGate.on('close', lost))
+  scope.add(wsGate.on('auth', signedIn))
+}
 
 /**
  * Follows one record of a topic: "_me.friendsonline". Its value is undefined when the whole topic was emptied, as the
@@ -17,7 +32,6 @@ export function followRecord(key: string, take: (value: unknown) => void): Follo
   const [topic, record] = [key.slice(0, dot), key.slice(dot + 1)]
   const scope = new Scope()
   let isOutdated = false
-  let stopWaiting: End | undefined
   const tell = (value: unknown) => {
     isOutdated = false
     take(value)
@@ -27,17 +41,10 @@ export function followRecord(key: string, take: (value: unknown) => void): Follo
     else if (minor === record && type !== 'done') tell(value)
   })
   scope.add(release)
-  scope.add(
-    wsGate.on('close', () => {
-      isOutdated = true
-      stopWaiting?.()
-    }),
-  )
-  scope.add(
-    wsGate.on('auth', ({ ok }) => {
-      stopWaiting?.()
-      if (ok) stopWaiting = scope.after(systemClock, RECORDS_MS, () => isOutdated && tell(undefined))
-    }),
+  followLine(
+    scope,
+    () => (isOutdated = true),
+    () => isOutdated && tell(undefined),
   )
   return { release: () => scope.end() }
 }

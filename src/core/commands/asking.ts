@@ -1,5 +1,6 @@
 import { type Clock, systemClock } from '../../base/clock'
 import { place } from '../../base/place'
+import type { Scope } from '../../base/scope'
 import { isRefusal } from '../../gate/reply'
 import { session } from '../../gate/session'
 import type { Reply } from '../../gate/types'
@@ -77,7 +78,7 @@ export const wireId = (id: string): string | number => (/^\d{1,15}$/.test(id) ? 
 export const showRefusal = (reply: Refusal): void => void toast(refusalOf(reply), 'long')
 
 /** Carries out what a reply asks for or leads to; where it does neither, a word of failure is due. */
-export function tellReply(reply: Reply): void {
-  if (planReply(reply, { me: session.uid, quiet: true }).length > 0) showResponse(reply)
+export function tellReply(reply: Reply, within?: Scope): void {
+  if (planReply(reply, { me: session.uid, quiet: true }).length > 0) showResponse(reply, false, undefined, within)
   else if (!reply.ok && !reply.told) showRefusal(reply)
 }

@@ -78,6 +78,25 @@ test('what another tab has paid meanwhile is not paid again by a question that s
   }
 })
 
+test('whether to pay again is not answered after its moment, nor when money has moved meanwhile', async () => {
+  const pay = vi.fn(async () => ({ ok: true }))
+  const question = () => document.querySelector<HTMLDialogElement>('#confirmwindow[open]')
+  const game = new Scope()
+  const moved = () => wsGate.setLocal('_me', { crells: 4950 })
+  for (const [what, happens] of [
+    ['prize', moved],
+    ['chips', () => game.end()],
+  ] as const) {
+    localStorage[`payment_17_${what}`] = JSON.stringify({ idemp: 'a', until: Date.now() - HOUR })
+    const asked = payByCommand({ what, within: game }, pay)
+    await vi.waitUntil(question)
+    happens()
+    expect([await asked, question(), pay.mock.calls]).toEqual([{ ok: false, told: true }, null, []])
+    // The next press asks anew.
+    expect(localStorage[`payment_17_${what}`]).toBeDefined()
+  }
+})
+
 test.each([
   ['gate: call timed out (tag=3)', 'payment_17_fee'],
   ['gate: connection lost', 'payment_17_fee'],

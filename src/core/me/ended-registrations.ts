@@ -1,8 +1,8 @@
 import { type Clock, systemClock } from '../../base/clock'
-import type { End } from '../../base/scope'
+import { Scope } from '../../base/scope'
 import { session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
-import { RECORDS_MS } from '../follow-record'
+import { followLine } from '../follow-record'
 
 /** Queues and tournaments in which the user is registered. */
 const REGISTRATIONS = /^(?:regers|tours|event_.+)$/
@@ -15,7 +15,6 @@ export function forgetEndedRegistrations(clock: Clock = systemClock): void {
   /** Topics and records: "user_17 regers". */
   const held = new Set<string>()
   const untold = new Set<string>()
-  let stopWaiting: End | undefined
   wsGate.addParser('user_*', (value, record, { postfix, type }) => {
     if (!record || type === 'snapshot') return
     if (record !== 'where' && (postfix !== session.uid || !REGISTRATIONS.test(record))) return
@@ -24,20 +23,15 @@ export function forgetEndedRegistrations(clock: Clock = systemClock): void {
     if (value) held.add(key)
     else held.delete(key)
   })
-  wsGate.on('close', () => {
-    stopWaiting?.()
+  const lose = () => {
     for (const key of held) untold.add(key)
-  })
-  wsGate.on('auth', ({ ok }) => {
-    stopWaiting?.()
-    if (ok && untold.size > 0) stopWaiting = clock.after(RECORDS_MS, forget)
-  })
-
-  function forget(): void {
+  }
+  const forget = () => {
     for (const key of untold) {
       const [topic = '', record = ''] = key.split(' ')
       if (wsGate.getMap(`${topic}.${record}`)) wsGate.feed(`MSET ${topic}.${record} -\n`)
       else wsGate.setLocal(topic, { [record]: '' })
     }
   }
+  followLine(new Scope(), lose, forget, clock)
 }

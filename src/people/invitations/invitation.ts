@@ -118,14 +118,8 @@ export class Invitation {
 
   /** Of the tournament that accepting enters. */
   get entrance(): Promise<Entrance | undefined> {
-    return (this.known ??= this.openEntrance())
-  }
-
-  private async openEntrance(): Promise<Entrance | undefined> {
     const tour = this.ismine ? undefined : tourOf(this.full)
-    const entrance = tour ? await openEntrance(tour) : undefined
-    if (entrance) this.pending.add(entrance.release)
-    return entrance
+    return (this.known ??= tour ? openEntrance(tour, this.pending) : Promise.resolve(undefined))
   }
 
   /** Whoever is invited to a tournament enters it. `fee`: what they take of the sender's money. */

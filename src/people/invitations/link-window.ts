@@ -1,6 +1,7 @@
 import { env } from '../../base/env'
 import { asWritten, type Markup, markup } from '../../base/markup'
 import { place } from '../../base/place'
+import { Scope } from '../../base/scope'
 import { API } from '../../core/commands/api'
 import { type Entrance, type Offer, openEntrance } from '../../core/entering'
 import { askForName } from '../../core/me/sign-in'
@@ -23,12 +24,13 @@ type LinkAnswer = 'accepted' | 'failed' | 'no' | 'left'
 export async function prepareInvitation(invitation: LinkInvitation): Promise<() => Promise<LinkAnswer>> {
   const { sender, origin } = invitation
   const tourid = /^tour_(.+)/.exec(origin)?.[1]
+  const asked = new Scope()
   const [tour] = await Promise.all([
-    tourid ? openEntrance(tourid) : undefined,
+    tourid ? openEntrance(tourid, asked) : undefined,
     cssInject('invitations'),
     User.whenloaded([sender, origin]),
   ])
-  return () => showInvitation(invitation, tour)
+  return () => showInvitation(invitation, tour).finally(() => place().add(() => asked.end()))
 }
 
 async function showInvitation(invitation: LinkInvitation, tour: Entrance | undefined): Promise<LinkAnswer> {
@@ -52,15 +54,10 @@ async function showInvitation(invitation: LinkInvitation, tour: Entrance | undef
   draw()
   const stay = place()
   const answer = await window.promiseShow()
-  if (answer !== 'accept') {
-    tour?.release()
-    return answer === 'no' || !stay.ended ? 'no' : 'left'
-  }
+  if (answer !== 'accept') return answer === 'no' || !stay.ended ? 'no' : 'left'
   if (tour) tour.changed = () => {}
   await askForName()
-  const isAccepted = session.uid && !isGuest() && (await accept(invitation, tour, offer))
-  tour?.release()
-  return isAccepted ? 'accepted' : 'failed'
+  return session.uid && !isGuest() && (await accept(invitation, tour, offer)) ? 'accepted' : 'failed'
 }
 
 const badge = (place: Parameters<typeof fillPlayerHTML>[0], type?: string) =>

@@ -1,5 +1,6 @@
 import { Bus } from '../../base/bus'
 import { asWritten, markup } from '../../base/markup'
+import { place } from '../../base/place'
 import { siteLink } from '../../base/site-link'
 import { phraseWith } from '../../base/text'
 import { API } from '../../core/commands/api'
@@ -102,9 +103,8 @@ export class Myinvitation {
     const person = uin ?? this.fast.get(typed) ?? typed
     if (!person) return
     const { origin } = this
-    const entrance = new Entrance(origin.split('.')[1] ?? '')
+    const entrance = new Entrance(origin.split('.')[1] ?? '', place())
     const { ok } = await entrance.enter({ as: 'host', partner: person, terms: { user: encoded(person) } })
-    entrance.release()
     if (ok && origin === this.origin) void hide(this.panel)
   }
 

@@ -1,4 +1,5 @@
 import { asWritten, type Markup, markup } from '../../base/markup'
+import { place } from '../../base/place'
 import { phraseWith } from '../../base/text'
 import { Entrance, openEntrance } from '../../core/entering'
 import { RECORDS_MS } from '../../core/follow-record'
@@ -105,7 +106,7 @@ export async function confirmInvite({
   )
   const [facts, conditions] = [window.querySelector('.undername')!, window.querySelector('.conditions')!]
   let fee = 0
-  const entrance = new Entrance(String(tourid))
+  const entrance = new Entrance(String(tourid), place())
   let { offer } = entrance
   const checked = wsGate.sendCommand(about, { shows: 'effects' })
   void Promise.all([checked, entrance.known(RECORDS_MS)]).then(([reply]) => {
@@ -118,7 +119,6 @@ export async function confirmInvite({
   const answer = await window.promiseShow(entrance.stage)
   const terms = { ipayforpartner: isTicked(window, 'pay'), iplay: isTicked(window, 'iplay'), ipaycrells: single(fee) }
   const isInvited = answer === 'confirm' && (await entrance.enter({ as: 'host', partner, terms }, offer)).ok
-  entrance.release()
   if (isInvited) toast('{Invitationsent}')
 }
 
@@ -138,8 +138,7 @@ function conditionsOf(reply: Reply, person: User, fee: number, entry: Price | un
 export async function lookForPartner(tourid: TourId): Promise<void> {
   const mine = lookers(tourid).get(session.uid ?? '')
   const isLooking = mine !== undefined
-  const { price, release } = await openEntrance(String(tourid))
-  release()
+  const { price } = await openEntrance(String(tourid), place())
   const window = await tourWindow(
     'ilookforpartner',
     tourid,

@@ -81,9 +81,7 @@ export class Commands {
   doReentry(): void {
     const { item, moments, info } = this.table
     if (!info.getTourid) return
-    const entrance = new Entrance(info.getTourid)
-    moments.game.add(entrance.release)
-    void entrance.enter({ as: 'loser', table: item })
+    void new Entrance(info.getTourid, moments.game).enter({ as: 'loser', table: item })
   }
 
   async doezd(): Promise<void> {

@@ -71,8 +71,7 @@ export class Tournament {
       empty: (_, records) => wsGate.setLocal(this.topic, Object.fromEntries(records.map(name => [name, '']))),
     })
     this.records = wsGate.subscribe(this.topic, this.take)
-    this.entrance = new Entrance(id)
-    scope.add(this.entrance.release)
+    this.entrance = new Entrance(id, scope)
     scope.add(this.records.release)
     scope.add(
       wsGate.on('open', () => {

@@ -51,12 +51,8 @@ export class SeatActions implements PokerRoutes {
     const { info, scope } = this.poker.game
     const tour = info.gameInfo.tour?.id
     if (tour !== this.entrance?.tour) {
-      this.entrance?.release()
-      this.entrance = tour ? new Entrance(tour) : undefined
-      if (this.entrance) {
-        this.entrance.changed = () => this.checkReentryButton()
-        scope.add(this.entrance.release)
-      }
+      this.entrance = tour ? new Entrance(tour, scope) : undefined
+      if (this.entrance) this.entrance.changed = () => this.checkReentryButton()
     }
     this.checkControlButtons()
   }
