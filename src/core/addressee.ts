@@ -116,7 +116,7 @@ export class Addressee {
   /** The text is on its way. */
   sent(): void {
     const { next } = this
-    if (next && !this.choice && isSame(next, this.current)) this.chosen.set(this.place?.recipient, next)
+    if (next && !next.key && !this.choice && isSame(next, this.current)) this.chosen.set(this.place?.recipient, next)
     this.hasText = false
     this.letGo()
   }
