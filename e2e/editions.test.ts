@@ -413,10 +413,10 @@ test('in the phone app: native sign-in, a signed update, links, a notification a
   await page.locator('#linkinvitation').getByRole('button', { name: 'No, thanks' }).click()
   await ask(page, `phone.tell('appUrlOpen', { url: 'app://chess' })`)
   await expect.poll(() => pathOf(page)).toBe('/chess')
-  await ask(page, `phone.tell('appUrlOpen', { url: 'app://t/77' })`)
+  await ask(page, `phone.tell('appUrlOpen', { url: 'app://t/84' })`)
   await page.getByRole('button', { name: 'Share' }).click()
   await page.getByText('Send an invitation').click()
-  const shared = { url: 'http://www.ludrano.localhost/t/spring' }
+  const shared = { url: 'http://www.ludrano.localhost/t/84' }
   await expect.poll(calls).toContainEqual(['Share.share', expect.objectContaining(shared)])
   await ask(page, 'nativeAuthWithGoogle()')
   await expect.poll(() => ask(page, 'wsGate.uid')).toBe('17')
