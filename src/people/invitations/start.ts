@@ -2,7 +2,9 @@
 
 import { Bus } from '../../base/bus'
 import { sleep } from '../../base/clock'
+import { place } from '../../base/place'
 import { Scope } from '../../base/scope'
+import { Entrance } from '../../core/entering'
 import { commandLine, quoted } from '../../gate/protocol/command-line'
 import { session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
@@ -30,14 +32,18 @@ export async function requestInvitations(): Promise<void> {
   dropUnheard()
 }
 
-/** Invites people at once, without asking for conditions. */
-export function invite(
+/** Invites people without asking for conditions; only what an entry costs is agreed to. */
+export async function invite(
   users: Invited | readonly Invited[],
   { invtype, tourid }: { invtype: string; tourid: string | number },
-): void {
+): Promise<void> {
+  const entrance = invtype === 'tourpair' ? new Entrance(String(tourid), place()) : undefined
   for (const user of [users].flat()) {
-    const id = typeof user === 'object' ? user.numericid : user
-    void wsGate.sendCommand(commandLine('invite', { invtype, tourid, user: id && quoted(id), action: 'make' }))
+    const partner = typeof user === 'object' ? user.numericid : user
+    const terms = { user: partner && quoted(partner) }
+    await (entrance
+      ? entrance.enter({ as: 'host', partner, terms })
+      : wsGate.sendCommand(commandLine('invite', { invtype, tourid, ...terms, action: 'make' })))
   }
 }
 type Invited = string | number | { numericid: string | undefined }
