@@ -142,8 +142,12 @@ test('a link invites a stranger into a club: asked again until answered, then th
   expect(await page.evaluate(() => localStorage.invitations_ask)).toBe('[]')
 })
 
-test('a hint that is done stays away after a reload', async () => {
+test('a hint that is done and a message that was read stay away after a reload', async () => {
   const page = await visitAs('anna')
+  const value = { caption: 'News', text: 'Once' }
+  await house.service({ set: { topic: 'user#17', record: 'usermessage', value } })
+  await page.locator('#usermessage').waitFor()
+  await page.keyboard.press('Escape')
   const offer = async () => {
     await page.waitForFunction('window.hint')
     await page.evaluate(`Bus.on('fillhints', hints => ['first', 'second'].forEach(id => hints.add({ id, text: id + ' hint' })))
@@ -156,6 +160,9 @@ test('a hint that is done stays away after a reload', async () => {
   await friends(page).getByText('Bob Miller').waitFor()
   await offer()
   await page.getByText('second hint').waitFor()
+  await expect.poll(() => page.evaluate(`wsGate.get('_me.usermessage')`)).toEqual(value)
+  expect(await page.locator('#usermessage').count()).toBe(0)
+  await house.service({ set: { topic: 'user#17', record: 'usermessage', value: '' } })
 })
 
 // Last, because whoever has a seat is taken to the table by every later visit.

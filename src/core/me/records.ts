@@ -14,9 +14,9 @@ import { makeBigWindow, toast } from '../../runtime/kit/windows'
 import { loadModule } from '../../runtime/modules/loader'
 import { front } from '../../runtime/shell/front'
 import { followRecord } from '../follow-record'
+import { News } from '../news'
 import { core } from '../state'
 import { User } from '../users/user'
-import { shownOnce } from './notices'
 import { fillMine } from './owner'
 import { isHallPayer } from './payments'
 import { goneLoots, readActions, readClubState, readCrells, readIdList, readLoots, readPays } from './read'
@@ -37,8 +37,14 @@ declare module '../../base/slots' {
   }
 }
 
-let connections = 0
-const notice = (show: RecordHandler) => shownOnce(show, () => connections)
+const news = new News('_me')
+
+/** What is told once. The next person may be told the same. */
+const notice =
+  (show: RecordHandler): RecordHandler =>
+  (value, record, change) => {
+    if (value && record && news.isNew(record, [session.uid, value], change)) show(value, record, change)
+  }
 
 /** The user's private records, as the service sends them. */
 const handlers: RecordHandlers = {
@@ -96,14 +102,12 @@ const handlers: RecordHandlers = {
   message: openChatMessage,
   newmessage: openChatMessage,
   chat: value => slot('routeMyself')?.(value),
-  usermessage: notice(value => {
-    if (value) showUserMessage(recordOf(value))
-  }),
+  usermessage: notice(value => showUserMessage(recordOf(value))),
 }
 
 /** Hears the user's private records; the gate repeats those that it holds already. */
 export function followMyRecords(): void {
-  wsGate.on('open', () => connections++)
+  wsGate.on('open', () => news.lineIsBack())
   wsGate.addParser('_me', handlers)
   // Whoever left the last club while the line was away is told of none.
   followRecord('_me.myteams', value => value === undefined && checkMyTeams(new Map()))

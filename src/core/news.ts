@@ -1,19 +1,22 @@
 import { tabStored } from '../base/storage'
+import { hashOf } from '../base/text'
 import { recordOf } from '../gate/read'
 import type { Change } from '../gate/types'
 
 declare module '../base/storage' {
   interface TabKeys {
-    /** What tables and tournaments have said in passing, by topic and record: {"game_31.toast": "\"Time is up\""}. */
+    /** What was said in passing, by topic and record, as hashes: others may use the tab next. {"game_31.toast": 81} */
     toldnews: string
   }
 }
 
 /** The service may keep what it says in passing, and then tells it again with each connection and to each page. */
-const IN_PASSING = new Set(['toast', 'msg', 'playsound', 'saycode', 'claimaccepted', 'event', 'sponsored', 'mylobby'])
+const IN_PASSING = new Set(
+  'toast msg playsound saycode claimaccepted event sponsored mylobby crellschange usermessage'.split(' '),
+)
 const MOST_REMEMBERED = 50
 
-/** Remembers what a table or tournament has said in this tab, so that news is told once, also over a lost line and a reload. */
+/** Remembers what a topic has said in this tab, so that news is told once, also over a lost line and a reload. */
 export class News {
   /** Heard on this connection: what is set again now is said again. */
   private readonly live = new Set<string>()
@@ -38,9 +41,9 @@ export class News {
   tellOnce(record: string, value: unknown): boolean {
     const key = `${this.item}.${record}`
     const { [key]: former, ...others } = recordOf(tabStored.json('toldnews'))
-    const text = value ? JSON.stringify(value) : undefined
-    if (text === former) return false
-    const kept = Object.entries({ ...others, [key]: text }).slice(-MOST_REMEMBERED)
+    const told = value ? hashOf(JSON.stringify(value)) : undefined
+    if (told === former) return false
+    const kept = Object.entries({ ...others, [key]: told }).slice(-MOST_REMEMBERED)
     tabStored.setJson('toldnews', Object.fromEntries(kept))
     return true
   }
