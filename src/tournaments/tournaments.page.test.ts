@@ -275,15 +275,16 @@ test('a press on what stood there does not enter when registration opens under i
 
 test('what was asked before the start is not answered after it', async () => {
   login({ uid: '17' })
-  const question = () => document.querySelector<HTMLElement>('#confirmwindow[open]')
+  const question = () => document.querySelector('dialog[open]')
   const held = holdRequests()
-  for (const [id, ask] of [
-    ['9', (tour: Tournament) => void new Registration(tour, new Partners(tour), document.body).leave()],
-    ['10', (tour: Tournament) => new DirectorTools(tour).buttons.delete.click()],
+  for (const [id, ask, more] of [
+    ['9', (tour: Tournament) => void new Registration(tour, new Partners(tour), document.body).leave(), {}],
+    ['10', (tour: Tournament) => new DirectorTools(tour).buttons.delete.click(), {}],
+    ['11', (tour: Tournament) => void new Partners(tour).find(tour.entrance.offer), { service: 'cups' }],
   ] as const) {
     const tour = new Tournament(id, new ManualClock())
     const command = vi.spyOn(tour, 'command').mockResolvedValue({ ok: true })
-    wsGate.setLocal(`event_${id}`, { full: { title: 'Cup', td: '17' }, phase: 'reg', canreg: 1 })
+    wsGate.setLocal(`event_${id}`, { full: { title: 'Cup', td: '17', ...more }, phase: 'reg', canreg: 1 })
     ask(tour)
     await vi.waitUntil(question)
     wsGate.setLocal(`event_${id}`, { phase: 'play' })

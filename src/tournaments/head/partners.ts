@@ -110,7 +110,7 @@ export class Partners {
       const popular = Object.values(fast ?? {}).flatMap(partner => textOf(recordOf(partner).uin) ?? [])
       return (await invitationFlows())?.inviteTourPartner({ tourid: tour.id, full: full.given, popular })
     }
-    const answer = await this.askWhom()
+    const answer = await this.askWhom(offer)
     if (answer === 'robot') return this.playWithRobot(offer)
     const partner = /^user:(.+)$/.exec(answer)?.[1]
     if ((!partner && answer !== 'looking') || !(await ensureTourSession(tour))) return
@@ -119,7 +119,7 @@ export class Partners {
     if (reply.ok || reply.entry) toast(done)
   }
 
-  private askWhom(): Promise<string> {
+  private askWhom({ moment }: Offer): Promise<string> {
     const { robots } = this
     if (robots.length > 0) showRobotFace(robots)
     // Only the editions with the hosted database can search for people.
@@ -142,13 +142,13 @@ export class Partners {
       event.stopPropagation()
       void hide(window, `user:${id}`)
     }
-    return window.promiseShow()
+    return window.promiseShow(moment)
   }
 
   /** Whoever has pressed a face has read no price. */
   private async playWithRobot(offer: Offer = { ...this.tour.entrance.offer, price: undefined }): Promise<void> {
     const { tour } = this
-    const robot = await chooseRobot(this.robots)
+    const robot = await chooseRobot(this.robots, offer.moment)
     if (!robot || !(await ensureTourSession(tour))) return
     if ((await tour.enter({ as: 'player', robot }, offer)).ok) toast('{Youareregistered}')
   }

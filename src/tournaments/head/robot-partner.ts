@@ -1,4 +1,5 @@
 import { asWritten, markup } from '../../base/markup'
+import type { Scope } from '../../base/scope'
 import { stored } from '../../base/storage'
 import { phraseWith } from '../../base/text'
 import { User } from '../../core/users/user'
@@ -23,7 +24,7 @@ export function showRobotFace(robots: readonly Robot[]): void {
 }
 
 /** Lets the user choose a bidding system and a robot that bids it. */
-export async function chooseRobot(robots: readonly Robot[]): Promise<Robot | undefined> {
+export async function chooseRobot(robots: readonly Robot[], within: Scope): Promise<Robot | undefined> {
   if (robots.length === 0) return undefined
   showRobotFace(robots)
   await loadModule('custom/tabs')
@@ -51,7 +52,7 @@ export async function chooseRobot(robots: readonly Robot[]): Promise<Robot | und
   const last = groups.findIndex(({ system }) => system === stored.get('tourhead_robot_system'))
   const pane = window.querySelectorAll('.models')[last]?.parentElement
   if (pane) window.querySelector('ozu-tabs')?.selectChild(pane)
-  const answer = await window.promiseShow()
+  const answer = await window.promiseShow(within)
   const chosen = robots.find(({ uid }) => answer === `robot:${uid}`)
   if (chosen) {
     stored.set('tourhead_robot_system', chosen.system)
