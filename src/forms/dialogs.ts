@@ -5,7 +5,7 @@ import type { Content } from '../lang/phrases'
 import { dataset } from '../runtime/attributes'
 import { type BadgePerson, fillPlayerHTML } from '../runtime/badges/player'
 import { icon } from '../runtime/icons'
-import { type BigWindow, type BigWindowOptions, makeBigWindow } from '../runtime/kit/windows'
+import { type BigWindow, type BigWindowOptions, keepForm, makeBigWindow } from '../runtime/kit/windows'
 import { cssInject } from '../runtime/styles'
 import { choiceMarkup } from './view'
 
@@ -15,7 +15,13 @@ export const isAbandoned = (action: string): boolean => action === 'close' || ac
 export async function ask(window: BigWindow): Promise<string> {
   const from = place()
   await cssInject('edit')
-  return from.ended ? 'cancel' : window.promiseShow()
+  if (from.ended) return 'cancel'
+  const release = keepForm(window, () =>
+    [...window.querySelectorAll('input')].map(({ checked, value }) => [checked, value]),
+  )
+  const answer = await window.promiseShow()
+  release()
+  return answer
 }
 
 export interface Menu extends BigWindowOptions {

@@ -84,7 +84,7 @@ export class Editform {
       await cssInject('edit')
       if (from.ended) return undefined
       this.build(schema, options)
-      release = keepForm(this.big, () => collectResult(this.big))
+      release = keepForm(this.big, () => collectResult(this.big), options.isBegun)
       const submit = await this.big.promiseShow()
       return submit === 'cancel' || submit === 'close' ? undefined : this.complete(submit)
     } finally {

@@ -71,6 +71,8 @@ export interface EditOptions {
    * given, also where the form offers nothing like it.
    */
   values?: object | undefined
+  /** The values were entered elsewhere, and not sent: the form counts as begun. */
+  isBegun?: boolean | undefined
   /** What was chosen another time: only what the form still offers counts. */
   remembered?: object | undefined
   /** The completed values are kept under this id, and start the next form that is given none. */

@@ -59,10 +59,11 @@ test('a value line is edited in a dialog of its own, and what was chosen there k
   await press('[data-name=days]')
   expect(isPageNeeded()).toBe(false)
   await press('.checklist [value=b]')
+  // A press beside the window takes no choice away.
+  document.querySelector<HTMLDialogElement>('dialog[open]:has(.checklist)')!.click()
   await press('.winbody .default')
   await find('.valueline[data-value="a c"]')
   expect(isPageNeeded()).toBe(true)
-  // Nor does a press beside the window take it away.
   document.querySelector<HTMLDialogElement>('.formwindow[open]')!.click()
   await press('[data-name=games]')
   await press('.checklist [value=poker]')

@@ -9,7 +9,7 @@ import type { Content } from '../lang/phrases'
 import { attributes } from '../runtime/attributes'
 import { icon } from '../runtime/icons'
 import { construct, hide, show as showElement } from '../runtime/kit/elements'
-import { type BigWindow, makeBigWindow } from '../runtime/kit/windows'
+import { type BigWindow, keepForm, makeBigWindow } from '../runtime/kit/windows'
 import { loadModule } from '../runtime/modules/loader'
 import { textIndex } from './users/text-index'
 import { type FixedAction, type Item, Usersview, type UsersviewOptions } from './users-view'
@@ -98,7 +98,9 @@ function makeView(window: BigWindow, options: SelectWindowOptions): Usersview {
 
 /** The ids that a select window was closed with; nothing when it was abandoned. */
 export async function chosenIds(window: BigWindow, view: Usersview): Promise<string[] | undefined> {
+  const release = keepForm(window, () => [...view.selected])
   const action = await window.promiseShow()
+  release()
   if (!window.id) window.remove()
   if (action === 'close' || action === 'cancel') return undefined
   return action === 'doselect' ? [...view.selected] : [action]

@@ -65,6 +65,7 @@ test('no more than the maximum is chosen', async () => {
   card(view, '2').click()
   expect(button.textContent).toBe('Take: Boris')
   for (const id of '13') card(view, id).click()
+  closeBigWindows()
   expect(button.textContent).toBe('Take 2👤')
   button.click()
   expect(await chosen).toEqual(['2', '1'])

@@ -12,9 +12,10 @@ import { gameParams } from './editor/fields'
 import { open as openForm } from './editor/form-editor'
 import { tourParams } from './editor/params'
 import { open as openSchema } from './editor/schema-editor'
+import { tournamentsModules } from './modules'
 
 startActions()
-defineModules(formsModules)
+defineModules({ ...formsModules, ...tournamentsModules })
 
 type Body = Record<string, unknown>
 
@@ -111,6 +112,18 @@ test.each(editors)(
     }
   },
 )
+
+test.each(editors)('what was entered in the %s editor is begun in the other one too', async (_, open) => {
+  catchRequests('createtournament')
+  open({ game: 'chess', tourid: 90, common: { title: 'Cup' } })
+  const field = () => document.querySelector<HTMLInputElement>('dialog[open] [name$=title]')
+  const first = await vi.waitUntil(field)
+  first.value = 'Spring Cup'
+  document.querySelector<HTMLElement>('dialog[open] [data-action=switch]')!.click()
+  await vi.waitUntil(() => field() && field() !== first)
+  closeBigWindows()
+  expect(field()?.value).toBe('Spring Cup')
+})
 
 test('the settings of a club come back as they were, but for what its manager may not change', async () => {
   Object.assign(env, { ZENTOLA: true })

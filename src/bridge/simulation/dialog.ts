@@ -7,9 +7,8 @@ import { keepUntouched } from '../../forms/kept'
 import { type Content, setContent } from '../../lang/phrases'
 import { setHash } from '../../runtime/history'
 import { hide } from '../../runtime/kit/elements'
-import { type BigWindow, makeBigWindow } from '../../runtime/kit/windows'
+import { type BigWindow, keepForm, makeBigWindow } from '../../runtime/kit/windows'
 import { loadModule } from '../../runtime/modules/loader'
-import { keepPage } from '../../runtime/page-needed'
 import { shake } from '../../table/effects/motion'
 import '../elements/compass'
 import '../elements/contract-picker'
@@ -93,7 +92,7 @@ export class ConditionsDialog {
 
   /** Gives the conditions when the user confirms them. */
   async show(): Promise<Conditions | null> {
-    const leave = keepPage(() => this.results.hasChildNodes())
+    const leave = keepForm(this.window, () => [this.collect(true), this.results.hasChildNodes()])
     const value = await this.window.promiseShow()
     leave()
     if (this.isOpen && !this.dealsOnly) setHash()

@@ -33,11 +33,11 @@ const forms = new WeakMap<Element, () => boolean>()
 
 /**
  * A form stands in the window as nobody has touched it yet. Until the result ends it, whatever is changed there, typed or
- * chosen, keeps the window and the page.
+ * chosen, keeps the window and the page. `isBegun`: what it opens with was entered elsewhere, and not sent.
  */
-export function keepForm(window: Element, values: () => unknown): End {
+export function keepForm(window: Element, values: () => unknown, isBegun = false): End {
   const opened = JSON.stringify(values())
-  const isChanged = () => JSON.stringify(values()) !== opened
+  const isChanged = () => isBegun || JSON.stringify(values()) !== opened
   forms.set(window, isChanged)
   const leave = keepPage(isChanged)
   return () => {

@@ -11,7 +11,7 @@ import { User } from '../../core/users/user'
 import { login, logout, session } from '../../gate/session'
 import { hide } from '../../runtime/kit/elements'
 import { watchPresses } from '../../runtime/kit/press'
-import { closeBigWindows } from '../../runtime/kit/windows'
+import { type BigWindow, closeBigWindows } from '../../runtime/kit/windows'
 import { defineModules } from '../../runtime/modules/loader'
 import { isPageNeeded } from '../../runtime/page-needed'
 import { front } from '../../runtime/shell/front'
@@ -299,6 +299,33 @@ test("a manager's note that was not stored is nobody else's", async () => {
   closeBigWindows(true)
   expect((await noteOf('17')).value).toBe('Owes me 50')
   expect(stored).not.toHaveBeenCalled()
+  logout()
+})
+
+test('a note that was stored is left to the other managers', async () => {
+  env.APIURL = '/api'
+  const account = { balance: 0, comment: '' }
+  const stored: unknown[] = []
+  vi.spyOn(globalThis, 'fetch').mockImplementation(async (address, init) => {
+    if (address === '/api/teamadmin_updateuser') {
+      Object.assign(account, JSON.parse(String(init?.body)).data)
+      stored.push(account.comment)
+    }
+    return Response.json({ ok: true, result: { account, actions: true, allowed_actions: { comment: true } } })
+  })
+  login({ uid: '21' })
+  await teamMember(club(), bob(), { admin: true })
+  const window = document.querySelector<BigWindow>('#user_team')!
+  const note = () => fieldOf(window, 'comment')
+  Object.assign(note(), { value: 'Owes me 50' }).dispatchEvent(new Event('input', { bubbles: true }))
+  note().dispatchEvent(new Event('change', { bubbles: true }))
+  await expect.poll(() => stored).toEqual(['Owes me 50'])
+  account.comment = 'Has paid'
+  window.onreturn?.()
+  await expect.poll(() => note().value).toBe('Has paid')
+  closeBigWindows(true)
+  await sleep(50)
+  expect(stored).toEqual(['Owes me 50'])
   logout()
 })
 

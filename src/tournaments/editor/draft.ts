@@ -173,6 +173,11 @@ export class Draft {
     return { ...reply, ...this.settings(), model, allowedmodels: allowedModels, stored: reply.stored ?? reply }
   }
 
+  /** What the other editor has handed over was not sent yet. */
+  get isBegun(): boolean {
+    return this.reply.stored !== undefined
+  }
+
   /**
    * What the fields hold, and as the service gave it what nobody touched or the editor has no field for. What a
    * tournament has not got, a field shows as it would begin: only a new one is told that.

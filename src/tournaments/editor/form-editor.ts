@@ -74,7 +74,7 @@ export class Touredit implements DraftView {
   async show(): Promise<void> {
     this.draw()
     void this.draft.estimate()
-    const release = keepForm(this.dialog, () => this.groups())
+    const release = keepForm(this.dialog, () => this.groups(), this.draft.isBegun)
     await this.dialog.show()
     this.dialog.showing?.add(release)
   }

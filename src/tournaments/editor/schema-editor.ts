@@ -57,6 +57,7 @@ class ToureditNew implements DraftView {
       this.schema(game.schema, isVugraph),
       {
         values: this.startValues(),
+        isBegun: draft.isBegun,
         title: markup`${draft.caption(game.phrase)}${kind}`,
         picture: isVugraph ? deployment.vugraphIcon : undefined,
         okbutton: tourid ? '{Change}' : '{Create}',

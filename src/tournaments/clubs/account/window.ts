@@ -302,21 +302,27 @@ class AccountWindow {
 
   private async sendEdits(): Promise<void> {
     const { club, person } = this.viewing
-    const [account, comment, typed] = [this.record?.account, this.edits.get('comment'), this.edits.get('maxlimit')]
-    const limit = typed === undefined ? undefined : readAmount(typed, DEBT_LIMITS)
-    if (limit?.problem) toast(`{Maximumminus}: ${limit.problem}`, 'long')
+    const [account, typed] = [this.record?.account, new Map(this.edits)]
+    const [comment, maxlimit] = [typed.get('comment'), typed.get('maxlimit')]
+    const limit = maxlimit === undefined ? undefined : readAmount(maxlimit, DEBT_LIMITS)
+    if (limit?.problem) {
+      toast(`{Maximumminus}: ${limit.problem}`, 'long')
+      typed.delete('maxlimit')
+    }
     const data = {
       ...(comment !== undefined && comment !== account?.comment && { comment }),
       ...(limit?.value !== undefined && limit.value !== account?.maxlimit && { maxlimit: limit.value }),
     }
     unstored.delete(this.member)
-    if (!club || Object.keys(data).length === 0) return
-    const fields = { team_id: club.numericid, user_id: person.numericid, data }
-    const outcome = this.manager === session.uid && (await askOnce('/teamadmin_updateuser', fields))
-    if (outcome && outcome.is === 'done') {
+    if (club && Object.keys(data).length > 0) {
+      const fields = { team_id: club.numericid, user_id: person.numericid, data }
+      const outcome = this.manager === session.uid ? await askOnce('/teamadmin_updateuser', fields) : undefined
+      if (outcome?.is !== 'done') return void unstored.set(this.member, this.edits)
       Object.assign(account ?? {}, data)
       Bus.fire('clubmemberchanged', club)
-    } else unstored.set(this.member, this.edits)
+    }
+    // What is stored is no edit any more: another manager may change it from now on.
+    for (const [name, text] of typed) if (this.edits.get(name) === text) this.edits.delete(name)
   }
 }
 
