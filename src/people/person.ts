@@ -4,6 +4,7 @@ import { env } from '../base/env'
 import { User } from '../core/users/user'
 import { wsGate } from '../gate/ws-gate'
 import { setContent } from '../lang/phrases'
+import { markButton } from '../runtime/kit/made-button'
 import { loadModule } from '../runtime/modules/loader'
 import { personIcon } from '../runtime/pictures/addresses'
 import { setMagic } from '../runtime/pictures/images'
@@ -38,6 +39,8 @@ declare global {
 const ATTRIBUTES = ['id', 'size', 'caption', 'layout', 'shape', 'sub', 'live', 'presence', 'placeholder', 'ring']
 const SIZE = 48
 const FILL_SIZE = 96
+/** There a press is something else's, or the name stands beside the picture and no key is to stop at each line. */
+const NO_BUTTON = '[data-noinfo], button, a, [role=button], [role=checkbox], [role=log]'
 const STUDENT = 'ic_student_outline_black_18px.svg'
 
 /**
@@ -170,6 +173,7 @@ export class OzuPerson extends LiveComponent {
     this.drawCaption(captionOf(this.user, caption), caption !== 'none')
     this.drawSubtitle(sub)
     this.texts.hidden = this.caption.hidden && this.subtitle.hidden
+    this.drawButton()
   }
 
   /** The picture may have been missing only because the network was. */
@@ -245,6 +249,16 @@ export class OzuPerson extends LiveComponent {
     this.caption.classList.toggle('skeleton', isComing)
     this.caption.hidden = !caption && !isComing
     this.image.title = caption
+  }
+
+  /** For the keyboard and for whoever listens the name is the button; where none is shown, the picture is. */
+  private drawButton(): void {
+    const { caption, picture, image, user } = this
+    const isNamed = !caption.hidden
+    const button = user && !this.closest(NO_BUTTON) ? (isNamed ? caption : picture) : undefined
+    for (const part of [caption, picture]) markButton(part, part === button)
+    picture.ariaHidden = isNamed ? 'true' : null
+    image.alt = button === picture ? (user?.getShowName ?? '') : ''
   }
 
   private drawSubtitle(fixed: string | undefined): void {

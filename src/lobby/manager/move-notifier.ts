@@ -51,6 +51,7 @@ export class MoveNotifier {
     if (told === this.published) return
     this.published = told
     setContent(this.element, told)
+    setLabel(this.element, `{Jumptonextmove}: ${told}`, 'aria-label')
     void makeVisible(this.element, told !== 0)
   }
 

@@ -55,7 +55,7 @@ export function makeEntry(id: string, item: ItemRecord, view: UsersviewOptions, 
   markCard(card, id, user?.itemid ?? item.itemid ?? id)
   const marks = { noinfo: noinfo && 1, closeselect: closes && id, openlocalbrowser: pageOf(item), kind: item.kind }
   for (const [name, mark] of Object.entries({ ...marks, ...list.dataset })) if (mark) card.dataset[name] = String(mark)
-  card.role = view.multiselect ? 'checkbox' : 'button'
+  Object.assign(card, { role: view.multiselect ? 'checkbox' : 'button', tabIndex: 0 })
   if (list.showvalue === 'balance') showBalanceOn(card, balanceOf(item) ?? 0)
   return { id, card, item, user, order: undefined, wanted: true }
 }

@@ -36,15 +36,6 @@ export class Userlist {
     const { style, onclick, parent, contacts, show } = options
     this.holder.classList.toggle('line', style === 'line')
     if (typeof onclick === 'string' && onclick.includes('chat')) this.mainHolder.dataset.userclickparams = onclick
-    this.holder.addEventListener('keydown', event => {
-      const card = event.target as HTMLElement
-      if ((event.key !== 'Enter' && event.key !== ' ') || !card.matches('.viewelement')) return
-      // In a list of several choices Enter belongs to the window's button.
-      if (event.key === 'Enter' && options.multiselect) return
-      event.preventDefault()
-      event.stopPropagation()
-      card.click()
-    })
     this.mainHolder.classList.toggle('visible', show === true)
     parent?.append(this.mainHolder)
     if (!contacts) return
@@ -85,6 +76,9 @@ export class Userlist {
     if (!user) return
     const card = personElement(user.id, this.options)
     markCard(card, id, user.itemid)
+    // The person's name is the button, beside the link to where they play; the keyboard goes on from whoever was pressed.
+    Object.assign(card, { role: 'listitem', tabIndex: -1 })
+    this.holder.role = 'list'
     this.cards.set(id, card)
     this.holder.append(card)
   }
@@ -122,7 +116,6 @@ export function personElement(id: string, { style, person = 'full', personsize =
 
 export function markCard(card: HTMLElement, vid: string, origin: string): void {
   card.classList.add('viewelement', 'visible', 'control')
-  card.tabIndex = 0
   Object.assign(card.dataset, { vid, origin })
 }
 

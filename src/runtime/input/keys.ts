@@ -2,6 +2,7 @@ import { env } from '../../base/env'
 import { log } from '../../base/log'
 import { tourEditor } from '../actions/features'
 import { getTopBigWindow, stepBack } from '../kit/closing'
+import { pressMade } from '../kit/made-button'
 import { isShortcut } from '../kit/shortcuts'
 import { isVisible } from '../kit/shown'
 import { swallow } from '../kit/swallow'
@@ -13,6 +14,7 @@ import { isTyping } from '../shell/mode'
 export function onKey(event: KeyboardEvent): void {
   // A browser that fills in a form sends events without a key.
   const { key = '', ctrlKey, metaKey, altKey } = event
+  if (pressMade(event)) return
   if (key === 'Escape') closeTopmost(event)
   else if (ctrlKey && key === 't') void startTournament()
   // A blank begins no message: it presses what has the focus, or scrolls.

@@ -15,7 +15,7 @@ const KNOWN: readonly [controls: string, keys: RegExp][] = [
     /^(Enter| )$/,
   ],
   ['a[href]', /^Enter$/],
-  ['input:is([type=checkbox], [type=radio])', /^ $/],
+  ['input:is([type=checkbox], [type=radio]), [role=checkbox]', /^ $/],
   ['input:is([type=radio], [type=range])', /^Arrow/],
 ]
 

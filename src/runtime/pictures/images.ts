@@ -107,6 +107,7 @@ export function fillMagicIMG(
     draggable: options.draggable === undefined ? undefined : String(options.draggable),
     class: [options.nozoom ? 'nozoom' : 'zoomable', options.classes, isEmpty && 'fade'].filter(Boolean).join(' '),
     title: options.title || undefined,
+    ...(options.editable === 'always' && { role: 'button', tabindex: 0 }),
     style: style.filter(Boolean).join(';') || undefined,
   })}${dataset({
     magicid: picture.kind === 'stored' ? id : '',

@@ -75,7 +75,6 @@ export class TabCell {
     const pictured = withPictures && this.hasPicture
     this.element.classList.toggle('pictured', pictured)
     this.picture.hidden = !pictured
-    this.text.hidden = pictured
     this.element.title = pictured ? this.label : ''
   }
 

@@ -97,7 +97,7 @@ const frame = () => markup`<div class="playarea peektitle" data-noheader="1">
           <span class="who hideempty"></span><span class="tricks hideempty"></span>
         </div>
       </div>
-      <div class="iconset little_icons"><div class="scorebadge chip clickable hideempty"></div></div>
+      <div class="iconset little_icons"><button class="scorebadge chip clickable hideempty"></button></div>
       <div class="operations" data-decides></div>
     </div>
   </div>

@@ -163,6 +163,19 @@ test('a title score stays through a change of players, until the next score', as
   expect(scoreBadge.textContent).not.toContain('+12')
 })
 
+test('the badge has the score again without a title, and the field score of the side below when a watcher turns the table', async () => {
+  const t = await table({ score: '340,120,340,120' }, { id: 'BRIDGE', type: 'bridge', sides: 4 }, '99')
+  const shown = () => t.game.areas.scoreBadge.querySelector('.scorevalue')?.textContent
+  for (const [titlescore, text] of Object.entries({ 'Game 2': 'Game 2', '': '340' })) {
+    await t.feed({ titlescore })
+    expect(shown()).toBe(text)
+  }
+  await t.feed({ fieldscore: { scoring: 'MP', ns: 56, ew: 44 } })
+  expect(shown()).toBe('56%')
+  t.game.view.rotate()
+  await expect.poll(shown).toBe('44%')
+})
+
 test.each([
   ['PREF', 'pref', {}, ''],
   ['PREF', 'pref', { titlescore: '+12' }, '+12'],

@@ -7,6 +7,7 @@ import { flagOf, numberOf, readText } from '../../gate/read'
 import { setContent } from '../../lang/phrases'
 import { withDemo } from '../../lobby/tables/titles'
 import { makeVisible } from '../../runtime/kit/elements'
+import { markButton } from '../../runtime/kit/made-button'
 import { importTry } from '../../runtime/modules/loader'
 import type { Game } from '../game'
 import { markHandled } from '../handled'
@@ -133,6 +134,7 @@ export class Pregame implements Routes<typeof RECORDS> {
     const block = this.part('.conventions')
     setContent(block, content)
     block.classList.toggle('clickable', this.mayChange)
+    markButton(block, this.mayChange)
     return content.html !== ''
   }
 

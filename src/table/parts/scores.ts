@@ -149,6 +149,10 @@ export class Scores implements Routes<typeof RECORDS> {
   route_fieldscore(value: unknown): void {
     this.field = value
     this.protos?.fieldScore?.(value)
+    this.drawField()
+  }
+
+  private drawField(): void {
     const { fieldText } = this
     if (fieldText !== null) this.setScore(fieldText)
   }
@@ -157,6 +161,7 @@ export class Scores implements Routes<typeof RECORDS> {
     this.title = text
     this.hasTitle = text !== ''
     if (this.fieldText === null) this.setScore(text)
+    if (!text) this.refreshAvtScore()
   }
 
   route_matchscore(text: string): void {
@@ -171,7 +176,8 @@ export class Scores implements Routes<typeof RECORDS> {
   route_players = () => this.refreshAvtScore()
   watch_panelserve = () => this.refreshAvtScore()
   watch_scoreplace = () => this.refreshAvtScore()
-  watch_checkbottom = () => this.field && this.route_fieldscore(this.field)
+  // Whoever turns the table looks from the other side.
+  onlayout = () => this.drawField()
 
   refreshAvtScore(): void {
     if (this.score.length > 0) this.draw()

@@ -9,6 +9,7 @@ import { setContent } from '../../lang/phrases'
 import type { AnonymousPlayer } from '../../lobby/tables/seat-string'
 import { seatColor } from '../../runtime/badges/colors'
 import { construct, hide, isVisible, makeVisible, show } from '../../runtime/kit/elements'
+import { markButton } from '../../runtime/kit/made-button'
 import { Timer } from '../clocks/timer'
 import type { Game } from '../game'
 import { Badges } from './badges'
@@ -143,6 +144,7 @@ export class Player extends SeatElements {
     const { elavatar, elnickText, elPerson, elbox } = this
     const known = hidden ? undefined : user
     setContent(elnickText, isYou ? '{You}' : hidden ? this.hiddenName : asWritten(nick))
+    markButton(elnickText, known !== undefined)
     elnickText.dataset.name = known && nameField ? `${known.itemid}.${nameField}` : ''
     this.elregion.textContent = region ?? ''
     void makeVisible(this.elnick, known || hidden || kind === 'guest')
