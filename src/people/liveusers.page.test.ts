@@ -1,4 +1,5 @@
 import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import { page } from 'vitest/browser'
 import { Bus } from '../base/bus'
 import { sleep } from '../base/clock'
 import { fillSlot } from '../base/slots'
@@ -96,6 +97,18 @@ test('a silent record is not taken for an empty one at once', async () => {
   expect(cover()).toBeNull()
   await sleep(2100)
   expect(cover()).not.toBeNull()
+})
+
+test('a person is a button by name, and where they play is a link beside it', async () => {
+  online('18')
+  await show({ detailsub: '1' })
+  wsGate.setLocal('user_18', { where: { text: 'Bridge', location: 'g/5' } })
+  const controls = () =>
+    [...page.getByRole('listitem').elements()[0]!.querySelectorAll('[role=button], a[href]')].map(
+      ({ textContent, role }) => `${role ?? 'link'} ${textContent}`,
+    )
+  await expect.poll(controls).toEqual(['button Boris', 'link Bridge'])
+  wsGate.dropLocal('user_18')
 })
 
 test('who starts to play moves to the top', async () => {

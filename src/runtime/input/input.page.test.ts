@@ -161,6 +161,18 @@ test('a touch that stays is a long press, one that moves is none', () => {
   element('p').click()
 })
 
+test('what only calls itself a button or a box is pressed by the keys of one', async () => {
+  const pressed: string[] = []
+  for (const role of ['button', 'checkbox']) {
+    const control = Object.assign(document.createElement('span'), { role, tabIndex: 0, textContent: role })
+    control.onclick = () => pressed.push(role)
+    document.body.append(control)
+    control.focus()
+    await userEvent.keyboard('{Enter} ')
+  }
+  expect(pressed).toEqual(['button', 'button', 'checkbox'])
+})
+
 test('a key event without a key, as a browser sends when it fills in a form, is passed over', () => {
   expect(() => onKey(new Event('keydown') as KeyboardEvent)).not.toThrow()
 })

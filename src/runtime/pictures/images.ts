@@ -94,20 +94,22 @@ export function fillMagicIMG(
       : sourceWithout(picture, id, type, options)
   const isEmpty = source.src === undefined
   const { stylesize } = options
+  // A press replaces the picture.
+  const isButton = options.editable === 'always'
   const style = [
     options.style,
     stylesize && `width:${stylesize};height:${stylesize}`,
     picture.kind === 'stored' && type === 'logo' && size < 512 && 'border-radius:10%',
   ]
   return markup`<img${attributes({
-    alt: '',
+    alt: isButton ? options.title : '',
     width: size,
     height: size,
     ...source,
     draggable: options.draggable === undefined ? undefined : String(options.draggable),
     class: [options.nozoom ? 'nozoom' : 'zoomable', options.classes, isEmpty && 'fade'].filter(Boolean).join(' '),
     title: options.title || undefined,
-    ...(options.editable === 'always' && { role: 'button', tabindex: 0 }),
+    ...(isButton && { role: 'button', tabindex: 0 }),
     style: style.filter(Boolean).join(';') || undefined,
   })}${dataset({
     magicid: picture.kind === 'stored' ? id : '',

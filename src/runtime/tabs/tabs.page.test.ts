@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { page as screen } from 'vitest/browser'
 import { sleep } from '../../base/clock'
 import { isVisible } from '../kit/shown'
 import type { OzuTabs, TabDefinition } from './tabs'
@@ -105,6 +106,8 @@ test('a lent page without a tab gives way to the first lent one that has its own
   const [seats, auction] = panels('seats', 'auction')
   seats!.object.dataset.tabhidden = '1'
   tabs.showTabs([seats!])
+  // Until then nothing is open that nobody could see.
+  expect(open()).toBe('friends')
   tabs.showTabs([seats!, auction!], false)
   expect(open()).toBe('auction')
 })
@@ -128,4 +131,6 @@ test('pictures take the place of captions that do not fit', async () => {
   tabs.style.width = '200px'
   await expect.poll(() => cell.title).toBe('friends')
   expect(cell.querySelector('svg')?.getClientRects()).toHaveLength(1)
+  document.getElementById('friends')!.dataset.count = '4'
+  await expect.poll(() => screen.getByRole('tab', { name: /^friends\s*4$/ }).query()).toBe(cell)
 })

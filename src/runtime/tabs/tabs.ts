@@ -52,12 +52,14 @@ export class OzuTabs extends HTMLElement {
   private remembered: HTMLElement | undefined
   /** The user has pressed a tab: a loan that leaves the choice alone keeps it. */
   private userChose = false
+  /** A lent page is to open, and none has a tab yet. */
+  private isLentDue = false
   /** Children on their way out: their new owner fetches them. */
   private readonly leaving = new Set<Element>()
   private scope = new Scope()
   private readonly newChildren = new MutationObserver(() => this.rebuild())
   private readonly changedPages = new MutationObserver(changes => {
-    if (changes.some(({ attributeName }) => attributeName === 'data-tabhidden')) this.rebuild()
+    if (this.isLentDue || changes.some(({ attributeName }) => attributeName === 'data-tabhidden')) this.rebuild()
     else this.draw()
   })
 
@@ -119,7 +121,7 @@ export class OzuTabs extends HTMLElement {
     for (const page of loan.pages) moveNode(this.body, page)
     this.wanted = loan.marked ?? (select ? undefined : loan.pages.find(page => page === formerlyWanted))
     if (select) this.userChose = false
-    this.rebuild(select, open)
+    this.rebuild(select || this.isLentDue, open)
     return { takeBack: () => this.loan === loan && this.takeBack() }
   }
 
@@ -130,6 +132,7 @@ export class OzuTabs extends HTMLElement {
     this.remembered = keep ? this.selected : undefined
     if (!keep) loan.mark(this.selected)
     this.loan = this.wanted = undefined
+    this.isLentDue &&= keep
     loan.end()
     this.rebuild()
   }
@@ -155,12 +158,13 @@ export class OzuTabs extends HTMLElement {
     if (isDisabled(page)) return
     const reclick = page === this.selected
     this.userChose = true
+    this.isLentDue = false
     this.select(page)
     this.dispatchEvent(new CustomEvent('tabclick', { detail: { child: page, cell: element, reclick } }))
   }
 
   /** Makes the tabs anew, of the children there are now. */
-  private rebuild(preferLent = false, former = this.selected): void {
+  private rebuild(preferLent = this.isLentDue, former = this.selected): void {
     if (!this.isBuilt) return
     this.takeIn()
     const lent = this.loan?.pages ?? []
@@ -168,6 +172,7 @@ export class OzuTabs extends HTMLElement {
     const pages = [...children.filter(page => !this.leaving.has(page) && !lent.includes(page)), ...lent]
     this.makeCells(pages)
     const page = this.choose(pages, preferLent ? lent : [], former)
+    this.isLentDue = preferLent && !lent.some(each => each === page)
     if (page) this.select(page)
     else this.selected = undefined
     // Moves of our own are no news.
@@ -190,7 +195,7 @@ export class OzuTabs extends HTMLElement {
     const isUsable = (page: HTMLElement) => isOpenable(page) && page.dataset.tabempty !== '1'
     const { wanted, userChose } = this
     if (!userChose && wanted && pages.includes(wanted) && isUsable(wanted)) return wanted
-    const lent = preferred.find(isUsable) ?? preferred.find(page => !isDisabled(page))
+    const lent = preferred.find(isUsable) ?? preferred.find(isOpenable)
     if (lent) return lent
     if (former && pages.includes(former) && !isHidden(former)) return former
     const sisters = former && this.loan?.pages.includes(former) ? this.loan.pages : []
