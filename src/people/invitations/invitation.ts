@@ -8,6 +8,7 @@ import { session } from '../../gate/session'
 import type { Reply } from '../../gate/types'
 import { wsGate } from '../../gate/ws-gate'
 import { hide } from '../../runtime/kit/elements'
+import { toast } from '../../runtime/kit/windows'
 import { front } from '../../runtime/shell/front'
 import { makeCard, makeSnippet } from './cards'
 import { preparePopup } from './popup'
@@ -131,6 +132,7 @@ export class Invitation {
       ? entrance.enter({ as: 'invited', id, fee, isPaid: full.payforpartner }, offer)
       : wsGate.sendCommand(commandLine('invite', { id, viewed: 1, action: 'accept', fee })))
     if (!reply.ok) this.accepted = false
+    else if (entrance) toast('{Youareregistered}')
     return reply
   }
 

@@ -156,6 +156,9 @@ test.each([
   await vi.waitUntil(() => !document.querySelector('[data-unread]'))
   click()
   await vi.waitFor(() => expect(sent.filter(line => line.includes(command))).toHaveLength(1))
+  const notice = await find('.toast')
+  await expect.poll(() => notice.textContent).toContain('Youareregistered')
+  notice.textContent = ''
   known.mockRestore()
 })
 

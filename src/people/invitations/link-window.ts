@@ -11,7 +11,7 @@ import { textOf } from '../../gate/read'
 import { isGuest, session } from '../../gate/session'
 import { setContent } from '../../lang/phrases'
 import { fillPlayerHTML } from '../../runtime/badges/player'
-import { makeBigWindow } from '../../runtime/kit/windows'
+import { makeBigWindow, toast } from '../../runtime/kit/windows'
 import { goLater } from '../../runtime/shell/front'
 import { cssInject } from '../../runtime/styles'
 import type { LinkInvitation } from './codes'
@@ -73,7 +73,11 @@ function senderPart(sender: User | undefined, text: string): Markup {
 }
 
 async function accept({ origin, code }: LinkInvitation, tour?: Entrance, offer?: Offer): Promise<boolean> {
-  if (tour) return Boolean((await tour.enter({ as: 'linked', code }, offer)).ok)
+  if (tour) {
+    const { ok } = await tour.enter({ as: 'linked', code }, offer)
+    if (ok) toast('{Youareregistered}')
+    return ok === true
+  }
   const [kind, id = ''] = origin.split('_')
   const from = place()
   if (!(await API('/invitationcode_accept', { origin, code }))?.ok) return false
