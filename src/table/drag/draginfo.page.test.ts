@@ -83,6 +83,15 @@ test.each<[string, Record<string, string>, MoveParams, string, string[]]>([
   expect(heard).toEqual(expected)
 })
 
+test('an element with several places of one target goes there by a tap, or dropped beside it, and can be put back', () => {
+  const { all, heard, tap, drag } = offer({ a: 'xx', b: 'xx' }, { type: 'card', fastmove: true })
+  Object.assign(all.x!, { surroundings: all.y })
+  drag('a', 'z')
+  drag('a', 'y')
+  tap('b')
+  expect(heard).toEqual(['a back', 'a>x', 'b>x'])
+})
+
 test.each<[string, Record<string, string>, MoveParams, string, string]>([
   ['a goal', { a: 'x', b: 'y' }, {}, 'x', 'a>x'],
   ['an element', { a: 'x', b: 'y' }, { fastmove: true }, 'a', 'a>x'],
