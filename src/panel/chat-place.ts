@@ -1,7 +1,6 @@
 import { log } from '../base/log'
 import { media } from '../base/read-env'
 import { afterTyping } from '../runtime/shell/after-typing'
-import { isTyping } from '../runtime/shell/mode'
 import { moveNode } from '../runtime/tabs/move-node'
 import { desc, type PanelFrame } from './frame'
 
@@ -16,9 +15,11 @@ export const isRoomy = (width: number, height: number): boolean => height - info
 
 /** Puts the chat under the lists where there is room, and among the tabs where there is none. */
 export class ChatPlace {
-  private readonly checkAfterTyping = afterTyping(() => this.check())
+  /** Moving the chat would cost the reader the keyboard. */
+  private readonly mustWait: () => boolean
 
   constructor(private readonly panel: PanelFrame) {
+    this.mustWait = afterTyping(() => this.check(), { area: panel.chat })
     new ResizeObserver(() => this.check()).observe(panel.holder)
     media('mediaPanelSplit').addEventListener('change', () => this.check())
   }
@@ -26,10 +27,7 @@ export class ChatPlace {
   check(): void {
     const { chat, tabs, holder, shell } = this.panel
     if (!(shell.wide || shell.panelover)) return
-    if (this.isTypingHere(chat)) {
-      this.checkAfterTyping()
-      return
-    }
+    if (this.mustWait()) return
     const { clientWidth: width, clientHeight: height } = holder
     const isMeasured = width > 0 && height > 0
     const roomy = isMeasured ? isRoomy(width, height) : media('mediaPanelSplit').matches
@@ -44,11 +42,5 @@ export class ChatPlace {
       chat.style.display = ''
     } else moveNode(tabs, chat)
     log(`rightpanel: checkChatMode moved chat -> ${roomy ? 'holder' : 'tabs'} (now ${desc(chat.parentElement)})`)
-  }
-
-  /** Moving the chat would cost the reader the keyboard. */
-  private isTypingHere(chat: Element): boolean {
-    const { activeElement, documentElement } = document
-    return (isTyping(activeElement) && chat.contains(activeElement)) || documentElement.classList.contains('keyboardup')
   }
 }

@@ -21,8 +21,6 @@ import { SizeWatch, type Solve } from './size-watch'
 type SizeListener = (width: number, height: number) => void
 
 const PREDICTION_SHARE = 60
-/** A screen keyboard needs so long to leave. */
-const KEYBOARD_LEAVES = 500
 const UNKNOWN = 'unknown'
 
 /** The table's pack, made when it is first needed. */
@@ -56,13 +54,12 @@ export class Pack {
 
   constructor(readonly table: CardHost) {
     table.pack = this
-    this.reader = new SizeReader(table)
+    this.reader = new SizeReader(table, () => this.onresize(undefined, true))
     this.watch = new SizeWatch(table)
     void isTestAudience(PREDICTION_SHARE).then(isIn => {
       this.reader.predicts = isIn
     })
     table.scope.add(Bus.on('newdeck', () => this.changeDeck()))
-    table.scope.listen(document, 'focusout', () => this.solveAfterTyping())
     this.onresize()
   }
 
@@ -270,13 +267,6 @@ export class Pack {
         predict: this.reader.predicts ? 'pf' : '',
       },
     }
-  }
-
-  /** Not every small zone was the keyboard's doing: a window that was made lower meanwhile stays so. */
-  private solveAfterTyping(): void {
-    const { scope, clock } = this.table
-    if (this.keyboardSkip)
-      scope.after(clock, KEYBOARD_LEAVES, () => this.keyboardSkip && this.onresize(undefined, true))
   }
 
   /** The cards of a table that is off the page are not found by a search of the page. */

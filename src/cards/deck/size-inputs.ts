@@ -1,4 +1,5 @@
 import { log } from '../../base/log'
+import { afterTyping } from '../../runtime/shell/after-typing'
 import type { Cardholder } from '../holder/cardholder'
 import type { Size } from '../layout/rects'
 import type { SizeInputs } from './card-size'
@@ -14,10 +15,17 @@ export class SizeReader {
   predicts = false
   /** A solve was left out because the user types. */
   keyboardSkip = false
+  private readonly mustWait: () => boolean
   private acceptedHeight = 0
   private widest = { deal: '', length: 0 }
 
-  constructor(private readonly table: CardHost) {}
+  /** `solve` is called when the user types no more: not every small zone was the keyboard's doing. */
+  constructor(
+    private readonly table: CardHost,
+    solve: () => void,
+  ) {
+    this.mustWait = afterTyping(solve, table)
+  }
 
   /** A zone that the screen keyboard has pressed flat must not shrink the cards. */
   accepts({ width, height }: Size, hasSize: boolean): boolean {
@@ -27,7 +35,7 @@ export class SizeReader {
     }
     if (height < width / 5) return skip('. Screen keyboard?')
     if (height < (window.visualViewport?.height ?? 0) / 5) return skip(' 2. Screen keyboard?')
-    this.keyboardSkip = hasSize && isTyping() && height < 0.75 * this.acceptedHeight
+    this.keyboardSkip = hasSize && height < 0.75 * this.acceptedHeight && this.mustWait()
     if (this.keyboardSkip) return skip(' while the user types')
     this.acceptedHeight = height
     return true
@@ -74,10 +82,4 @@ export class SizeReader {
     this.widest = { deal, length: Math.max(before, ...sides.map(hand => hand.maxInSuit)) }
     return this.widest.length
   }
-}
-
-function isTyping(): boolean {
-  const focused = document.activeElement
-  if (!(focused instanceof HTMLElement)) return false
-  return focused.isContentEditable || focused.matches('textarea, input:read-write')
 }

@@ -3,6 +3,7 @@ import { Bus } from '../../base/bus'
 import { ManualClock } from '../../base/clock'
 import { fillSlot } from '../../base/slots'
 import { animate } from '../../runtime/animation/animate'
+import { hands } from '../../runtime/input/hands'
 import { setAttr } from '../../runtime/settings'
 import { setDefaultDeck } from '../deck/choice'
 import type { CardHost } from '../deck/host'
@@ -205,12 +206,20 @@ it('lays the open tiles of a side seat one under another', async () => {
   expect(boxes.every((box, at) => box.width > box.height && box.top >= (boxes[at - 1]?.bottom ?? 0) - 0.5)).toBe(true)
 })
 
+function beginToType(): HTMLElement {
+  const input = table.playArea.appendChild(document.createElement('input'))
+  hands()
+  input.focus()
+  input.dispatchEvent(new InputEvent('input', { bubbles: true }))
+  return input
+}
+
 it('keeps the card size while the screen keyboard is up', () => {
   open()
   const { pack } = hand(0)
   const height = pack.unifiedHeight
   pack.onresize({ contentRect: { width: 1000, height: 150 } })
-  table.playArea.appendChild(document.createElement('input')).focus()
+  beginToType()
   pack.onresize({ contentRect: { width: 1000, height: 450 } })
   expect([pack.unifiedHeight, pack.keyboardSkip]).toEqual([height, true])
   pack.onresize({ contentRect: { width: 1000, height: 600 } })
@@ -221,8 +230,7 @@ it('solves after typing for a window that was made lower meanwhile', async () =>
   open()
   const { pack } = hand(0)
   const height = pack.unifiedHeight
-  const input = table.playArea.appendChild(document.createElement('input'))
-  input.focus()
+  const input = beginToType()
   table.playArea.style.height = '450px'
   pack.onresize()
   expect(pack.unifiedHeight).toBe(height)

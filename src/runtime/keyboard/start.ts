@@ -84,7 +84,9 @@ function followViewport(): void {
 function onResize(): void {
   const hasTurned = innerWidth !== base.width
   releaseShell(hasTurned)
-  if (!focused() || hasTurned) base = { height: innerHeight, width: innerWidth }
+  // Where no finger presses, the user has made the window lower, not a keyboard.
+  const isTouch = matchMedia('(any-pointer: coarse)').matches || bridge() !== undefined
+  if (!focused() || hasTurned || !isTouch) base = { height: innerHeight, width: innerWidth }
   restoreAll()
   update()
   schedule()

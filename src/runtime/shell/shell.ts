@@ -9,7 +9,7 @@ import { isGuest } from '../../gate/session'
 import { setLabel } from '../../lang/phrases'
 import { icon } from '../icons'
 import { afterTyping } from './after-typing'
-import { isTyping, modeOf } from './mode'
+import { modeOf } from './mode'
 import type { Page } from './page'
 import type { Sheets } from './sheets'
 import { isGamesSiteGuest, Tabbar, type TabName } from './tabbar'
@@ -39,7 +39,7 @@ export class Shell {
   private preferCollapsed = stored.get('rpcollapsed') === '1'
   private collapseEnabled = false
   private computed = false
-  private readonly checkAfterTyping = afterTyping(() => this.checkWide())
+  private readonly mustWait = afterTyping(() => this.checkWide())
   private tabbarAsked = false
 
   constructor(
@@ -155,10 +155,7 @@ export class Shell {
 
   /** While somebody types, the layout changes only when they have asked for it. */
   private compute(isAsked = false): boolean {
-    if (this.computed && !isAsked && this.isTypingNow()) {
-      this.checkAfterTyping()
-      return false
-    }
+    if (this.computed && !isAsked && this.mustWait()) return false
     this.computed = true
     const before = this.holder.className
     const mode = modeOf({
@@ -174,10 +171,6 @@ export class Shell {
     if (mode.panelable) this.panelButton ??= this.makePanelButton()
     else this.holder.classList.remove('panelover')
     return this.holder.className !== before
-  }
-
-  private isTypingNow(): boolean {
-    return isTyping(document.activeElement) || document.documentElement.classList.contains('keyboardup')
   }
 
   private makePanelButton(): HTMLElement {

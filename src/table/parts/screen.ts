@@ -3,6 +3,7 @@ import { media } from '../../base/read-env'
 import type { End } from '../../base/scope'
 import { addressee } from '../../core/addressee'
 import { isVisible, makeVisible } from '../../runtime/kit/elements'
+import { afterTyping } from '../../runtime/shell/after-typing'
 import type { Game } from '../game'
 import { isHandled, markHandled } from '../handled'
 
@@ -15,8 +16,6 @@ const MEANINGFUL =
 /** The table itself, where nothing lies. */
 const GROUND = '.playarea, .commandzone, .playzone, .toppanel'
 
-const isChatFocused = () => document.activeElement?.matches('.chat_input') ?? false
-
 /** What depends on the shape of the screen: the wide bar, the place of the buttons, the title bar of low screens. */
 export class Screen {
   /** The kind wants its status bar beside the table where there is room. */
@@ -25,13 +24,18 @@ export class Screen {
   /** The chat shows without being asked for. */
   chatAlways = false
   private stopPeek: End | undefined
+  private readonly mustWait: () => boolean
 
-  constructor(private readonly game: Game) {}
+  constructor(private readonly game: Game) {
+    this.mustWait = afterTyping(() => this.checkWideBar(), { scope: game.scope })
+  }
 
   start(): void {
     const { scope, watcher, areas } = this.game
     const portrait = matchMedia('(max-aspect-ratio: 6/10)')
-    scope.listen(portrait, 'change', () => isChatFocused() || watcher.call('portrait', portrait.matches))
+    const turned = () => watcher.call('portrait', portrait.matches)
+    const mustWait = afterTyping(turned, this.game)
+    scope.listen(portrait, 'change', () => mustWait() || turned())
     scope.listen(media('mediaSuperWide'), 'change', () => this.checkWideBar(true))
     scope.listen(media('mediaWideChat'), 'change', () => this.setChatAlways())
     scope.listen<MouseEvent>(document, 'click', event => this.onClick(event))
@@ -52,8 +56,7 @@ export class Screen {
   }
 
   checkWideBar(byScreen = false): void {
-    // A phone's keyboard makes the screen wide.
-    if (isChatFocused()) return
+    if (this.mustWait()) return
     const { areas, vgame, watcher } = this.game
     const isWide = media('mediaSuperWide').matches
     void makeVisible(areas.naviIcons, isWide)
