@@ -1,13 +1,16 @@
+import { systemClock } from '../../base/clock'
 import { Scope } from '../../base/scope'
 import { glideChildren } from '../../runtime/animation/glide'
+import { hands } from '../../runtime/input/hands'
 import type { ListItem } from './list-item'
 import { rootOf } from './scroller'
 
 /** After the last scrolling the reader still looks for the place. */
 const SETTLE_AFTER = 1200
+const LOOK_MS = 5000
 
 /**
- * Keeps the items of a list in their order, and still under the reader's hand: while the pointer is over the list, or
+ * Keeps the items of a list in their order, and still under the reader's hand: while the pointer moves over the list, or
  * it is being scrolled, nothing that can be seen changes its place. What leaves then leaves its cell empty for the next
  * comer, and all is put in order afterwards.
  */
@@ -35,6 +38,8 @@ export class Arrangement {
     })
     const source = rootOf(scroller) ?? document
     this.scope.listen(source, 'scroll', () => this.scrolled(), { passive: true })
+    // A pointer that was left there says nothing when it stops being one that reads.
+    this.scope.add(systemClock.every(LOOK_MS, () => this.settle()))
   }
 
   end(): void {
@@ -89,7 +94,7 @@ export class Arrangement {
   }
 
   private get isHeld(): boolean {
-    return !this.isOpening && (this.pointed || this.scrolling !== undefined)
+    return !this.isOpening && ((this.pointed && !hands().areAway) || this.scrolling !== undefined)
   }
 
   private scrolled(): void {

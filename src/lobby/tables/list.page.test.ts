@@ -4,6 +4,7 @@ import { sleep } from '../../base/clock'
 import { env } from '../../base/env'
 import { session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
+import { hands } from '../../runtime/input/hands'
 import '../../styles/main.css'
 import type { OzuList } from './list'
 import './list'
@@ -124,8 +125,10 @@ test('tiles that change their row fade over, the others glide', async () => {
   await expect.poll(fades).toEqual([[false], [true]])
 })
 
-test('nothing moves under the pointer', async () => {
+test('nothing moves under the pointer, unless it was left there', async () => {
+  hands()
   await openRoom()
+  list.dispatchEvent(new PointerEvent('pointermove', { bubbles: true }))
   list.dispatchEvent(new PointerEvent('pointerenter'))
   feed(`TOPIC gbrief_${room}a DONE`)
   expect(shown()).toBe('_23')
@@ -136,6 +139,12 @@ test('nothing moves under the pointer', async () => {
   expect([shown(), list.count]).toEqual(['523', 3])
   list.dispatchEvent(new PointerEvent('pointerleave'))
   expect(shown()).toBe('352')
+  list.dispatchEvent(new PointerEvent('pointerenter'))
+  const later = Date.now() + 60_000
+  vi.spyOn(Date, 'now').mockReturnValue(later)
+  feed(`TOPIC gbrief_${room}b DONE`)
+  vi.restoreAllMocks()
+  expect(shown()).toBe('35')
 })
 
 test('in a large hall only the tables near the screen are followed and drawn', async () => {

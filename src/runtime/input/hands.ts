@@ -5,6 +5,7 @@ const PRESSED_MS = 2000
 const MOVED_MS = 500
 /** What was begun and not touched for so long has been left: a line, a form, an answer, a press. */
 export const LEFT_MS = 10_000
+const AWAY_MS = 30_000
 
 /**
  * When the user last touched something. Whatever is concluded about what they do, that they write, drag or think about an
@@ -35,8 +36,12 @@ export class Hands {
 
   /** Nothing is about to be pressed. */
   get areStill(): boolean {
-    const now = this.clock.now()
-    return now >= this.touchedAt + PRESSED_MS && now >= this.movedAt + MOVED_MS
+    return !this.goOn(PRESSED_MS) && this.clock.now() >= this.movedAt + MOVED_MS
+  }
+
+  /** Whoever has not even moved the mouse for so long does not look for anything under it. */
+  get areAway(): boolean {
+    return this.clock.now() >= Math.max(this.touchedAt, this.movedAt) + AWAY_MS
   }
 
   get areHolding(): boolean {

@@ -85,7 +85,7 @@ function onResize(): void {
   const hasTurned = innerWidth !== base.width
   releaseShell(hasTurned)
   // Where no finger presses, the user has made the window lower, not a keyboard.
-  const isTouch = matchMedia('(any-pointer: coarse)').matches || bridge() !== undefined
+  const isTouch = matchMedia('(any-pointer: coarse)').matches
   if (!focused() || hasTurned || !isTouch) base = { height: innerHeight, width: innerWidth }
   restoreAll()
   update()

@@ -113,12 +113,16 @@ export const typesOn = (window: BigWindow): unknown => deafUntil.set(window, per
 const uncalled = new WeakSet<BigWindow>()
 /** Opens one that does not stand yet. */
 let coming: (() => Promise<unknown>) | undefined
+let comingSince = 0
+/** What does not stand by then waits for an answer that may never come, and the others need not. */
+const COMING_MS = 10_000
 
-export const isWindowComing = (): boolean => coming !== undefined
+export const isWindowComing = (): boolean => coming !== undefined && performance.now() < comingSince + COMING_MS
 
 /** Opens a window that nobody has pressed for. It takes no key, however late, before the user has turned to it. */
 export async function openUncalled<T>(open: () => Promise<T>): Promise<T> {
   coming = open
+  comingSince = performance.now()
   try {
     return await open()
   } finally {

@@ -2,6 +2,7 @@ import { log } from '../../base/log'
 import { media } from '../../base/read-env'
 import type { End } from '../../base/scope'
 import { addressee } from '../../core/addressee'
+import { hands } from '../../runtime/input/hands'
 import { isVisible, makeVisible } from '../../runtime/kit/elements'
 import { afterTyping } from '../../runtime/shell/after-typing'
 import type { Game } from '../game'
@@ -128,7 +129,9 @@ export class Screen {
     const { scope, clock, areas, item } = this.game
     this.stopPeek = scope.after(clock, ms, () => {
       const menu = document.getElementById('dropdownpanel')
-      const isInUse = areas.titleBar.matches(':hover') || (menu?.dataset.byorigin === item && isVisible(menu))
+      // After a tap the platform takes the finger for a pointer that stays.
+      const isPointed = areas.titleBar.matches(':hover') && hands().goOn()
+      const isInUse = isPointed || (menu?.dataset.byorigin === item && isVisible(menu))
       if (isInUse || !isConnected()) this.hideTitleAfter(PEEK_MORE_MS)
       else this.setPeek(false)
     })
