@@ -118,12 +118,16 @@ function look(): void {
   if (pages.length > 0) setTimeout(() => pages.forEach(settle), READING_MS)
 }
 
-/** What glides has come to rest by now. */
+/** What glides comes to rest, and a text or a picture that grows moves what stands below it. Neither says anything new. */
+function measure(page: HTMLElement): void {
+  const last = views.get(page)?.at(-1)
+  if (last) last.spots = spotsOf(page)
+}
+
 function settle(page: HTMLElement): void {
-  const history = views.get(page)
-  const until = history?.at(-2)?.until ?? 0
+  const until = views.get(page)?.at(-2)?.until ?? 0
   if (changed.has(page) || until > performance.now() - READING_MS) return
-  if (history) history.at(-1)!.spots = spotsOf(page)
+  measure(page)
   delete page.dataset.unread
 }
 
@@ -157,8 +161,10 @@ function judge(event: PointerEvent): void {
 
   const isTwice = event.detail > 1 || event.pointerType === 'touch'
   const former = isTwice && pressed && now - pressed.at < DOUBLE_MS && holds(pressed) ? pressed : spot
+  const page = pageOf(control)
   look()
-  const history = views.get(pageOf(control)) ?? []
+  measure(page)
+  const history = views.get(page) ?? []
   if (former.meaning !== spot.meaning || !isMeant(spot.meaning, history, holds, beganAt)) swallow(event)
   else pressed = { ...spot, at: now }
 }
