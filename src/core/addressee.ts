@@ -63,6 +63,10 @@ export class Addressee {
     return this.person ?? this.chosen.get(this.place?.recipient)
   }
 
+  get isPrivate(): boolean {
+    return isOne(this.current)
+  }
+
   onChange(listener: () => void): End {
     this.listeners.add(listener)
     return () => this.listeners.delete(listener)

@@ -56,6 +56,7 @@ export class Composer {
       deliver: sent => this.deliver(sent),
       bodyOf: seed => feed.find('seed', seed)?.body,
       withdraw: (seed, stays) => feed.withdraw(feed.find('seed', seed), stays),
+      staysOut: ({ kind }) => kind !== 'private' && this.addressee.isPrivate,
       address: to => this.addressee.begin(to),
     })
     this.talk = new AssistantTalk(

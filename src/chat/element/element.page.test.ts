@@ -318,6 +318,17 @@ test('a line that was not delivered comes back with its recipient, and only to i
   login({ uid: '17' })
 })
 
+test('a line for many that was not delivered does not come into a private talk', async () => {
+  const { chat, type } = open()
+  const call = vi.spyOn(wsGate, 'call').mockImplementation(async () => ({ error: 'Too fast' }))
+  type('for the room')
+  chat.selectRecipient('18', 'Boris', 'private')
+  await expect.poll(() => chat.querySelector('.rejected')?.textContent).toBe('for the room!')
+  expect(chat.input.value).toBe('')
+  type('between us')
+  expect(call.mock.lastCall![0]).toContain('recipient="18"')
+})
+
 test('a line keeps its recipient: half typed, lost, sent again; and its copy takes it out of the input', async () => {
   const { chat, say, texts, type } = open()
   const replies: ((reply: unknown) => void)[] = []

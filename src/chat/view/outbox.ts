@@ -41,6 +41,8 @@ interface OutboxOwner<To> {
   bodyOf(seed: string): HTMLElement | undefined
   /** The line was not delivered; unless its bubble stays, it is as if it had never been there. */
   withdraw(seed: string, stays: boolean): void
+  /** The line is for many, and the user talks in private by now. */
+  staysOut(to: To): boolean
   /** What stands in the input is for them. */
   address(to: To): void
 }
@@ -133,14 +135,14 @@ export class Outbox<To> {
     this.giveUp(sending, reason)
   }
 
-  /** Nothing typed is lost: the line waits in the input, or in its bubble while the user has typed on. */
+  /** Nothing typed is lost: the line waits in the input, or in its bubble once the user has gone on. */
   private giveUp(sending: Sending<To>, reason: string): void {
     const { owner, input } = this
     const { line } = sending
     const { seed, text, to } = line
     sending.state = 'failed'
     const body = owner.bodyOf(seed)
-    if (input.text && body) {
+    if (body && (input.text || owner.staysOut(to))) {
       mark(body, reason, '{Sendagain}', [{ content: asWritten(text), act: () => this.sendAgain(line) }])
       owner.withdraw(seed, true)
       return

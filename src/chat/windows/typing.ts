@@ -45,6 +45,7 @@ export class Typing {
         sendChatCommand(wsGate, { recipient: to.name ?? chat.id, text, seed, item: chat.game?.item }),
       bodyOf: seed => intake.lineOf(seed)?.body,
       withdraw: (seed, stays) => intake.withdraw(intake.lineOf(seed), stays),
+      staysOut: ({ name }) => !name && this.addressee.whom.isPrivate,
       address: to => this.addressee.begin(to),
     })
     this.talk = new AssistantTalk(
