@@ -231,14 +231,12 @@ test('a press that was meant for a button which a record has taken off does not 
   watchPresses(scope)
   const table = await makeTable({ uid: '11', records: { ...PLAYING, undo: 1 } })
   const { undo, say } = table.game.areas.buttons
-  // Nobody has meant a button that no frame has shown yet.
-  await new Promise(seen => requestAnimationFrame(() => setTimeout(seen)))
+  // Nobody has meant a button that was not shown yet.
+  await new Promise(requestAnimationFrame)
   const { left, top } = undo.getBoundingClientRect()
   const press = () =>
     say.dispatchEvent(new PointerEvent('click', { bubbles: true, detail: 1, clientX: left + 5, clientY: top + 5 }))
   wsGate.setLocal(table.game.vgame.item, { undo: '', needsay: 'TYP,,' })
-  // A press is heard in a task of its own.
-  await Promise.resolve()
   press()
   expect(commandsOf(table)).toEqual([])
   await expect.poll(() => press() && commandsOf(table)).toEqual(['say'])
