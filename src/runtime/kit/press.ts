@@ -107,9 +107,12 @@ function look(): void {
   const pages = [...changed.keys()]
   for (const [page, isTheirs] of changed) {
     const former = views.get(page) ?? []
-    Object.assign(former.at(-1) ?? {}, { until: now, isTheirs })
+    const last = former.at(-1)
+    const spots = spotsOf(page)
+    if (last && isSame(last.spots, spots)) continue
+    if (last) Object.assign(last, { until: now, isTheirs })
     const recent = former.filter(({ until }) => until > now - LONGEST_PRESS_MS)
-    views.set(page, [...recent, { spots: spotsOf(page), until: Number.POSITIVE_INFINITY, isTheirs: false }])
+    views.set(page, [...recent, { spots, until: Number.POSITIVE_INFINITY, isTheirs: false }])
   }
   changed.clear()
   if (pages.length > 0) setTimeout(() => pages.forEach(settle), READING_MS)
@@ -127,6 +130,13 @@ function settle(page: HTMLElement): void {
   measure(page)
   delete page.dataset.unread
 }
+
+const isSame = (some: View['spots'], others: View['spots']) =>
+  some?.length === others?.length &&
+  (some ?? []).every(({ box: { x, y }, meaning }, index) => {
+    const other = others![index]!
+    return meaning === other.meaning && Math.abs(x - other.box.x) < 1 && Math.abs(y - other.box.y) < 1
+  })
 
 /** When the user did it: a busy page hears of it later, and has drawn something else by then. */
 function timeOf({ timeStamp }: Event): number {
@@ -188,9 +198,7 @@ const isDeciding = (page: HTMLElement) =>
   (page.matches(DECIDES) || [...page.querySelectorAll(DECIDES)].some(place => pageOf(place) === page))
 
 function spotsOf(page: HTMLElement): View['spots'] {
-  return isDeciding(page)
-    ? [...page.querySelectorAll<HTMLElement>(PRESSABLE)].filter(isPressable).map(spotOf)
-    : undefined
+  return isDeciding(page) ? [...page.querySelectorAll<HTMLElement>(PRESSABLE)].filter(isPressable).map(spotOf) : undefined
 }
 
 const spotOf = (element: HTMLElement): Spot => ({
