@@ -89,7 +89,7 @@ function noteChanges(records: readonly MutationRecord[]): void {
   if (pages.size > 0 && changed.size === 0) requestAnimationFrame(() => setTimeout(look))
   for (const page of pages) {
     changed.set(page, isChoosing && changed.get(page) !== false)
-    if (!isChoosing && isDeciding(page)) page.dataset.unread = ''
+    if (!isChoosing) page.dataset.unread = ''
   }
 }
 
@@ -193,12 +193,9 @@ function wordsOf(spots: readonly Spot[]): string[] {
 }
 
 /** A table in the background changes as often as the one in front. */
-const isDeciding = (page: HTMLElement) =>
-  page.checkVisibility() &&
-  (page.matches(DECIDES) || [...page.querySelectorAll(DECIDES)].some(place => pageOf(place) === page))
-
 function spotsOf(page: HTMLElement): View['spots'] {
-  return isDeciding(page) ? [...page.querySelectorAll<HTMLElement>(PRESSABLE)].filter(isPressable).map(spotOf) : undefined
+  const isDeciding = page.checkVisibility() && (page.matches(DECIDES) || page.querySelector(DECIDES))
+  return isDeciding ? [...page.querySelectorAll<HTMLElement>(PRESSABLE)].filter(isPressable).map(spotOf) : undefined
 }
 
 const spotOf = (element: HTMLElement): Spot => ({
