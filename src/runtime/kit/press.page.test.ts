@@ -85,22 +85,6 @@ test('a press counts for what the user saw, also when the page was too busy to h
   expect(heard).not.toHaveBeenCalled()
 })
 
-test('a control that a text above it has moved counts as ever', async () => {
-  put('Annul')
-  await frame()
-  const above = document.querySelector('button')!
-  above.insertAdjacentHTML('afterend', above.outerHTML.replace('Annul', 'Register').replace('top:0', 'top:40px'))
-  await frame()
-  now += 1000
-  above.style.top = '-40px'
-  const moved = document.querySelectorAll('button')[1]!
-  moved.style.top = '0px'
-  moved.onclick = () => heard('Register')
-  await frame()
-  press()
-  expect(heard).toHaveBeenCalledWith('Register')
-})
-
 test("a screen reader's click is not held for the scroll before it", async () => {
   put('Check')
   down()

@@ -118,16 +118,12 @@ function look(): void {
   if (pages.length > 0) setTimeout(() => pages.forEach(settle), READING_MS)
 }
 
-/** What glides comes to rest, and a text or a picture that grows moves what stands below it. Neither says anything new. */
-function measure(page: HTMLElement): void {
-  const last = views.get(page)?.at(-1)
-  if (last) last.spots = spotsOf(page)
-}
-
+/** What glides has come to rest by now. */
 function settle(page: HTMLElement): void {
-  const until = views.get(page)?.at(-2)?.until ?? 0
+  const history = views.get(page)
+  const until = history?.at(-2)?.until ?? 0
   if (changed.has(page) || until > performance.now() - READING_MS) return
-  measure(page)
+  if (history) history.at(-1)!.spots = spotsOf(page)
   delete page.dataset.unread
 }
 
@@ -161,10 +157,8 @@ function judge(event: PointerEvent): void {
 
   const isTwice = event.detail > 1 || event.pointerType === 'touch'
   const former = isTwice && pressed && now - pressed.at < DOUBLE_MS && holds(pressed) ? pressed : spot
-  const page = pageOf(control)
   look()
-  measure(page)
-  const history = views.get(page) ?? []
+  const history = views.get(pageOf(control)) ?? []
   if (former.meaning !== spot.meaning || !isMeant(spot.meaning, history, holds, beganAt)) swallow(event)
   else pressed = { ...spot, at: now }
 }
