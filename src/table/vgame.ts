@@ -13,6 +13,7 @@ import type { Change, RecordHandler, Subscription } from '../gate/types'
 import { wsGate } from '../gate/ws-gate'
 import { leaveSoloPage } from '../runtime/history'
 import { show } from '../runtime/kit/elements'
+import { beforeChange } from '../runtime/kit/press'
 import { closeBigWindows, makeBigWindow, toast } from '../runtime/kit/windows'
 import { gameLoaders } from '../runtime/modules/game-modules'
 import { front } from '../runtime/shell/front'
@@ -328,6 +329,8 @@ export class Vgame {
           if (!isForAll && !this.privateParts.isOpen(change.secret ?? '', name)) return
           const told = this.game ? this.game.moments.hear(change) : change
           if (!told) return
+          // Any record may put another button under the pointer.
+          if (this.game) beforeChange(this.game.areas.playArea)
           row(told === change ? raw : told.value, name, told)
         })
       }

@@ -142,6 +142,8 @@ it('takes one decision a turn, and the next also while the last has no answer', 
   for (const decision of ['call', 'fold']) await press(`[name=${decision}]`)
   await t.feed({ move: '' }, 2)
   await turn(0)
+  await press('[name=call]')
+  await t.clock.advance(600)
   await press('[name=fold]')
   expect(t.game.waitAction).toBe(false)
   expect(moves()).toEqual(['sitoutnexthand 1', 'call', 'fold'])

@@ -1,7 +1,7 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { Scope } from '../../base/scope'
-import { watchPresses } from './press'
+import { beforeChange, watchPresses } from './press'
 
 const scope = new Scope()
 const heard = vi.fn<(words: string) => void>()
@@ -20,23 +20,19 @@ afterEach(() => {
   document.body.replaceChildren()
 })
 
-/** What has changed is seen after the next frame. */
-async function frame(): Promise<void> {
-  await Promise.resolve()
-  await new Promise(resolve => requestAnimationFrame(() => setTimeout(resolve)))
-}
+const frame = () => new Promise(resolve => requestAnimationFrame(() => resolve(0)))
 
 /** All stand at one place: "Check" is a button, "<A" a card, "" nothing. */
 function put(text: string, marks = 'data-decides'): void {
   const tag = text.startsWith('<') ? 'i draggable_old' : 'button'
   const place = 'style="position:fixed;display:block;left:0;top:0;width:80px;height:40px"'
-  const pressable = text && `<${tag} ${place}>${text.replace('<', '')}</${tag.split(' ')[0]}>`
-  document.body.innerHTML = `<div ${marks}>${pressable}</div>`
+  document.body.innerHTML =
+    text && `<div ${marks}><${tag} ${place}>${text.replace('<', '')}</${tag.split(' ')[0]}></div>`
   document.querySelector('button')?.addEventListener('click', event => heard((event.target as Element).textContent))
 }
 
 async function change(text: string, marks?: string): Promise<void> {
-  await frame()
+  beforeChange(document.body)
   put(text, marks)
   await frame()
 }
@@ -48,8 +44,8 @@ const up = (detail = 1, pointerType = 'mouse') =>
 const press = (...hand: Parameters<typeof up>) => [down(), up(...hand)]
 
 const CHANGES: [what: string, before: string, after: string, ms: number, counts: boolean][] = [
-  ['says something else', 'Check', 'Call', 290, false],
-  ['says something else and could be read', 'Check', 'Call', 310, true],
+  ['says something else', 'Check', 'Call', 240, false],
+  ['says something else and could be read', 'Check', 'Call', 260, true],
   ['says the same', 'Check', 'Check', 1, true],
   ['appears where nothing could be pressed', '', 'Call', 1, true],
   ['covers a card', '<A', 'Yes', 100, false],
@@ -129,14 +125,14 @@ test('a window is pressed as ever while the page beneath it changes', async () =
   const accept = window.querySelector('button')!
   accept.style.cssText = 'position:fixed;left:0;top:0;width:80px;height:40px'
   accept.onclick = () => heard('Accept')
-  table.querySelector('button')!.textContent = 'Call'
+  beforeChange(table)
   await frame()
   press()
   expect(heard).toHaveBeenCalledWith('Accept')
   // What changes in the window at the same time as in the page is still one.
   now += 1000
-  await frame()
-  table.querySelector('button')!.textContent = 'Fold'
+  beforeChange(table)
+  beforeChange(window)
   accept.textContent = 'Accept for 5000'
   await frame()
   press()
@@ -156,13 +152,18 @@ test('what flashed by was not read, and what came before it was', async () => {
 test.each([
   ['mouse', 2],
   ['touch', 1],
-])('the other half of a double click by %s presses nothing that the first half brought', async (hand, detail) => {
+])('the other half of a double click by %s presses nothing that the first half brought', (hand, detail) => {
   put('Play again')
   press(1, hand)
+  for (const text of ['Cancel', 'Cancel', 'Play again']) {
+    put(text)
+    now += 200
+    press(detail, hand)
+  }
+  put('Cancel')
   // An ignored press prolongs nothing, however fast the user goes on.
-  for (const text of ['Cancel', 'Play again', 'Cancel', 'Cancel']) {
-    await change(text)
-    now += 300
+  for (const ms of [200, 400]) {
+    now += ms
     press(detail, hand)
   }
   expect(heard.mock.calls).toEqual([['Play again'], ['Play again'], ['Cancel']])
@@ -172,7 +173,7 @@ test('a key is a press too, and a click by code is none', async () => {
   put('Check')
   const button = document.querySelector('button')!
   button.focus()
-  await frame()
+  beforeChange(document.body)
   button.textContent = 'Call'
   await frame()
   await userEvent.keyboard('{Enter}')

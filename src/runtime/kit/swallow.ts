@@ -1,23 +1,10 @@
-import type { Clock } from '../../base/clock'
-import { type End, Scope } from '../../base/scope'
+import type { End } from '../../base/scope'
 
-/** Nobody reads what has come faster: a press that begins sooner was meant for what stood there before. */
-export const READING_MS = 300
 const NEXT_ONLY = { capture: true, once: true }
 
 export function swallow(event: Event): void {
   event.stopImmediatePropagation()
   event.preventDefault()
-}
-
-/** A whole window or page has come: no press counts before it could be read. */
-export function swallowUnread(clock: Clock, within = new Scope()): Scope {
-  const reading = within.child()
-  const isPress = (event: UIEvent) => event.type !== 'click' || event.detail > 0
-  for (const type of ['mousedown', 'touchstart', 'click'])
-    reading.listen<UIEvent>(window, type, event => isPress(event) && swallow(event), { capture: true, passive: false })
-  reading.after(clock, READING_MS, () => reading.end())
-  return reading
 }
 
 /**

@@ -11,6 +11,8 @@ import { AmountPicker } from './amount-picker'
 const WIDE_NAMES = new Map(Object.entries({ 'All-In': '{Poker_allin}', min: '{poker_min}', Pot: '{Pot}' }))
 const NARROW_NAMES = new Map(Object.entries({ 'All-In': '↟', min: '↡' }))
 
+const DOUBLE_CLICK_MS = 500
+
 /** The user's turn: fold, call, or raise by an amount of their choice. */
 export class Betting implements PokerRoutes {
   readonly panel = construct('.poker-bet.display_none')
@@ -30,6 +32,7 @@ export class Betting implements PokerRoutes {
   private undecided = ''
   /** The decision that has no answer yet: the turn and the offer that it was for. */
   private sent: { turn: Scope; move: PokerMove | undefined } | undefined
+  private sentAt = 0
 
   constructor(private readonly poker: Pick<Poker, 'game' | 'panel' | 'money' | 'layout'>) {
     this.picker = new AmountPicker('bet', poker.money, { onchange: () => this.drawAmount(), onenter: () => this.bet() })
@@ -121,13 +124,17 @@ export class Betting implements PokerRoutes {
     if (!this.raise.disabled) void this.send(`bet ${this.picker.amount}`)
   }
 
-  /** Until it is answered, a decision is the only one of its turn. */
+  /**
+   * Until it is answered, a decision is the only one of its turn. The second click of a double click is none for the next
+   * turn, which may have begun already.
+   */
   private async send(decision: string): Promise<void> {
-    const { commands, moments } = this.poker.game
+    const { commands, moments, clock } = this.poker.game
     const turn = moments.offer('move')
     const { sent, move } = this
-    if (sent && (sent.turn === turn || sent.move === move)) return
+    if (sent && (sent.turn === turn || sent.move === move || clock.now() - this.sentAt < DOUBLE_CLICK_MS)) return
     const mine = (this.sent = { turn, move })
+    this.sentAt = clock.now()
     this.undecided = ''
     const reply = await commands.send('move', decision)
     if (this.sent === mine) this.sent = undefined

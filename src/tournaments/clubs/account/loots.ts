@@ -1,4 +1,5 @@
 /** The restrictions that lie on the user, in the own account window. */
+import { systemClock } from '../../../base/clock'
 import { asWritten, markup } from '../../../base/markup'
 import type { End } from '../../../base/scope'
 import { unansweredPayment, unansweredText } from '../../../core/commands/pay-once'
@@ -14,6 +15,7 @@ import { importQuietly } from '../../../runtime/modules/loader'
 import { fillMagicIMG } from '../../../runtime/pictures/images'
 import { put } from '../../drawing'
 
+const READING_MS = 250
 const importDust = () => import('../../../table/effects/dust')
 
 function announce(loots: readonly Loot[], detail?: { gone: string[] }): void {
@@ -39,10 +41,10 @@ export async function renderMyLoots(window: Element, gone: readonly unknown[] = 
   const leaving = rows.filter(row => gone.some(id => String(id) === row.dataset.id))
   if (leaving.length > 0) {
     const effect = await importQuietly(importDust, 'dust').catch(() => undefined)
-    // The next one glides under the finger.
+    // The next one comes under the finger: nobody pays for it before they could see that.
     const closes = () => (holder.inert = true)
     await Promise.all(leaving.map(row => effect?.dust(row, { closes })))
-    holder.inert = false
+    systemClock.after(READING_MS, () => (holder.inert = false))
     // A refused annulment brings back the same list, which must be drawn all the same.
     put(holder, '')
   }
@@ -55,7 +57,7 @@ export async function renderMyLoots(window: Element, gone: readonly unknown[] = 
 function lootRow({ id, picture, title, name, subtitle, validtill, annulate_fee }: Loot) {
   const [till, fee = 0] = [numberOf(validtill), numberOf(annulate_fee)]
   const payment = annulmentOf(id)
-  return markup`<div class="loot" data-id="${id}" data-decides="${id}">
+  return markup`<div class="loot" data-id="${id}">
     <div class="picture">${fillMagicIMG(textOf(picture), { size: 64, nozoom: true })}${
       Boolean(till) && markup`<span class="band"><ozu-timer data-coarse="1" data-to="${till}"></ozu-timer></span>`
     }</div>
