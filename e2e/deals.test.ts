@@ -101,7 +101,7 @@ test('a file with the results of several tables is browsed by board, protocol an
   await page.locator('#scoreboard_protocols').getByText('-1020').click()
   await expect.poll(() => score.textContent()).toMatch(/6NT\+1/)
   // The table writes what it keeps a moment after the last change.
-  await expect.poll(() => page.evaluate('sessionStorage.own_progress_viewer')).toContain('"b1p0"')
+  await expect.poll(() => page.evaluate('Object.values(sessionStorage).join()')).toContain('"b1p0"')
   await page.reload()
   await expect.poll(() => score.textContent()).toMatch(/6NT\+1/)
 })

@@ -97,9 +97,10 @@ export class Front {
     })
   }
 
-  /** A game that the user has waited for begins. */
+  /** A game that the user has waited for begins. Whoever is there already may leave again. */
   begins(table: TableOnPage, go: () => void): void {
-    this.call(table, { kind: 'answer', go, holds: () => !table.obsolete && !table.isOver })
+    const holds = () => !table.obsolete && !table.isOver && this.stack.current?.gameObject !== table
+    this.call(table, { kind: 'answer', go, holds })
   }
 
   /** The user is taken there as soon as they are free, unless they go somewhere by themselves before. */
