@@ -102,7 +102,7 @@ test.each([
   await page.getByRole('button', { name: 'Create' }).click()
   await page.locator('.playarea .mainboard').waitFor()
   await page.locator('.playarea').getByText('2 + 0').first().waitFor()
-  await expect.poll(() => page.getByText('Video chat', { exact: true }).filter({ visible: true }).count()).toBe(tabs)
+  await expect.poll(() => page.getByRole('tab', { name: 'Video chat' }).filter({ visible: true }).count()).toBe(tabs)
 })
 
 test('the edition of one hall has no bar of halls, and gives a newcomer a trial game', async () => {
