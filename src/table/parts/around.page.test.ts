@@ -3,6 +3,7 @@ import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
 import { leavePlace } from '../../base/place'
 import { chatModules } from '../../chat/modules'
+import { addressee } from '../../core/addressee'
 import { setCatalog } from '../../core/catalog'
 import { gamesTable } from '../../core/games-table'
 import { goBack } from '../../core/places/back'
@@ -436,4 +437,16 @@ test('the teacher reads which deals are played, also when the chosen ones have r
   expect(deals()).toBe('What to lead')
   await t.feed({ dealset: '' })
   expect(deals()).toBe('{Randomboards}')
+})
+
+test('a press on the bare table ends a private talk only where its chat is seen', async () => {
+  const { game } = await makeTable()
+  onTestFinished(() => addressee.reset())
+  addressee.enter({ recipient: game.item })
+  addressee.choose({ recipient: '18', kind: 'private' })
+  game.areas.playArea.click()
+  expect(addressee.current?.recipient).toBe('18')
+  game.areas.panelServed = true
+  game.areas.playArea.click()
+  expect(addressee.current?.recipient).toBe(game.item)
 })

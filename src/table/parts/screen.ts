@@ -99,13 +99,13 @@ export class Screen {
   }
 
   missClick(target: Element): void {
-    const { input, kind, around, item } = this.game
+    const { input, kind, around, item, areas } = this.game
     input.dragInfo?.checkBounce()
     kind.missClick?.()
     if (around.closeLittle?.('click')) return
     this.togglePeek()
-    // Whoever presses a card or a square says nothing about their talk.
-    if (target.matches(GROUND)) addressee.chooseTable(item)
+    // Whoever presses a card or a square says nothing about their talk, nor does who has no chat beside the table.
+    if (areas.panelServed && target.matches(GROUND)) addressee.chooseTable(item)
   }
 
   // ---- On low screens the title bar shows only for a moment
