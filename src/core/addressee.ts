@@ -63,8 +63,9 @@ export class Addressee {
     return this.person ?? this.chosen.get(this.place?.recipient)
   }
 
-  get isPrivate(): boolean {
-    return isOne(this.current)
+  /** The user talks to somebody else in private: nothing that is for these comes under the cursor by itself. */
+  isAwayFrom(others: Recipient): boolean {
+    return isOne(this.current) && !isSame(others, this.current)
   }
 
   onChange(listener: () => void): End {

@@ -56,7 +56,7 @@ export class Composer {
       deliver: sent => this.deliver(sent),
       bodyOf: seed => feed.find('seed', seed)?.body,
       withdraw: (seed, stays) => feed.withdraw(feed.find('seed', seed), stays),
-      staysOut: ({ kind }) => kind !== 'private' && this.addressee.isPrivate,
+      staysOut: to => this.addressee.isAwayFrom(to),
       address: to => this.addressee.begin(to),
     })
     this.talk = new AssistantTalk(

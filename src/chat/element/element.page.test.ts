@@ -318,15 +318,19 @@ test('a line that was not delivered comes back with its recipient, and only to i
   login({ uid: '17' })
 })
 
-test('a line for many that was not delivered does not come into a private talk', async () => {
+test('a line that was not delivered does not come into a private talk with somebody else', async () => {
   const { chat, type } = open()
   const call = vi.spyOn(wsGate, 'call').mockImplementation(async () => ({ error: 'Too fast' }))
+  const refused = () => [...chat.querySelectorAll('.rejected')].map(({ textContent }) => textContent)
   type('for the room')
   chat.selectRecipient('18', 'Boris', 'private')
-  await expect.poll(() => chat.querySelector('.rejected')?.textContent).toBe('for the room!')
+  await expect.poll(refused).toEqual(['for the room!'])
+  type('for Boris')
+  chat.selectRecipient('19', 'Cecilia', 'private')
+  await expect.poll(refused).toEqual(['for the room!', 'for Boris!'])
   expect(chat.input.value).toBe('')
   type('between us')
-  expect(call.mock.lastCall![0]).toContain('recipient="18"')
+  expect(call.mock.lastCall![0]).toContain('recipient="19"')
 })
 
 test('a line keeps its recipient: half typed, lost, sent again; and its copy takes it out of the input', async () => {
@@ -352,11 +356,12 @@ test('a line keeps its recipient: half typed, lost, sent again; and its copy tak
   await userEvent.click(document.querySelector('#dropdownpanel .chat_choice')!)
   expect([last(), chat.input.value, title()]).toEqual([['18', seed, 'between'], 'Dear', 'Cecilia'])
 
-  chat.input.value = ''
+  await userEvent.clear(chat.input)
+  chat.selectRecipient('18', 'Boris', 'private')
   replies.pop()?.({ error: 'Too fast' })
   await expect.poll(() => [chat.input.value, title()]).toEqual(['between', 'Boris'])
   await say({ f: '17', text: 'between', seed })
-  expect([texts(), chat.input.value, title()]).toEqual([['for the room', 'between'], '', 'Cecilia'])
+  expect([texts(), chat.input.value, title()]).toEqual([['for the room', 'between'], '', 'Boris'])
 
   wsGate.feed(`SET _me.messagestatus {"seed":"${seed}","status":"rejected","text":"No","suggest":["amid"]}\n`)
   await userEvent.click(chat.querySelector('.msg_status')!)

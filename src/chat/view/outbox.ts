@@ -41,7 +41,7 @@ interface OutboxOwner<To> {
   bodyOf(seed: string): HTMLElement | undefined
   /** The line was not delivered; unless its bubble stays, it is as if it had never been there. */
   withdraw(seed: string, stays: boolean): void
-  /** The line is for many, and the user talks in private by now. */
+  /** The user talks to somebody else in private by now. */
   staysOut(to: To): boolean
   /** What stands in the input is for them. */
   address(to: To): void

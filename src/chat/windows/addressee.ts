@@ -49,28 +49,32 @@ export class TableAddressee implements Addressed {
     this.whom.choose(recipientOf({ name, text }), { withText: true })
   }
 
+  isAwayFrom(to: Addressed): boolean {
+    return this.whom.isAwayFrom(recipientOf(to))
+  }
+
   /** What is put into the input is for them. */
   begin(to: Addressed): void {
     this.whom.begin(recipientOf(to))
   }
 
+  /** What the service calls them now: at bridge an opponent is a side, whoever of the two has moved since. */
+  calledNow(name: string): string {
+    return this.sideOf(name) ?? name
+  }
+
   private draw(): void {
     const { name, text } = this
     this.line.recipient.hidden = !name
-    this.line.recipient.textContent = CHIPS.get(name ?? '') ?? text ?? ''
+    this.line.recipient.textContent = name ? (CHIPS.get(this.calledNow(name)) ?? text ?? '') : ''
     this.checkVisible()
     this.changed()
-  }
-
-  /** The sides are others, seen from another seat. */
-  seatChanged(): void {
-    this.whom.leave(() => true)
-    this.checkSelectors()
   }
 
   /** Makes the buttons that the user's seat has. */
   checkSelectors(): void {
     const { table, selectors } = this
+    this.draw()
     selectors.replaceChildren()
     if (!isSeated(table) || !table.isBridge) return
     for (const [name, text] of Object.entries({ ...(!table.nochatopps && OPPONENTS), td: 'TD' })) {
@@ -95,7 +99,7 @@ export class TableAddressee implements Addressed {
       this.choose(type, type)
       return
     }
-    this.choose(this.sideOf(person.id) ?? person.id, person.nick ?? userOf(person)?.getShowName)
+    this.choose(person.id, person.nick ?? userOf(person)?.getShowName)
   }
 
   private sideOf(person: string): string | undefined {

@@ -157,9 +157,9 @@ export class Chat {
     // Its page may come back to the front without the window being shown anew.
     this.watcher.observe(holder)
     list.element.addEventListener('click', event => this.messageClick(event))
-    this.refresh()
     this.checkInit()
     this.typing.restoreDraft()
+    this.refresh()
     if (game) this.joinTable(game)
     this.setParent(parent ?? game?.chatParent ?? invisibleBody())
     this.setReadOnly(params.readOnly === true)
@@ -265,6 +265,7 @@ export class Chat {
   /** Follows the user's sign-in and mutes. */
   refresh(): void {
     this.typing.checkPlaceholder()
+    this.typing.addressee.whom.leave(isMute)
     this.intake.list.hideWriters(isMute)
     this.bar.check()
   }
@@ -398,7 +399,7 @@ export class Chat {
     void cssInject('chat')
     game.installLittle('chat', this, true)
     game.route('game', check)
-    game.route('placechanged', () => addressee.seatChanged())
+    game.route('placechanged', check)
     if (game.chatAlways) this.checkAlwaysVisible()
   }
 

@@ -42,10 +42,10 @@ export class Typing {
     const { intake } = chat
     this.outbox = new Outbox(this.line, {
       deliver: ({ text, seed, to }) =>
-        sendChatCommand(wsGate, { recipient: to.name ?? chat.id, text, seed, item: chat.game?.item }),
+        sendChatCommand(wsGate, { recipient: this.calledNow(to), text, seed, item: chat.game?.item }),
       bodyOf: seed => intake.lineOf(seed)?.body,
       withdraw: (seed, stays) => intake.withdraw(intake.lineOf(seed), stays),
-      staysOut: ({ name }) => !name && this.addressee.whom.isPrivate,
+      staysOut: to => this.addressee.isAwayFrom(to),
       address: to => this.addressee.begin(to),
     })
     this.talk = new AssistantTalk(
@@ -101,7 +101,8 @@ export class Typing {
     // Whoever comes next must not find it.
     if (!chat.id || windows.get(chat.id) !== chat) return
     const { draft } = outbox
-    if (draft) tabChats.write(this.draftKey, { ...draft, to: { name: addressee.name, text: addressee.text } })
+    if (draft || addressee.name)
+      tabChats.write(this.draftKey, { ...draft, to: { name: addressee.name, text: addressee.text } })
     else tabChats.store.remove(this.draftKey)
   }
 
@@ -155,9 +156,13 @@ export class Typing {
   }
 
   private showOwn({ text, to, seed }: SentLine<Addressed>): void {
-    const { id, game, intake } = this.chat
+    const { game, intake } = this.chat
     const pos = isSeated(game) ? game.myPlace : undefined
-    intake.take({ type: to.name ?? id, pos, seed, sender: session.uid, text }, false)
+    intake.take({ type: this.calledNow(to), pos, seed, sender: session.uid, text }, false)
+  }
+
+  private calledNow({ name }: Addressed): string {
+    return name ? this.addressee.calledNow(name) : this.chat.id
   }
 }
 

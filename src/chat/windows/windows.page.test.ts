@@ -298,6 +298,37 @@ test('an opponent is answered by side, and the own line shows once and gets its 
   expect([texts(chat), chat.lastMessage?.no]).toEqual([['2♣?', 'Strong'], 8])
 })
 
+test('a talk with an opponent at a table goes on after a reload and wherever one sits, until they are muted', () => {
+  let seats = ['217', '218', '301', '219']
+  const routes = new Map<string, () => void>()
+  const table = {
+    getPlace: (person: string) => seats.indexOf(person),
+    route: (name: string, route: () => void) => void routes.set(name, route),
+  }
+  const first = sitAtBridge('game_8', table).chat
+  ;(first.parse_message({ f: '219', type: 'lho', text: '2♣?' }) as HTMLElement).click()
+  first.remove()
+  const { chat } = sitAtBridge('game_8', table)
+  const whom = () => {
+    chat.input.value = `said ${vi.mocked(wsGate.call).mock.calls.length}`
+    chat.input.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }))
+    return /recipient="(.*?)"/.exec(vi.mocked(wsGate.call).mock.lastCall![0])?.[1]
+  }
+  expect(whom()).toBe('rho')
+  for (const [order, to] of [
+    [['217', '219', '301', '218'], 'lho'],
+    [['217', '218', '219', '301'], '219'],
+  ] as const) {
+    seats = [...order]
+    routes.get('placechanged')!()
+    expect(whom()).toBe(to)
+  }
+  fillMine('myMutes', new Map([['219', '']]))
+  Bus.fire('mutes')
+  expect(whom()).toBe('game_8')
+  fillMine('myMutes', new Map())
+})
+
 test('what was begun, for whom, and a line without an answer outlive a reload, but not a sign-out', () => {
   const before = sitAtBridge('game_5').chat
   before.typing.line.text = 'Weak'
