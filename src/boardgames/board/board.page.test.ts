@@ -186,7 +186,7 @@ test.each([
 ])('a press that began before the turn does not play %s, and the next one does', async (_, records, played) => {
   const { table, mouse, surface, data, tap } = await open(records)
   const { move } = records
-  await vi.waitUntil(() => surface.mainboard.querySelector('.onlygoal, .free'), 20_000)
+  await vi.waitUntil(() => surface.mainboard.querySelector('.onlygoal, .free'))
   const press = () => surface.cells[16]!.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }))
   await table.feed({ move: '' })
   press()

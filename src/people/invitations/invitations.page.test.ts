@@ -148,9 +148,12 @@ test.each([
   const click = () =>
     button.dispatchEvent(new PointerEvent('click', { bubbles: true, detail: 1, clientX: x + 5, clientY: y + 5 }))
   await vi.waitUntil(() => !document.querySelector('[data-unread]'))
+  // The press comes as the price changes, also when the page is slow to draw.
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(performance.now())
   cost(5000)
   await expect.poll(() => find('.invitewindow[open]').then(({ textContent }) => textContent)).toMatch(/5.?000/)
   click()
+  clock.mockRestore()
   await sleep(50)
   expect(sent.filter(line => line.includes(command))).toEqual([])
   await vi.waitUntil(() => !document.querySelector('[data-unread]'))

@@ -264,15 +264,17 @@ test('a double click gives a member a rank, and does not take it back', async ()
   })
   await teamMember(club(), bob(), { admin: true })
   const window = '#user_team[open]:not([style*=pointer-events], [data-unread])'
-  await vi.waitUntil(() => document.querySelector(window), 10_000)
+  await vi.waitUntil(() => document.querySelector(window))
   partOf(document.body, '#user_team [data-action=manage]').click()
   const { x, y, width, height } = partOf(document.body, '[data-action=manage_upgrade_helper]').getBoundingClientRect()
   const [clientX, clientY] = [x + width / 2, y + height / 2]
   const click = async (action: string, detail: number) => {
-    await vi.waitUntil(() => document.querySelector(`[data-action=manage_${action}]`), 10_000)
+    await vi.waitUntil(() => document.querySelector(`[data-action=manage_${action}]`))
     const button = partOf(document.body, `[data-action=manage_${action}]`)
     button.dispatchEvent(new PointerEvent('click', { bubbles: true, detail, clientX, clientY }))
   }
+  // A double click takes no longer when the page is slow to draw.
+  vi.spyOn(performance, 'now').mockReturnValue(performance.now())
   await click('upgrade_helper', 1)
   await click('downgrade_player', 2)
   await expect.poll(() => partOf(document.body, '.managepanel').hasAttribute('disabled')).toBe(false)
