@@ -133,6 +133,16 @@ test('a turn that comes as the user is about to go elsewhere calls them there', 
   expect(went).toEqual(['table'])
 })
 
+test('whoever has the table before them sees their turn at once, and may leave it', async () => {
+  mine.waitAction = true
+  call('table', mine)
+  await clock.advance(500)
+  delete here.gameObject
+  leavePlace()
+  await clock.advance(60_000)
+  expect(went).toEqual([])
+})
+
 test('nobody is taken to a table that no longer waits, nor from where they went meanwhile', async () => {
   press('keydown')
   const table = { waitAction: true }

@@ -148,8 +148,11 @@ export class Front {
     this.looking?.()
     this.looking = undefined
     for (const [what, call] of this.calls) {
-      if (this.clock.now() < call.since + SEEING_MS) call.from = place()
-      if ((call.within ?? call.from).ended || !call.holds()) this.calls.delete(what)
+      // Whoever has the table itself before them sees at once what it wants.
+      const isThere = this.stack.current?.gameObject === what
+      const isSeen = this.clock.now() >= call.since + (isThere ? LOOK_MS : SEEING_MS)
+      if (!isSeen) call.from = place()
+      if ((call.within ?? call.from).ended || !call.holds() || (isSeen && isThere)) this.calls.delete(what)
       else if (this.isFree(call)) {
         this.take(what, call)
         return
@@ -179,13 +182,16 @@ export class Front {
     const calls = [...this.calls]
     const before = this.stack.current
     call.go()
-    if (this.stack.current !== before) {
+    const hasMoved = this.stack.current !== before
+    if (hasMoved) {
       this.clearTable()
       deafen(this.clock)
     }
     // They still call, since the user has not gone by themselves; so does a table that has come, which they may leave unseen.
-    for (const [each, other] of calls) this.calls.set(each, { ...other, from: place() })
-    if (call.kind !== 'table' || this.stack.current === before) this.calls.delete(what)
+    for (const [each, other] of calls) {
+      this.calls.set(each, { ...other, from: place(), since: hasMoved ? this.clock.now() : other.since })
+    }
+    if (call.kind !== 'table' || !hasMoved) this.calls.delete(what)
     this.look()
   }
 }
