@@ -111,7 +111,10 @@ test.each(ways)(
   },
 )
 
-test('an entry without an answer is not repeated at another price, nor after it has come', async () => {
+test.each([
+  ["the player's own record", () => wsGate.setLocal('user_17', { [`event_${tour}`]: { state: 'reg' } })],
+  ['the list of players', () => tell({ p: new Map([['17', '']]) })],
+])('an entry without an answer is not repeated at another price, nor after it has come by %s', async (_, tellEntry) => {
   const entrance = new Entrance(tour, place)
   tell({ full: { title: 'Cup', fee: 50 }, phase: 'reg' })
   answer = async () => Promise.reject(new Error('gate: connection lost'))
@@ -127,9 +130,10 @@ test('an entry without an answer is not repeated at another price, nor after it 
   await repeated
   expect(sent).toHaveLength(1)
 
-  void enter()
+  // At the table it is the same entry.
+  void entrance.enter({ as: 'loser', table: '31' })
   await asked(/Payment_again/)
-  wsGate.setLocal('user_17', { [`event_${tour}`]: { state: 'reg' } })
+  tellEntry()
   await vi.waitUntil(() => !question())
   expect(Object.keys(localStorage).filter(key => key.startsWith('payment_'))).toEqual([])
   expect(sent).toHaveLength(1)

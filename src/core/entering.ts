@@ -125,12 +125,7 @@ export class Entrance {
       agreed = price
       return () => askConfirm(markup`{Entryfee}: ${priceMarkup(price)}. {Register}?`, within)
     }
-    const what =
-      choice.as === 'host' && choice.partner
-        ? `partner ${this.tour} ${choice.partner}`
-        : choice.as === 'loser'
-          ? `reentry ${choice.table}`
-          : this.payment
+    const what = choice.as === 'host' && choice.partner ? `partner ${this.tour} ${choice.partner}` : this.payment
     return this.pay(choice, { what, within, asks })
   }
 
@@ -209,14 +204,17 @@ export class Entrance {
 
   /** The service tells of it in several places, by the kind of the tournament. */
   private get entryState(): string {
-    const id = wsGate.getMap(`user_${session.uid}.tours`)?.get(readText(this.full.tour) || this.tour)
+    const { uid = '' } = session
+    const id = wsGate.getMap(`user_${uid}.tours`)?.get(readText(this.full.tour) || this.tour)
     const told = [id && wsGate.get(`entry_${id}.full`), wsGate.getMy(this.topic), wsGate.get(`_me.${this.topic}`)]
-    return told.map(entry => readText(recordOf(entry).state)).find(Boolean) ?? ''
+    const isListed = wsGate.getMap(`${this.topic}.p`)?.has(uid)
+    return told.map(entry => readText(recordOf(entry).state)).find(Boolean) ?? (isListed ? 'reg' : '')
   }
 
   /** An entry that got no answer may come by its records: then nothing is left to be asked or repeated. */
   private hear(topic: string, record: string | null): void {
-    if (record !== this.topic && record !== 'tours' && !topic.startsWith('entry_')) return
+    const isOfEntry = [this.topic, 'tours', 'p'].includes(record ?? '') || topic.startsWith('entry_')
+    if (!isOfEntry) return
     if (['', 'out', 'deny', 'none', 'lobby'].includes(this.entryState)) return
     if (unansweredPayment(this.payment)) dropPayment(this.payment)
     this.renew()

@@ -116,7 +116,8 @@ export class PrizeLine {
     if (this.window) void hide(this.window)
     this.draw()
     await askForName()
-    if (!isGuest() && (await this.send(amount)) === 'done') toast('{Thanks}')
+    // It may be over by now.
+    if (!isGuest() && this.isOpen && (await this.send(amount)) === 'done') toast('{Thanks}')
     this.isPaying = false
     this.draw()
   }
