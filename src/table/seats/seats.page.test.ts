@@ -1,5 +1,6 @@
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { construct, isVisible } from '../../runtime/kit/elements'
+import { makeBigWindow } from '../../runtime/kit/windows'
 import type { Game } from '../game'
 import { makeTable } from '../table.fixture'
 import { createBoardPlayers } from './board-players'
@@ -28,6 +29,15 @@ test('sitting down turns the table, and tells of it; the first look does not', a
   await feed({ players: '1,7,3,4' })
   expect([placechanged.mock.calls.length, holder.dataset.position]).toEqual([1, 'bottom'])
   expect([game.holder.getAttribute('sit'), isVisible(game.areas.navi.rotate)]).toEqual(['1', false])
+})
+
+test('whoever is given a seat keeps the window they write in: the rest would go to the table', async () => {
+  const { feed } = await makeTable({ uid: '7', records: { game: cards(4), players: '1,*,3,4' } })
+  const window = makeBigWindow({})
+  onTestFinished(() => window.remove())
+  await window.show()
+  await feed({ players: '1,7,3,4' })
+  expect(window.open).toBe(true)
 })
 
 test('seat strings of every kind', async () => {

@@ -6,7 +6,6 @@ import { session } from '../../gate/session'
 import type { Change } from '../../gate/types'
 import { rankColors } from '../../runtime/badges/colors'
 import { makeVisible } from '../../runtime/kit/elements'
-import { closeBigWindows } from '../../runtime/kit/windows'
 import type { Game } from '../game'
 import { type GameInfo, LARGEST_TABLE, type TableEvent } from '../records'
 import type { Routes, RouteTable } from '../routes'
@@ -255,9 +254,7 @@ export class Seats implements Routes {
     Bus.fire('gameroles', game)
     Bus.fire('checkmygame', game)
     for (const owner of game.owners) owner.onplacechanged?.(old)
-    if (old === undefined) return
-    game.idle(() => game.vgame.route({ placechanged: '' }))
-    if (this.isPlayer) closeBigWindows()
+    if (old !== undefined) game.idle(() => game.vgame.route({ placechanged: '' }))
   }
 
   route_timers(texts: readonly string[]): void {
