@@ -354,6 +354,21 @@ test('the attacking card is on its way when "Take" is offered, without waiting f
   await Promise.all(fed)
 })
 
+test('"Take" goes with the press on it, and comes back when it is refused', async () => {
+  const table = await makeCards('durak', 2, { records: { hands: 'sah7,6' } })
+  await table.feed({ battle: { except: 0, lines: ['s6'] } })
+  await offer(table, { plno: 0, cards: 'sa:B10' })
+  await table.feed({ move: { on: { plno: 0, cards: 'sa:B10' }, special: 'beru' } }, 0)
+  const take = table.cards.special.specButtons.get('beru')!
+  table.reply = { ok: false }
+  for (const _ of [1, 2]) {
+    await expect.poll(() => take.checkVisibility()).toBe(true)
+    take.click()
+    expect(take.checkVisibility()).toBe(false)
+  }
+  expect(moves(table)).toEqual(['bid beru', 'bid beru'])
+})
+
 test('the declarer and the opponent next to the viewer show the tricks of their sides', async () => {
   const table = await bridge({ contract: '1s4', tricks: '3:x,5' })
   expect(table.game.seats.all.map(player => player.tricksCount.textContent)).toEqual(['', '5', '3', ''])

@@ -84,6 +84,7 @@ export class Input {
     this.selected = []
     for (const card of this.offered) if (card.dataset.premove === 'one') delete card.dataset.premove
     this.forgetOffered()
+    this.view.special.show(undefined)
     hide(this.doDropButton)
     this.doDropButton.disabled = true
   }
@@ -174,8 +175,8 @@ export class Input {
     log(`Cards route_move ${JSON.stringify(move?.raw ?? '')}`)
     this.move = move
     this.forgetOffered()
-    special.show(move?.special)
     if (!move) return this.stopCardMove()
+    special.show(move.special)
     const lasts = game.moments.offer(this.source)
     trick.pause = undefined
     // Now the service asks for the card that was led before.
