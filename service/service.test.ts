@@ -4,6 +4,7 @@ import { afterEach, expect, it } from 'vitest'
 import { WebSocket } from 'ws'
 import { answerHttp } from './api'
 import { Clubs } from './areas/clubs/clubs'
+import { Tables } from './areas/tables'
 import { type RunningService, startService } from './start'
 
 const DEVICE = '1f3a5b7c-0000-4000-8000-000000000001'
@@ -205,4 +206,17 @@ it('fails on demand', async () => {
   const second = await connect(gate)
   await turn({ drop: true })
   expect(await second.closed()).toBe(1006)
+})
+
+it('keeps the words of a watcher who sees all hands from the players', async () => {
+  const { gate, service } = await start()
+  const seats = ['robot', 'robot', 'robot', 'robot']
+  service.area(Tables).make({ id: 9000, game: 'bridge', seats, record: { kibi: 'nolimits' } })
+  const watcher = await connect(gate)
+  watcher.send('LOGIN -tag=auth token=t17', 'SUBSCRIBE game_9000')
+  await watcher.line('SET game_9000.state bidding')
+  const say = (tag: number, text: string) => `CALL -tag=${tag} ludrano.DO type=chat recipient="9000" data="${text}"`
+  watcher.send(say(1, 'hello'), 'CALL -tag=2 ludrano.PLAY type=kibi item=9000 focus=1', say(3, 'bidslam'))
+  expect(await watcher.line(/^SEND game_9000\.chat .*hello/)).not.toContain('"kibi"')
+  expect(await watcher.line(/^SEND game_9000\.chat .*bidslam/)).toContain('"type":"kibi"')
 })

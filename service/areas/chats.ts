@@ -227,7 +227,8 @@ export class Chats implements Area {
       this.refusal = undefined
       return
     }
-    const line = thread.add(this.lineOf(uid, text, { seed }))
+    const host = thread.kind === 'table' ? this.service.area(Tables).hostOf(thread.chatid) : undefined
+    const line = thread.add(this.lineOf(uid, text, { seed, ...(host?.knowsTooMuch(uid) && { type: 'kibi' }) }))
     read(thread, uid, line.no)
     this.publish(thread, line)
     const other =

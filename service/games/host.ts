@@ -146,6 +146,11 @@ export class Host implements MatchTable {
     return true
   }
 
+  /** Somebody who sees the hands of a game that goes on has nothing to tell its players. */
+  knowsTooMuch(uid: string): boolean {
+    return this.running !== undefined && this.observers.has(uid)
+  }
+
   /** One change of the position by the founder; false when it cannot be made. */
   arrange(change: string): boolean {
     const setup = this.match ? undefined : this.table.game?.referee.arrange?.(this.setup, change)
