@@ -140,6 +140,20 @@ test.each([
   wsGate.setLocal('user_17', { [`event_${tour}`]: '' })
 })
 
+test('what the service asks before it takes an entry ends when that costs something else', async () => {
+  const entrance = new Entrance(tour, place)
+  tell({ full: { title: 'Cup', fee: 50 }, phase: 'reg' })
+  answer = async () => ({ ok: false, confirm: { title: 'Both at once?', action: 'type=register sure=1' } })
+  void entrance.enter({ as: 'player' }, entrance.offer)
+  await asked(/Both at once/)
+  tell({ full: { title: 'Big cup', fee: 50 } })
+  await settled()
+  expect(question()).not.toBeNull()
+  tell({ full: { title: 'Big cup', fee: 5000 } })
+  await vi.waitUntil(() => !question())
+  expect(sent).toHaveLength(1)
+})
+
 test.each([
   ['costs more', { full: { title: 'Cup', fee: 5000 } }, /5.?000/, 0],
   ['has begun', { phase: 'play' }, undefined, 0],

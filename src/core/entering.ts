@@ -68,6 +68,9 @@ function readPrice(full: unknown, isReentry: boolean): Price | undefined {
   return crells ? { value: crells, clubmoney: '' } : undefined
 }
 
+const isSame = (price: Price | undefined, other: Price | undefined): boolean =>
+  price?.value === other?.value && price?.clubmoney === other?.clubmoney
+
 /** Follows a tournament for whoever is offered an entry: names its price, and enters them. */
 export class Entrance {
   /** The tournament's record as it was told last. */
@@ -80,6 +83,8 @@ export class Entrance {
   private readonly scope: Scope
   /** Lasts until the user is in, too. */
   private moment: Scope
+  /** Lasts until it costs something else, too. */
+  private terms: Scope
   private phase = ''
   private isNowhere = false
 
@@ -93,6 +98,7 @@ export class Entrance {
     this.full = recordOf(wsGate.get(`${this.topic}.full`))
     this.stage = scope.child()
     this.moment = this.stage.child()
+    this.terms = this.moment.child()
     scope.add(wsGate.subscribe(this.topic, this.take).release)
     scope.add(wsGate.on('change', ({ topic, change }) => this.hear(topic, change.minor)))
     this.doubtLine()
@@ -121,7 +127,7 @@ export class Entrance {
       if (within.doubt || !this.isKnown) return () => this.awaitLine(within)
       const isFree = choice.as === 'invited' && choice.isPaid
       const price = isFree ? undefined : this.priceOf(choice.as === 'loser' || this.entryState === 'out')
-      if (!price || (price.value === agreed?.value && price.clubmoney === agreed.clubmoney)) return undefined
+      if (!price || isSame(price, agreed)) return undefined
       agreed = price
       return () => askConfirm(markup`{Entryfee}: ${priceMarkup(price)}. {Register}?`, within)
     }
@@ -179,11 +185,19 @@ export class Entrance {
 
   private readonly take: RecordHandler = (value, record) => {
     if (record === 'phase') this.takePhase(readPhase(value))
-    else if (record === 'full') this.full = recordOf(value)
+    else if (record === 'full') this.takeFull(recordOf(value))
     // Where there is no such tournament, nobody will tell what it costs.
     else if (value === 'NOTFOUND') this.isNowhere = Object.keys(this.full).length === 0
     else if (record !== 'canreg') return
     this.changed()
+  }
+
+  private takeFull(full: Entrance['full']): void {
+    const { price } = this
+    this.full = full
+    if (isSame(price, this.price)) return
+    this.terms.end()
+    this.terms = this.moment.child()
   }
 
   private takePhase(phase: string): void {
@@ -198,6 +212,7 @@ export class Entrance {
   private renew(): void {
     this.moment.end()
     this.moment = this.stage.child()
+    this.terms = this.moment.child()
   }
 
   // ---- The user's own entry
@@ -230,9 +245,14 @@ export class Entrance {
         : askOnce('/tour_regmyteam', fields, { payment, succeeds: ({ teams, team_id }) => teams || team_id }))
       return outcome.is === 'done' ? { ...outcome.reply, ok: true } : TOLD
     }
-    const reply = await payByCommand(payment, how => this.send(choice, { ...how, shows: 'nothing' }))
+    let { terms } = this
+    const reply = await payByCommand(payment, how => {
+      terms = this.terms
+      return this.send(choice, { ...how, shows: 'nothing' })
+    })
     if (reply.word) toast(serviceContent(reply.word.replace(/^;\s*/, '')))
-    else tellReply(reply, payment.within)
+    // What the service asks first is about the price that was agreed to.
+    else tellReply(reply, terms)
     return { ...reply, ok: reply.ok && !reply.confirm }
   }
 
