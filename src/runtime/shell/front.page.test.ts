@@ -133,12 +133,28 @@ test('a turn that comes as the user is about to go elsewhere calls them there', 
   expect(went).toEqual(['table'])
 })
 
-test('whoever has the table before them sees their turn at once, and may leave it', async () => {
+test('whoever has been at the table that calls them may leave it, also when the page was too busy to look', async () => {
+  const lobby = document.createElement('div') as HTMLElement as Page
+  const stack = { current: here }
+  front = new Front(stack, clock, '/play')
+  const go = (page: Page) => {
+    leavePlace()
+    const prev = stack.current
+    stack.current = page
+    dispatchEvent(new CustomEvent('swipechange', { detail: { page, prev } }))
+  }
   mine.waitAction = true
-  call('table', mine)
-  await clock.advance(500)
-  delete here.gameObject
-  leavePlace()
+  call('turn', mine)
+  const late = vi.spyOn(clock, 'now').mockReturnValue(clock.now() + 500)
+  go(lobby)
+  late.mockRestore()
+  await clock.advance(60_000)
+  mine.waitAction = false
+  press('pointerdown', 1)
+  front.begins(mine, () => went.push('game'))
+  go(here)
+  go(lobby)
+  press('pointerup')
   await clock.advance(60_000)
   expect(went).toEqual([])
 })

@@ -79,6 +79,12 @@ export class Front {
     document.addEventListener('visibilitychange', () => {
       for (const call of this.calls.values()) call.since = clock.now()
     })
+    // A busy page looks too late to find the user there.
+    addEventListener('swipechange', ({ detail: { page, prev } }) => {
+      if (this.calls.get(page?.gameObject)?.kind === 'answer') this.calls.delete(page?.gameObject)
+      const left = this.calls.get(prev?.gameObject)
+      if (left && clock.now() >= left.since + LOOK_MS) this.calls.delete(prev?.gameObject)
+    })
   }
 
   /** The page was opened a moment ago by such a link. */
@@ -148,11 +154,8 @@ export class Front {
     this.looking?.()
     this.looking = undefined
     for (const [what, call] of this.calls) {
-      // Whoever has the table itself before them sees at once what it wants.
-      const isThere = this.stack.current?.gameObject === what
-      const isSeen = this.clock.now() >= call.since + (isThere ? LOOK_MS : SEEING_MS)
-      if (!isSeen) call.from = place()
-      if ((call.within ?? call.from).ended || !call.holds() || (isSeen && isThere)) this.calls.delete(what)
+      if (this.clock.now() < call.since + SEEING_MS) call.from = place()
+      if ((call.within ?? call.from).ended || !call.holds()) this.calls.delete(what)
       else if (this.isFree(call)) {
         this.take(what, call)
         return

@@ -38,6 +38,9 @@ export interface SwipeChange {
 }
 
 declare global {
+  interface WindowEventMap {
+    swipechange: CustomEvent<SwipeChange>
+  }
   interface HTMLElementEventMap {
     swipechange: CustomEvent<SwipeChange>
   }
