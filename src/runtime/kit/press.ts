@@ -27,7 +27,8 @@ interface Spot {
 
 /** What could be pressed in a page before it changed. */
 interface Picture {
-  readonly page: HTMLElement
+  /** A table that was left is not held. */
+  readonly page: WeakRef<HTMLElement>
   /** The user was about to change it: what they choose changes what other controls say, and they know that. */
   readonly isTheirs: boolean
   readonly spots: readonly Spot[]
@@ -50,14 +51,14 @@ let pressed: (Spot & { at: number }) | undefined
  * marked until they could be read, for programs that press faster than people.
  */
 export function beforeChange(page: HTMLElement): void {
-  if (pictures.some(each => each.page === page && each.shownAt === Number.POSITIVE_INFINITY)) return
+  if (pictures.some(each => each.page.deref() === page && each.shownAt === Number.POSITIVE_INFINITY)) return
   const now = performance.now()
   pictures = pictures.filter(({ shownAt }) => shownAt > now - LONGEST_PRESS_MS)
   const picture = takePicture(page, false, now)
   page.dataset.unread = ''
   requestAnimationFrame(() => {
     picture.shownAt = performance.now()
-    const isLast = () => picture === pictures.findLast(each => each.page === page && !each.isTheirs)
+    const isLast = () => picture === pictures.findLast(each => each.page.deref() === page && !each.isTheirs)
     setTimeout(() => isLast() && delete page.dataset.unread, READING_MS)
   })
 }
@@ -65,9 +66,9 @@ export function beforeChange(page: HTMLElement): void {
 /** The user does something, which may change what they have not read yet. */
 function beforeChoice(event: Event): void {
   const at = timeOf(event)
-  const last = new Map(pictures.map(picture => [picture.page, picture]))
-  for (const { page, isTheirs, shownAt } of last.values()) {
-    if (!isTheirs && shownAt > at - READING_MS) takePicture(page, true, at).shownAt = at
+  const last = new Map(pictures.map(picture => [picture.page.deref(), picture]))
+  for (const [page, { isTheirs, shownAt }] of last) {
+    if (page && !isTheirs && shownAt > at - READING_MS) takePicture(page, true, at).shownAt = at
   }
 }
 
@@ -75,7 +76,7 @@ function takePicture(page: HTMLElement, isTheirs: boolean, takenAt: number): Pic
   // A table in the background changes as often as the one in front.
   const controls = page.checkVisibility() ? page.querySelectorAll<HTMLElement>(PRESSABLE) : []
   const spots = [...controls].filter(isPressable).map(spotOf)
-  const picture = { page, isTheirs, spots, takenAt, shownAt: Number.POSITIVE_INFINITY }
+  const picture = { page: new WeakRef(page), isTheirs, spots, takenAt, shownAt: Number.POSITIVE_INFINITY }
   pictures.push(picture)
   return picture
 }
@@ -127,7 +128,7 @@ function judge(event: PointerEvent): void {
 /** Whether the place said the same when the press began, and for long enough before. */
 function isMeant(control: HTMLElement, meaning: string, holds: (spot: Spot) => boolean, beganAt: number): boolean {
   const seen = pictures.filter(
-    ({ page, isTheirs, takenAt }) => page.contains(control) && !(isTheirs && takenAt >= beganAt),
+    ({ page, isTheirs, takenAt }) => page.deref()?.contains(control) && !(isTheirs && takenAt >= beganAt),
   )
   const first = seen.findIndex(({ shownAt }) => shownAt > beganAt - READING_MS)
   if (first < 0) return true
