@@ -1,6 +1,7 @@
 import type { Clock } from '../../base/clock'
 import { transformOf } from '../../runtime/animation/placement'
 import { construct } from '../../runtime/kit/elements'
+import { READING_MS } from '../../runtime/kit/swallow'
 import type { Fig } from './fig'
 import type { Surface } from './surface'
 
@@ -10,8 +11,6 @@ const CHOICES = [
   ['r', '{Chess_rook}'],
   ['b', '{Chess_bishop}'],
 ] as const
-/** The press that dropped the pawn must not choose for the user. */
-const DEAF_MS = 300
 
 /** Asks what a pawn becomes: four figures in a column, on a glass over the board. */
 export class Promote {
@@ -41,7 +40,8 @@ export class Promote {
       choice.style.transform = transformOf(surface.placeOf(pawn.cellNumber + index * step))
     }
     glass.onclick = ({ target }) => {
-      if (clock.now() - openedAt < DEAF_MS) return
+      // The press that dropped the pawn must not choose for the user.
+      if (clock.now() - openedAt < READING_MS) return
       this.end()
       answer((target as Element).closest('button')?.name)
     }

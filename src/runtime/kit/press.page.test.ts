@@ -44,8 +44,8 @@ const up = (detail = 1, pointerType = 'mouse') =>
 const press = (...hand: Parameters<typeof up>) => [down(), up(...hand)]
 
 const CHANGES: [what: string, before: string, after: string, ms: number, counts: boolean][] = [
-  ['says something else', 'Check', 'Call', 240, false],
-  ['says something else and could be read', 'Check', 'Call', 260, true],
+  ['says something else', 'Check', 'Call', 290, false],
+  ['says something else and could be read', 'Check', 'Call', 310, true],
   ['says the same', 'Check', 'Check', 1, true],
   ['appears where nothing could be pressed', '', 'Call', 1, true],
   ['covers a card', '<A', 'Yes', 100, false],

@@ -1,5 +1,5 @@
 import type { Scope } from '../../base/scope'
-import { swallow } from './swallow'
+import { READING_MS, swallow } from './swallow'
 
 /**
  * What stands under the pointer may change by itself, but a press counts only for what it began on, and only when that
@@ -10,10 +10,8 @@ import { swallow } from './swallow'
  * Whoever lets such controls appear, change or go by themselves calls `beforeChange`.
  */
 
-/** Nobody reads a control faster. */
-const READING_MS = 250
 /** The platform counts the clicks of a mouse, without an end. It does not count all those of a finger. */
-const DOUBLE_MS = 500
+export const DOUBLE_MS = 500
 /** Nobody holds a button down for longer. */
 const LONGEST_PRESS_MS = 10_000
 const CONTROL = 'button, a, label, input, select, [role="button"], .clickable'

@@ -9,7 +9,7 @@ import { dropSpinners } from '../waiting'
 import { nameWindow } from './card'
 import { setNearFull } from './nearfull'
 import { announceHidden, announceShown, isVisible, type ShownHooks, whenHidden } from './shown'
-import { swallow, swallowSecondClick } from './swallow'
+import { READING_MS, swallowSecondClick, swallowUnread } from './swallow'
 
 declare module '../../base/bus' {
   interface BusEvents {
@@ -55,8 +55,6 @@ const TEXT_FIELD =
 /** Open windows, the top one last. */
 const stack: BigWindow[] = []
 
-/** Nobody reads a window faster. A press that comes sooner was meant for what stood there before. */
-const READING_MS = 250
 /** Until when a window that came while the user was typing takes no answer from the keyboard. */
 const deafUntil = new WeakMap<BigWindow, number>()
 const DEAF_MS = 1000
@@ -271,13 +269,8 @@ function openOnTop(window: BigWindow, isCalled: boolean): void {
 function beginShowing(window: BigWindow): void {
   window.showing = new Scope()
   window.showing.add(whenOthersCome(() => closeDialog(window)))
-  const reading = window.showing.child()
   window.style.pointerEvents = 'none'
-  reading.add(() => (window.style.pointerEvents = ''))
-  for (const type of ['mousedown', 'click']) {
-    reading.listen<MouseEvent>(document, type, event => event.detail > 0 && swallow(event), { capture: true })
-  }
-  reading.after(systemClock, READING_MS, () => reading.end())
+  swallowUnread(systemClock, window.showing).add(() => (window.style.pointerEvents = ''))
   swallowSecondClick()
 }
 

@@ -1,10 +1,23 @@
-import type { End } from '../../base/scope'
+import type { Clock } from '../../base/clock'
+import { type End, Scope } from '../../base/scope'
 
+/** Nobody reads what has come faster: a press that begins sooner was meant for what stood there before. */
+export const READING_MS = 300
 const NEXT_ONLY = { capture: true, once: true }
 
 export function swallow(event: Event): void {
   event.stopImmediatePropagation()
   event.preventDefault()
+}
+
+/** A whole window or page has come: no press counts before it could be read. A click by code is none. */
+export function swallowUnread(clock: Clock, within = new Scope()): Scope {
+  const reading = within.child()
+  const listener = (event: UIEvent) => (event.isTrusted || event.detail > 0) && swallow(event)
+  for (const type of ['pointerdown', 'mousedown', 'touchstart', 'click'])
+    reading.listen(document, type, listener, { capture: true, passive: false })
+  reading.after(clock, READING_MS, () => reading.end())
+  return reading
 }
 
 /**

@@ -7,7 +7,7 @@ import { goLocation } from '../history'
 import { Hands, hands, LEFT_MS } from '../input/hands'
 import { closeBigWindows, isBegun } from '../kit/closing'
 import { isAsked, isBigWindow, isWindowComing, openUncalled, openWindows, putAside, whenOthersCome } from '../kit/stack'
-import { swallow } from '../kit/swallow'
+import { swallowUnread } from '../kit/swallow'
 import { isTyping } from './mode'
 import { asksUser, isWaiting, type Page, type TableOnPage } from './page'
 import type { Sheets } from './sheets'
@@ -53,8 +53,6 @@ const SEEING_MS = 2000
 /** What is typed into the frame of a card's number is not told. */
 const FRAMES = '.cardform iframe, .formwindow iframe'
 const LEFT_FRAME_MS = 180_000
-/** A press that comes sooner was meant for what stood there before. */
-const READING_MS = 350
 /** Whoever has just come by a link to a table, a person or a problem is not led to their own table. */
 const ARRIVAL_MS = 10_000
 
@@ -188,7 +186,7 @@ export class Front {
     const hasMoved = this.stack.current !== before
     if (hasMoved) {
       this.clearTable()
-      deafen(this.clock)
+      swallowUnread(this.clock)
     }
     // They still call, since the user has not gone by themselves; so does a table that has come, which they may leave unseen.
     for (const [each, other] of calls) {
@@ -212,14 +210,6 @@ function isWriting(): boolean {
   if (documentElement.classList.contains('keyboardup') || activeElement?.matches(FRAMES)) return true
   if (!activeElement || !isTyping(activeElement)) return false
   return Boolean((activeElement as HTMLInputElement).value ?? activeElement.textContent)
-}
-
-/** The page changed by itself: what the user was about to press is gone. */
-function deafen(clock: Clock): void {
-  const reading = new Scope()
-  for (const type of ['pointerdown', 'mousedown', 'touchstart', 'click'])
-    reading.listen(window, type, swallow, { capture: true, passive: false })
-  reading.after(clock, READING_MS, () => reading.end())
 }
 
 /** The address bar may show another place by now. */

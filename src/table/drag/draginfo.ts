@@ -1,5 +1,6 @@
 import { log } from '../../base/log'
 import type { Scope } from '../../base/scope'
+import { READING_MS } from '../../runtime/kit/swallow'
 import { getAttr } from '../../runtime/settings'
 import { dragState, Grip } from './grip'
 import { Hints, type HintTable } from './hints'
@@ -68,9 +69,6 @@ interface OwnHooks extends Pick<DragHooks, 'onDrag' | 'onStartDragging' | 'onCan
   canDrop?(element: Draggable, target: TargetEntry): unknown
   onClick?(event: Event, input: Draginfo): void
 }
-
-/** Nobody reads a table faster. */
-const READING_MS = 300
 
 /** What the user means by a press on the element. */
 const placeOf = (pressed: Draggable): Element => pressed.figure ?? pressed.closest(PIECES) ?? pressed

@@ -2,6 +2,7 @@ import type { Scope } from '../../../base/scope'
 import { isRefusal } from '../../../gate/reply'
 import { setContent, setLabel } from '../../../lang/phrases'
 import { construct, makeVisible } from '../../../runtime/kit/elements'
+import { DOUBLE_MS } from '../../../runtime/kit/press'
 import { toast } from '../../../runtime/kit/windows'
 import { fastBets, getShow } from '../amounts'
 import type { Poker } from '../poker'
@@ -10,8 +11,6 @@ import { AmountPicker } from './amount-picker'
 
 const WIDE_NAMES = new Map(Object.entries({ 'All-In': '{Poker_allin}', min: '{poker_min}', Pot: '{Pot}' }))
 const NARROW_NAMES = new Map(Object.entries({ 'All-In': '↟', min: '↡' }))
-
-const DOUBLE_CLICK_MS = 500
 
 /** The user's turn: fold, call, or raise by an amount of their choice. */
 export class Betting implements PokerRoutes {
@@ -132,7 +131,7 @@ export class Betting implements PokerRoutes {
     const { commands, moments, clock } = this.poker.game
     const turn = moments.offer('move')
     const { sent, move } = this
-    if (sent && (sent.turn === turn || sent.move === move || clock.now() - this.sentAt < DOUBLE_CLICK_MS)) return
+    if (sent && (sent.turn === turn || sent.move === move || clock.now() - this.sentAt < DOUBLE_MS)) return
     const mine = (this.sent = { turn, move })
     this.sentAt = clock.now()
     this.undecided = ''

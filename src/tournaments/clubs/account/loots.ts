@@ -11,11 +11,11 @@ import { commandLine } from '../../../gate/protocol/command-line'
 import { flagOf, listOf, numberOf, recordOf, textOf } from '../../../gate/read'
 import { wsGate } from '../../../gate/ws-gate'
 import { crells } from '../../../runtime/badges/amounts'
+import { READING_MS } from '../../../runtime/kit/swallow'
 import { importQuietly } from '../../../runtime/modules/loader'
 import { fillMagicIMG } from '../../../runtime/pictures/images'
 import { put } from '../../drawing'
 
-const READING_MS = 250
 const importDust = () => import('../../../table/effects/dust')
 
 function announce(loots: readonly Loot[], detail?: { gone: string[] }): void {
