@@ -30,8 +30,7 @@ const PATIENCE = 60_000
 /** People read what has just changed before they press it, and other presses do not count: the browser waits too. */
 function readFirst(): void {
   const sheet = new CSSStyleSheet()
-  const deciding = ':is([data-unread] [data-decides], [data-unread][data-decides])'
-  sheet.replaceSync(`${deciding} :is(button, label, a) { pointer-events: none }`)
+  sheet.replaceSync('[data-unread] [data-decides] :is(button, label, a) { pointer-events: none }')
   document.adoptedStyleSheets.push(sheet)
 }
 

@@ -329,8 +329,6 @@ export class Vgame {
           if (!isForAll && !this.privateParts.isOpen(change.secret ?? '', name)) return
           const told = this.game ? this.game.moments.hear(change) : change
           if (!told) return
-          // Any record may put another button under the pointer.
-          if (this.game) beforeChange(this.game.areas.playArea)
           row(told === change ? raw : told.value, name, told)
         })
       }
@@ -383,6 +381,7 @@ export class Vgame {
       log(`vgame: ${this.item}: another ${over} since the line was lost`)
       game?.moments.end(over)
     }
+    beforeChange()
     hear()
     this.heldRecords.emptyAwaited()
     this.privateParts.openAll()

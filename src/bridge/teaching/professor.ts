@@ -4,7 +4,6 @@ import type { Cards } from '../../cards/tricks/cards'
 import { recordOf, textOf } from '../../gate/read'
 import { setContent } from '../../lang/phrases'
 import { construct, hide, makeVisible } from '../../runtime/kit/elements'
-import { beforeChange } from '../../runtime/kit/press'
 import { makeBigWindow } from '../../runtime/kit/windows'
 import { embedded } from '../../runtime/pictures/addresses'
 import { shopping } from '../../runtime/shopping'
@@ -201,7 +200,6 @@ export class Professor implements Routes<typeof RECORDS> {
     const box = this.view?.box
     if (!box) return
     const text = this.text ?? markup`<p class="soft">{Professor}</p>`
-    beforeChange(box)
     box.dataset.decides = String(this.status?.cost ?? '')
     setContent(box, markup`${text}${offerOf(this.status?.state)}`)
   }

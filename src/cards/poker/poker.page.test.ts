@@ -110,8 +110,10 @@ it('counts a press on the amount that was just chosen, and none that was meant f
 it('takes no Enter for a raise whose amount nobody has read', async () => {
   const { t, find, moves } = await makePoker()
   const field = find('[name=bet_amount]')
+  let now = performance.now()
+  vi.spyOn(performance, 'now').mockImplementation(() => now)
   const enter = (isRead: boolean) => {
-    t.game.areas.playArea.toggleAttribute('data-unread', !isRead)
+    if (isRead) now += 1000
     field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }))
   }
   const type = (value: string) => Object.assign(field, { value }).dispatchEvent(new Event('input'))

@@ -8,6 +8,7 @@ import { slot } from '../../base/slots'
 import { recordOf } from '../../gate/read'
 import { phrases } from '../../lang/active'
 import { updateOrigin } from '../../runtime/badges/bindings'
+import { beforeChange } from '../../runtime/kit/press'
 import { toast } from '../../runtime/kit/windows'
 import { dropWaitingSpinners } from '../../runtime/waiting'
 import { planApiReply, readPageActions } from './api-reply'
@@ -176,6 +177,7 @@ async function post(endpoint: string, request: object, form?: FormData): Promise
   if (!answer?.ok) return undefined
   try {
     const reply: unknown = await answer.json()
+    beforeChange()
     return reply !== null && typeof reply === 'object' ? (reply as ApiReply) : null
   } catch {
     log(`Failed fetch ${endpoint}/ { ${JSON.stringify(request, withoutCard)} }`)

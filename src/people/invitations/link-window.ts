@@ -11,7 +11,6 @@ import { textOf } from '../../gate/read'
 import { isGuest, session } from '../../gate/session'
 import { setContent } from '../../lang/phrases'
 import { fillPlayerHTML } from '../../runtime/badges/player'
-import { beforeChange } from '../../runtime/kit/press'
 import { makeBigWindow, toast } from '../../runtime/kit/windows'
 import { goLater } from '../../runtime/shell/front'
 import { cssInject } from '../../runtime/styles'
@@ -45,7 +44,6 @@ async function showInvitation(invitation: LinkInvitation, tour: Entrance | undef
   window.classList.add('invitewindow')
   let offer = tour?.offer
   const draw = () => {
-    beforeChange(window)
     offer = tour?.offer
     setContent(window.querySelector('.inviteplace')!, tour ? tourBadge(tour) : badge(User.get(origin)))
     setContent(window.querySelector('.default')!, offer ? withPrice('{Register}', offer.price) : '{Join}')

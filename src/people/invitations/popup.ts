@@ -10,7 +10,6 @@ import { setContent } from '../../lang/phrases'
 import { formatDate } from '../../lang/region'
 import { crells, inCrells } from '../../runtime/badges/amounts'
 import { goLocation } from '../../runtime/history'
-import { beforeChange } from '../../runtime/kit/press'
 import { timerHHMM } from '../../runtime/kit/times'
 import { makeBigWindow } from '../../runtime/kit/windows'
 import { cssInject } from '../../runtime/styles'
@@ -41,7 +40,6 @@ async function popup(invitation: Invitation, tour: Entrance | undefined): Promis
   const draw = () => {
     const fee = window.querySelector('.entryfee')
     if (!fee) return
-    beforeChange(window)
     offer = tour?.offer
     setContent(fee, offer?.price && !isPaid ? markup`{Participationfee}: ${priceMarkup(offer.price)}` : '')
     window.querySelector<HTMLElement>('[data-decides]')!.dataset.decides = fee.textContent

@@ -32,7 +32,7 @@ function put(text: string, marks = 'data-decides'): void {
 }
 
 async function change(text: string, marks?: string): Promise<void> {
-  beforeChange(document.body)
+  beforeChange()
   put(text, marks)
   await frame()
 }
@@ -117,7 +117,6 @@ test('what the user has changed themselves is known to them, also while the page
 
 test('a window is pressed as ever while the page beneath it changes', async () => {
   put('Check')
-  const table = document.body.firstElementChild as HTMLElement
   const window = document.createElement('dialog')
   document.body.append(window)
   window.innerHTML = '<div data-decides><button>Accept</button></div>'
@@ -125,14 +124,13 @@ test('a window is pressed as ever while the page beneath it changes', async () =
   const accept = window.querySelector('button')!
   accept.style.cssText = 'position:fixed;left:0;top:0;width:80px;height:40px'
   accept.onclick = () => heard('Accept')
-  beforeChange(table)
+  beforeChange()
   await frame()
   press()
   expect(heard).toHaveBeenCalledWith('Accept')
   // What changes in the window at the same time as in the page is still one.
   now += 1000
-  beforeChange(table)
-  beforeChange(window)
+  beforeChange()
   accept.textContent = 'Accept for 5000'
   await frame()
   press()
@@ -173,7 +171,7 @@ test('a key is a press too, and a click by code is none', async () => {
   put('Check')
   const button = document.querySelector('button')!
   button.focus()
-  beforeChange(document.body)
+  beforeChange()
   button.textContent = 'Call'
   await frame()
   await userEvent.keyboard('{Enter}')

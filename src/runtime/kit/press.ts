@@ -1,4 +1,5 @@
 import type { Scope } from '../../base/scope'
+import { wsGate } from '../../gate/ws-gate'
 import { READING_MS, swallow } from './swallow'
 
 /**
@@ -7,7 +8,7 @@ import { READING_MS, swallow } from './swallow'
  * they answer, if there is one. What says the same as before, follows from a choice of the user's own or appears where
  * nothing could be pressed counts at once.
  *
- * Whoever lets such controls appear, change or go by themselves calls `beforeChange`.
+ * What changes by itself follows from what was heard: the lines of the gate and the answers of the API tell of it here.
  */
 
 /** The platform counts the clicks of a mouse, without an end. It does not count all those of a finger. */
@@ -17,16 +18,15 @@ const LONGEST_PRESS_MS = 10_000
 const CONTROL = 'button, a, label, input, select, [role="button"], .clickable'
 /** A card or a figure is no control, but a press that was meant for one is not meant for what covers it. */
 const PRESSABLE = `${CONTROL}, [draggable_old]`
+const PAGES = 'dialog, .playarea, .sheet_page'
 
 interface Spot {
   readonly box: DOMRect
   readonly meaning: string
 }
 
-/** What could be pressed in a page before it changed. */
+/** What could be pressed before something changed. */
 interface Picture {
-  /** A table that was left is not held. */
-  readonly page: WeakRef<HTMLElement>
   /** The user was about to change it: what they choose changes what other controls say, and they know that. */
   readonly isTheirs: boolean
   readonly spots: readonly Spot[]
@@ -45,36 +45,39 @@ let releasedAt = 0
 let pressed: (Spot & { at: number }) | undefined
 
 /**
- * Controls in this page are about to change by themselves. Once a frame is enough, so it may be called often. The page is
- * marked until they could be read, for programs that press faster than people.
+ * Something was heard that may change what stands there. Once a frame is enough, so it may be called often. The page is
+ * marked until that could be read, for programs that press faster than people.
  */
-export function beforeChange(page: HTMLElement): void {
-  if (pictures.some(each => each.page.deref() === page && each.shownAt === Number.POSITIVE_INFINITY)) return
+export function beforeChange(): void {
+  if (pictures.some(({ shownAt }) => shownAt === Number.POSITIVE_INFINITY)) return
   const now = performance.now()
   pictures = pictures.filter(({ shownAt }) => shownAt > now - LONGEST_PRESS_MS)
-  const picture = takePicture(page, false, now)
-  page.dataset.unread = ''
+  const picture = takePicture(false, now)
+  const { dataset } = document.body
+  dataset.unread = ''
   requestAnimationFrame(() => {
     picture.shownAt = performance.now()
-    const isLast = () => picture === pictures.findLast(each => each.page.deref() === page && !each.isTheirs)
-    setTimeout(() => isLast() && delete page.dataset.unread, READING_MS)
+    const isLast = () => picture === pictures.findLast(({ isTheirs }) => !isTheirs)
+    setTimeout(() => isLast() && delete dataset.unread, READING_MS)
   })
 }
 
 /** The user does something, which may change what they have not read yet. */
 function beforeChoice(event: Event): void {
   const at = timeOf(event)
-  const last = new Map(pictures.map(picture => [picture.page.deref(), picture]))
-  for (const [page, { isTheirs, shownAt }] of last) {
-    if (page && !isTheirs && shownAt > at - READING_MS) takePicture(page, true, at).shownAt = at
-  }
+  const last = pictures.at(-1)
+  if (last && !last.isTheirs && last.shownAt > at - READING_MS) takePicture(true, at).shownAt = at
 }
 
-function takePicture(page: HTMLElement, isTheirs: boolean, takenAt: number): Picture {
-  // A table in the background changes as often as the one in front.
-  const controls = page.checkVisibility() ? page.querySelectorAll<HTMLElement>(PRESSABLE) : []
-  const spots = [...controls].filter(isPressable).map(spotOf)
-  const picture = { page: new WeakRef(page), isTheirs, spots, takenAt, shownAt: Number.POSITIVE_INFINITY }
+function takePicture(isTheirs: boolean, takenAt: number): Picture {
+  const deciding = [...document.querySelectorAll('[data-decides]')]
+  const pages = new Set(deciding.map(each => each.closest(PAGES) ?? document.body))
+  const controls = [...pages].flatMap(page =>
+    // A table in the background changes as often as the one in front.
+    page.checkVisibility() ? [...page.querySelectorAll<HTMLElement>(PRESSABLE)] : [],
+  )
+  const spots = controls.filter(isPressable).map(spotOf)
+  const picture = { isTheirs, spots, takenAt, shownAt: Number.POSITIVE_INFINITY }
   pictures.push(picture)
   return picture
 }
@@ -86,8 +89,9 @@ function timeOf({ timeStamp }: Event): number {
   return timeStamp <= now && timeStamp > now - LONGEST_PRESS_MS ? timeStamp : now
 }
 
-/** Follows the presses of the page. */
+/** Follows the presses of the page, and what the gate hears. */
 export function watchPresses(scope: Scope): void {
+  for (const heard of ['receive', 'change'] as const) scope.add(wsGate.on(heard, beforeChange))
   const capture = { capture: true }
   const begin = (event: Event) => {
     pressedAt = timeOf(event)
@@ -119,15 +123,13 @@ function judge(event: PointerEvent): void {
 
   const isTwice = event.detail > 1 || event.pointerType === 'touch'
   const former = isTwice && pressed && now - pressed.at < DOUBLE_MS && holds(pressed) ? pressed : spot
-  if (former.meaning !== spot.meaning || !isMeant(control, spot.meaning, holds, beganAt)) swallow(event)
+  if (former.meaning !== spot.meaning || !isMeant(spot.meaning, holds, beganAt)) swallow(event)
   else pressed = { ...spot, at: now }
 }
 
 /** Whether the place said the same when the press began, and for long enough before. */
-function isMeant(control: HTMLElement, meaning: string, holds: (spot: Spot) => boolean, beganAt: number): boolean {
-  const seen = pictures.filter(
-    ({ page, isTheirs, takenAt }) => page.deref()?.contains(control) && !(isTheirs && takenAt >= beganAt),
-  )
+function isMeant(meaning: string, holds: (spot: Spot) => boolean, beganAt: number): boolean {
+  const seen = pictures.filter(({ isTheirs, takenAt }) => !(isTheirs && takenAt >= beganAt))
   const first = seen.findIndex(({ shownAt }) => shownAt > beganAt - READING_MS)
   if (first < 0) return true
   /** What the user takes the place for. */

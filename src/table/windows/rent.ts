@@ -12,7 +12,6 @@ import { setContent } from '../../lang/phrases'
 import { crells } from '../../runtime/badges/amounts'
 import { fillPlayerHTML } from '../../runtime/badges/player'
 import { hide, makeVisible, show, whenHidden } from '../../runtime/kit/elements'
-import { beforeChange } from '../../runtime/kit/press'
 import { type BigWindow, makeBigWindow } from '../../runtime/kit/windows'
 import { cssInject } from '../../runtime/styles'
 import type { Game } from '../game'
@@ -123,7 +122,6 @@ export class Challenge implements Routes<typeof RECORDS> {
       name: readText(fio) || undefined,
       undername: title && markup`<b>${title.toUpperCase()}</b> {?rank_${title}}`,
     })
-    beforeChange(window)
     this.shown = this.prices
     window.body(markup`<div class="challenge column">${badge}
       <p>${phraseWith('Gross_invitesinfo', readText(first) || readText(fio) || (person?.getShowName ?? ''))}</p><hr>

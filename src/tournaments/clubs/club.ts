@@ -11,7 +11,6 @@ import { recordOf, textOf } from '../../gate/read'
 import type { Content } from '../../lang/phrases'
 import { showBalance } from '../../runtime/badges/amounts'
 import { type IconName, icon } from '../../runtime/icons'
-import { beforeChange } from '../../runtime/kit/press'
 import { type BigWindow, makeBigWindow } from '../../runtime/kit/windows'
 import { loadModule } from '../../runtime/modules/loader'
 import { cssInject } from '../../runtime/styles'
@@ -47,8 +46,6 @@ export const styled = (): Promise<unknown> => cssInject('clubs')
 /** A window with the picture of a club or a person; one of this id is filled anew. */
 export function clubWindow(id: string, title: Content, owner: User | undefined, content: Markup): BigWindow {
   const picture = owner?.objectid === 'team' ? owner.getPicture : undefined
-  const known = document.getElementById(id)
-  if (known) beforeChange(known)
   const window = makeBigWindow({ repeatid: id, title, simple: true, ...(picture && { picture }) }, content)
   window.classList.add('clubwindow')
   // A member's new rank is drawn where the old one was pressed.

@@ -263,7 +263,7 @@ test('a double click gives a member a rank, and does not take it back', async ()
     return Response.json({ ok: true, result: { account: { balance: 0 }, allowed_actions } })
   })
   await teamMember(club(), bob(), { admin: true })
-  const window = '#user_team[open]:not([style*=pointer-events], [data-unread])'
+  const window = 'body:not([data-unread]) #user_team[open]:not([style*=pointer-events])'
   await vi.waitUntil(() => document.querySelector(window))
   partOf(document.body, '#user_team [data-action=manage]').click()
   const { x, y, width, height } = partOf(document.body, '[data-action=manage_upgrade_helper]').getBoundingClientRect()

@@ -6,7 +6,6 @@ import { wsGate } from '../../gate/ws-gate'
 import { inlineContent } from '../../lang/clean-inline'
 import { LiveComponent } from '../../people/live-component'
 import { goLocation } from '../../runtime/history'
-import { beforeChange } from '../../runtime/kit/press'
 import { toast } from '../../runtime/kit/windows'
 import { front } from '../../runtime/shell/front'
 import { cssInject } from '../../runtime/styles'
@@ -101,9 +100,6 @@ export class Tourhead extends LiveComponent {
   }
 
   private assemble(tour: Tournament): void {
-    const page = this.closest<HTMLElement>('.sheet_page') ?? this.parentElement ?? this
-    // A button that takes the fee may come to stand where something else was about to be pressed.
-    tour.watch(() => canRegNow(tour.state) && beforeChange(page))
     const views = new PageViews(tour, this)
     const partners = new Partners(tour)
     const registration = new Registration(tour, partners, this)

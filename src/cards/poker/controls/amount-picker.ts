@@ -1,6 +1,7 @@
 import { readAmount } from '../../../lang/amount'
 import { localDecimals } from '../../../lang/region'
 import { construct } from '../../../runtime/kit/elements'
+import { READING_MS } from '../../../runtime/kit/swallow'
 import { amountOf, priceText, type Scale, shownNumber } from '../amounts'
 import type { AmountRange } from '../records'
 
@@ -16,8 +17,8 @@ export class AmountPicker {
   private range: AmountRange | undefined
   /** The field holds what somebody is typing: "7" of 750. */
   private isTyping = false
-  /** The amount is the proposal for a new decision. */
-  private isProposed = false
+  /** When the user can have read the amount that is proposed for a new decision. */
+  private readAt = 0
 
   constructor(
     kind: 'bet' | 'buy',
@@ -48,7 +49,7 @@ export class AmountPicker {
   /** Proposes an amount for a new decision. */
   offer(range: AmountRange | undefined, amount: number): void {
     this.isTyping = false
-    this.isProposed = true
+    this.readAt = performance.now() + READING_MS
     this.renew(range, amount)
   }
 
@@ -94,12 +95,12 @@ export class AmountPicker {
 
   /** An Enter that was meant for the amount of the last street finds a proposal that nobody has read yet. */
   private enter(): void {
-    if (!this.isProposed || !this.field.closest('[data-unread]')) this.hooks.onenter()
+    if (performance.now() >= this.readAt) this.hooks.onenter()
   }
 
   private take(shown: number, source: HTMLInputElement): void {
     if (!this.range) return
-    this.isProposed = false
+    this.readAt = 0
     this.chosen = amountOf(shown, this.range, this.scale, source === this.slider)
     this.set(this.chosen, source)
   }

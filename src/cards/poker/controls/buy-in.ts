@@ -5,7 +5,6 @@ import { setContent } from '../../../lang/phrases'
 import { currency } from '../../../runtime/badges/amounts'
 import { icon } from '../../../runtime/icons'
 import { construct, hide, isVisible, makeVisible, show } from '../../../runtime/kit/elements'
-import { beforeChange } from '../../../runtime/kit/press'
 import type { Poker } from '../poker'
 import { type PokerRoutes, readRange } from '../records'
 import { AmountPicker } from './amount-picker'
@@ -96,7 +95,6 @@ export class BuyIn implements PokerRoutes {
     const avail = numberOf(offer.avail) ?? 0
     const canBuy = avail > 0 && range.max > 0
     const precision = range.precision === 0.5 ? 1 : range.precision
-    beforeChange(game.areas.playArea)
     this.picker.renew({ ...range, precision }, this.picker.chosen ?? range.value ?? (range.min + range.max) / 2)
     setContent(this.available, `{Available}: ${avail} ${currency(readText(offer.currsymbol))}`)
     void makeVisible(this.enough, canBuy)

@@ -8,7 +8,6 @@ import { isRefusal } from '../../../gate/reply'
 import { wsGate } from '../../../gate/ws-gate'
 import { setContent } from '../../../lang/phrases'
 import { construct, makeVisible } from '../../../runtime/kit/elements'
-import { beforeChange } from '../../../runtime/kit/press'
 import type { Poker } from '../poker'
 import type { PokerRoutes } from '../records'
 import { checkBox } from './check-box'
@@ -91,7 +90,6 @@ export class SeatActions implements PokerRoutes {
     const entry = entrance && wsGate.getMy(`event_${entrance.tour}`)
     const isOut = recordOf(entry).state === 'out'
     const isOpen = entrance?.isOpen
-    if (isOpen) beforeChange(this.poker.game.areas.playArea)
     void makeVisible(register, isOpen && (!entry || isOut))
     if (isOpen) setContent(register, withPrice(isOut ? '{Poker_reentry}' : '{Register}', entrance.price))
   }

@@ -15,7 +15,6 @@ import { inCrells, showBalance } from '../../../runtime/badges/amounts'
 import { fillPlayerHTML } from '../../../runtime/badges/player'
 import { icon } from '../../../runtime/icons'
 import { hide } from '../../../runtime/kit/elements'
-import { beforeChange } from '../../../runtime/kit/press'
 import { askConfirm, type BigWindow, toast } from '../../../runtime/kit/windows'
 import { goLater } from '../../../runtime/shell/front'
 import { pressOnce } from '../../../runtime/waiting'
@@ -74,7 +73,6 @@ export async function teamAdmin(given: unknown): Promise<void> {
 }
 
 function showInfo(club: User, window: BigWindow, reply: ApiReply | null | undefined): void {
-  beforeChange(window)
   const allowed = recordOf(reply?.allowed_actions)
   const reset = buttonOf(window, 'resetaccounts')
   reset.hidden = reset.disabled || !flagOf(allowed.resetaccounts)
