@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { Bus } from '../../base/bus'
 import { ManualClock, sleep } from '../../base/clock'
@@ -47,6 +47,9 @@ beforeEach(() => {
   clock = new ManualClock()
   front = new Front({ current: here }, clock, '/play')
 })
+
+// Until somebody has looked up, their letters are for nobody.
+afterEach(() => clock.advance(1000))
 
 test.each<[doing: string, begin: () => unknown, end: () => unknown]>([
   ['whose turn it is here', () => (mine.waitAction = true), () => (mine.waitAction = false)],
@@ -306,4 +309,20 @@ test('who comes by a link to a table stays there for a while, and their own tabl
   expect(went).toEqual([])
   await clock.advance(2000)
   expect([front.isArriving, went]).toEqual([false, ['my table']])
+})
+
+test('what is typed on when a game has come by itself is for nobody there', async () => {
+  const stack = { current: here }
+  const table = { waitAction: false }
+  front = new Front(stack, clock, '/play')
+  front.begins(table, () => (stack.current = document.createElement('div') as HTMLElement as Page))
+  await clock.advance(300)
+  expect(stack.current).not.toBe(here)
+  await userEvent.type(field, 'I love')
+  await clock.advance(900)
+  await userEvent.type(field, ' you')
+  expect(field.value).toBe('')
+  await clock.advance(1000)
+  await userEvent.type(field, 'Hello')
+  expect(field.value).toBe('Hello')
 })

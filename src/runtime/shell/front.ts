@@ -7,7 +7,7 @@ import { goLocation } from '../history'
 import { Hands, hands, LEFT_MS } from '../input/hands'
 import { closeBigWindows, isBegun } from '../kit/closing'
 import { isAsked, isBigWindow, isWindowComing, openUncalled, openWindows, putAside, whenOthersCome } from '../kit/stack'
-import { swallowUnread } from '../kit/swallow'
+import { swallow, swallowUnread } from '../kit/swallow'
 import { isTyping } from './mode'
 import { asksUser, isWaiting, type Page, type TableOnPage } from './page'
 import type { Sheets } from './sheets'
@@ -53,6 +53,8 @@ const SEEING_MS = 2000
 /** What is typed into the frame of a card's number is not told. */
 const FRAMES = '.cardform iframe, .formwindow iframe'
 const LEFT_FRAME_MS = 180_000
+/** Whoever types on without such a pause has not looked up yet. */
+const LOOKING_UP_MS = 1000
 /** Whoever has just come by a link to a table, a person or a problem is not led to their own table. */
 const ARRIVAL_MS = 10_000
 
@@ -182,6 +184,7 @@ export class Front {
     log('front: the user is free and is taken there')
     const calls = [...this.calls]
     const before = this.stack.current
+    if (call.kind !== 'window') hush(this.clock)
     call.go()
     const hasMoved = this.stack.current !== before
     if (hasMoved) {
@@ -210,6 +213,23 @@ function isWriting(): boolean {
   if (documentElement.classList.contains('keyboardup') || activeElement?.matches(FRAMES)) return true
   if (!activeElement || !isTyping(activeElement)) return false
   return Boolean((activeElement as HTMLInputElement).value ?? activeElement.textContent)
+}
+
+/** The page changes by itself: what the user types on is for whoever they wrote to before, and for nobody here. */
+function hush(clock: Clock): void {
+  const typing = new Scope()
+  let look: End | undefined
+  const typesOn = () => {
+    look?.()
+    look = typing.after(clock, LOOKING_UP_MS, () => typing.end())
+  }
+  const hear = (event: KeyboardEvent) => {
+    if (event.key?.length !== 1 || event.ctrlKey || event.metaKey || event.altKey) return
+    swallow(event)
+    typesOn()
+  }
+  typing.listen<KeyboardEvent>(window, 'keydown', hear, { capture: true })
+  typesOn()
 }
 
 /** The address bar may show another place by now. */
