@@ -152,7 +152,9 @@ test.each(Object.entries(OUTAGES))(
   async (_, outage) => {
     const { game, seats, before, after, events = [], prepare = [], press } = outage
     const others = Array.from({ length: seats - 1 }, () => 'robot')
-    const { page, id, sent, set, send } = await openTable(house, { game, seats: ['visitor', ...others], still: true })
+    const table = { game, seats: ['visitor', ...others], still: true }
+    // What hops to be noticed can be pressed only between two hops.
+    const { page, id, sent, set, send } = await openTable(house, table, { reducedMotion: 'reduce' })
     await page.locator('.playarea[sit="0"][data-module]').waitFor()
     await set(before[0])
     await set(before[1], 0)
