@@ -114,6 +114,22 @@ test('tables come and go with the list of my games; one whose end is told stays,
   await expect.poll(() => finished.game.isActive).toBe(true)
 })
 
+test('a press that was meant for the page before does nothing at a game that has come by itself', async () => {
+  const { game } = await makeTable({ records: { state: 'play' } })
+  await makeTable()
+  await import('./open')
+  onTestFinished(endPlays)
+  const pressed = vi.fn()
+  game.scope.listen(game.holder, 'click', pressed)
+  const press = () => game.holder.dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 1 }))
+  const come = new Promise<void>(resolve => {
+    addEventListener('swipechange', () => queueMicrotask(() => resolve(void press())), { once: true })
+  })
+  wsGate.setLocal('_me', { plays: { [game.vgame.item]: {} } })
+  await come
+  expect([game.isActive, pressed.mock.calls.length]).toEqual([true, 0])
+})
+
 test('after a reload the table that was in front comes back, of all my games', async () => {
   await import('./open')
   tabStored.set('view', 'game_73')

@@ -245,8 +245,9 @@ export class Vgame {
     else front().begins(game, go)
   }
 
+  /** A table that is ready is in front at once: whoever brings it there by itself looks whether it has come. */
   async show(): Promise<void> {
-    const game = await this.whenReady
+    const game = this.ready ? this.game : await this.whenReady
     if (!game || this.DONE) return
     Bus.fire('gameopen', { game })
     if (!this.options.bigwindow) return game.floatme()

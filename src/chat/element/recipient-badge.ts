@@ -60,6 +60,7 @@ export class RecipientBadge {
     const title = current ? titleOf(current) : ''
     const words = placeholderOf(current)
     setLabel(line.input, words, 'placeholder')
+    line.input.dataset.addressee = current?.recipient ?? ''
     // Where there is one chat there is no mistaking it; two tables have one placeholder.
     const isTable = current?.kind === 'table' && title
     if (!this.dataset.key) setContent(line.heading, isTable ? phraseWith('Messageto', title) : words)

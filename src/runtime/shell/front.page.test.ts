@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { Bus } from '../../base/bus'
 import { ManualClock, sleep } from '../../base/clock'
@@ -42,6 +42,7 @@ beforeEach(() => {
   Object.assign(mine, { waitAction: false, isPlaying: false, isOver: false })
   here.gameObject = mine
   field.value = ''
+  delete field.dataset.addressee
   field.blur()
   offer.hidden = true
   clock = new ManualClock()
@@ -325,4 +326,19 @@ test('what is typed on when a game has come by itself is for nobody there', asyn
   await clock.advance(1000)
   await userEvent.type(field, 'Hello')
   expect(field.value).toBe('Hello')
+})
+
+test('a talk with the same person goes on under a game that has come by itself; the end of a line for others presses nothing', async () => {
+  const pressed = vi.fn()
+  document.addEventListener('keydown', pressed)
+  onTestFinished(() => document.removeEventListener('keydown', pressed))
+  field.dataset.addressee = '18'
+  field.focus()
+  front.begins({}, () => {})
+  await clock.advance(300)
+  await userEvent.keyboard('dear')
+  expect([field.value, pressed.mock.calls.length]).toEqual(['dear', 4])
+  field.dataset.addressee = 'game_31'
+  await userEvent.keyboard(' all{Enter}')
+  expect([field.value, pressed.mock.calls.length]).toEqual(['dear', 4])
 })

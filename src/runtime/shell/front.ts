@@ -215,17 +215,29 @@ function isWriting(): boolean {
   return Boolean((activeElement as HTMLInputElement).value ?? activeElement.textContent)
 }
 
-/** The page changes by itself: what the user types on is for whoever they wrote to before, and for nobody here. */
+/** Whom a line that is typed now is for, where the field tells it. */
+const addressedTo = () => (document.activeElement as HTMLElement | null)?.dataset.addressee
+
+/**
+ * The page changes by itself: what the user types on is for whoever they wrote to before, and for nobody else. The end of
+ * such a line presses nothing here.
+ */
 function hush(clock: Clock): void {
   const typing = new Scope()
+  const to = addressedTo()
+  let hasBegun = false
   let look: End | undefined
   const typesOn = () => {
     look?.()
     look = typing.after(clock, LOOKING_UP_MS, () => typing.end())
   }
   const hear = (event: KeyboardEvent) => {
-    if (event.key?.length !== 1 || event.ctrlKey || event.metaKey || event.altKey) return
-    swallow(event)
+    const { key, ctrlKey, metaKey, altKey } = event
+    if (ctrlKey || metaKey || altKey) return
+    // A letter; other keys have names.
+    hasBegun ||= /^\S$/u.test(key)
+    if (!hasBegun || (key !== 'Enter' && key?.length !== 1)) return
+    if (!to || to !== addressedTo()) swallow(event)
     typesOn()
   }
   typing.listen<KeyboardEvent>(window, 'keydown', hear, { capture: true })
