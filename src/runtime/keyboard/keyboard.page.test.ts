@@ -40,3 +40,14 @@ test('a box without room above it becomes lower, so that its field stays visible
   await checked()
   expect(element('[data-kblift]').style.maxHeight).toBe('')
 })
+
+test('a box that makes itself lower for the keyboard scrolls to its field, and is left alone otherwise', async () => {
+  const style = 'position: fixed; inset: 0 0 var(--keyboard-overlay); overflow: auto;'
+  document.body.innerHTML = `<div data-kblift style="${style}"><p style="height: 70vh">Rules</p><input></div>`
+  element('input').focus()
+  setKeyboardOverlay(innerHeight / 2, true)
+  await expect.poll(() => bottom('input') - bottom('[data-kblift]'), { timeout: 5000 }).toBeLessThanOrEqual(4)
+  await checked()
+  expect(element('[data-kblift]').getAttribute('style')).toBe(style)
+  setKeyboardOverlay(0, true)
+})

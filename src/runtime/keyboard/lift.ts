@@ -21,6 +21,14 @@ export function restoreAll(): void {
   changed.clear()
 }
 
+/** A box that has made itself lower for the keyboard may hide the anchor under its own edge: scrolls it up again. */
+export function reveal(anchor: HTMLElement): void {
+  for (const around of scrollersOf(anchor)) {
+    const room = anchor.getBoundingClientRect().top - around.getBoundingClientRect().top
+    around.scrollTop += Math.max(0, Math.min(bottomOf(anchor) + AIR - bottomOf(around), room))
+  }
+}
+
 /** Lifts a container, then makes it lower, until the anchor inside it is visible. Tells what it did. */
 export function liftContainer(container: HTMLElement, anchor: HTMLElement, view: KeyboardView): string {
   const excess = () => bottomOf(anchor) + AIR - view.bottom
@@ -98,12 +106,18 @@ function shrink(
 
 const scrolls = (element: Element) => /auto|scroll/.test(getComputedStyle(element).overflowY)
 
+/** What scrolls around an element, innermost first. */
+function scrollersOf(element: HTMLElement): HTMLElement[] {
+  const found: HTMLElement[] = []
+  for (let around = element.parentElement; around && around !== document.body; around = around.parentElement) {
+    if (scrolls(around)) found.push(around)
+  }
+  return found
+}
+
 /** The anchor keeps its place inside what scrolls around it while a change is made. */
 function keepInPlace(anchor: HTMLElement, change: () => void): void {
-  const distances: [element: HTMLElement, distance: number][] = []
-  for (let around = anchor.parentElement; around && around !== document.body; around = around.parentElement) {
-    if (scrolls(around)) distances.push([around, bottomOf(around) - bottomOf(anchor)])
-  }
+  const distances = scrollersOf(anchor).map(element => [element, bottomOf(element) - bottomOf(anchor)] as const)
   change()
   for (const [element, distance] of distances) element.scrollTop += distance - (bottomOf(element) - bottomOf(anchor))
 }

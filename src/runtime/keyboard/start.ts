@@ -2,7 +2,7 @@ import { log } from '../../base/log'
 import { bridge } from '../../base/phone-app'
 import { slot } from '../../base/slots'
 import { isTyping } from '../shell/mode'
-import { liftContainer, restoreAll } from './lift'
+import { liftContainer, restoreAll, reveal } from './lift'
 import { pinShell, releaseShell } from './shell-pin'
 import { type KeyboardFacts, overlayOf, viewOf } from './view'
 
@@ -111,6 +111,7 @@ function check(): void {
   update()
   const view = viewOf(facts())
   const field = focused()
+  if (field && isUp) reveal(anchorOf(field))
   // The platform has made room by itself, or there is nothing to make room for.
   if (!field || !view.isShown || view.hasShrunk) {
     restoreAll()
