@@ -30,7 +30,8 @@ const PATIENCE = 60_000
 /** People read what has just changed before they press it, and other presses do not count: the browser waits too. */
 function readFirst(): void {
   const sheet = new CSSStyleSheet()
-  sheet.replaceSync('[data-unread] [data-decides] :is(button, label, a) { pointer-events: none }')
+  sheet.replaceSync(`[data-unread] [data-decides] :is(button, label, a) { pointer-events: none }
+    [data-unread-page] * { pointer-events: none !important }`)
   document.adoptedStyleSheets.push(sheet)
 }
 

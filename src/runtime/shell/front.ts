@@ -189,7 +189,7 @@ export class Front {
     const hasMoved = this.stack.current !== before
     if (hasMoved) {
       this.clearTable()
-      swallowUnread(this.clock)
+      this.letRead()
     }
     // They still call, since the user has not gone by themselves; so does a table that has come, which they may leave unseen.
     for (const [each, other] of calls) {
@@ -197,6 +197,13 @@ export class Front {
     }
     if (call.kind !== 'table' || !hasMoved) this.calls.delete(what)
     this.look()
+  }
+
+  /** The page is marked meanwhile, for programs that press faster than people. */
+  private letRead(): void {
+    const { dataset } = document.body
+    dataset.unreadPage = ''
+    swallowUnread(this.clock).add(() => delete dataset.unreadPage)
   }
 }
 
@@ -241,6 +248,8 @@ function hush(clock: Clock): void {
     typesOn()
   }
   typing.listen<KeyboardEvent>(window, 'keydown', hear, { capture: true })
+  // Whoever presses something has looked up.
+  typing.listen(window, 'pointerdown', () => typing.end())
   typesOn()
 }
 
