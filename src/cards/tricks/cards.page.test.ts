@@ -421,6 +421,23 @@ test('a score on the plate stands under the name', async () => {
   expect(player.elbox.offsetHeight).toBe(48)
 })
 
+test('a debt can be read also at the seat that is to play', async () => {
+  const { game } = await makeCards('king', 4, { records: { score: '4,8,-20,8', arrows: '2' } })
+  const score = game.seats.players[2]!.elscore
+  const light = (colour: string) => {
+    const [red = 0, green = 0, blue = 0, opacity = 1] = (colour.match(/[\d.]+/g) ?? []).map(Number)
+    const [r, g, b] = [red, green, blue].map(part => (part / 255) ** 2.2) as [number, number, number]
+    return opacity < 1 ? Number.NaN : 0.05 + 0.2126 * r + 0.7152 * g + 0.0722 * b
+  }
+  const contrast = () => {
+    const { color, backgroundColor } = getComputedStyle(score)
+    return light(color) / light(backgroundColor)
+  }
+  await expect.poll(() => score.parentElement!.querySelector('.onturn')).not.toBeNull()
+  expect(score.textContent).toBe('-20')
+  await expect.poll(contrast).toBeGreaterThan(4.5)
+})
+
 test("a watcher's click on a card of the trick opens no settings", async () => {
   const openSettings = vi.fn()
   const table = await makeCards('bridge', 4, { uid: '999', records: { hands: `${DEAL[0]},?13,?13,?13` } })
