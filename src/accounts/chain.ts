@@ -74,12 +74,16 @@ export class SignInChain {
     const { confirmkey, provided, params } = page
     this.takesGuests = !params.autologin
     this.isShared = !takesNoStored(params) && !textOf(params.token)
-    // Anybody can send the link of an account of theirs.
     const isTaken = confirmkey !== undefined && this.isSomebodys(page)
     if (confirmkey && !isTaken) await this.follow({ confirmkey })
     else if (provided) await this.follow(provided, 'sign_social')
     if (this.changes === 0) await this.enterAsKnown(page)
-    if (isTaken && (await this.world.ask('{Confirmlink_question}'))) await this.follow({ confirmkey })
+    if (isTaken) await this.confirm(confirmkey)
+  }
+
+  /** Takes the key of a confirmation link, if the user wants that: anybody can send the link of an account of theirs. */
+  async confirm(confirmkey: string): Promise<void> {
+    if (await this.world.ask('{Confirmlink_question}')) await this.follow({ confirmkey })
   }
 
   private isSomebodys({ cookie = '' }: StartPage): boolean {

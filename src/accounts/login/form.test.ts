@@ -104,6 +104,15 @@ test('a reminder leads back to signing in, and whoever signs in leaves no addres
   expect(form.email).toBe('')
 })
 
+test('the letter went to the address that was sent, not to what is typed until the answer', async () => {
+  const { form } = makeForm()
+  form.open(true)
+  const sending = form.submit({ newemail: 'neo@site.exampl' })
+  form.edit('newemail', 'neo@site.example')
+  await sending
+  expect([form.step, form.email]).toEqual(['confirmcode', 'neo@site.exampl'])
+})
+
 test('whoever goes to another step while a reply is under way can send that one', async () => {
   const { form, drawnBusy } = makeForm()
   form.open()

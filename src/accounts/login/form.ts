@@ -110,12 +110,16 @@ export class LoginForm {
     this.isSending = true
     this.sent++
     this.world.changed()
-    const reply = await this.send(texts)
+    const sending = this.send(texts)
+    const { email } = this
+    const reply = await sending
     this.isSending = false
     if (step !== this.step) return this.world.changed()
     this.faults = this.refusal(reply)
-    if (Object.keys(this.faults).length > 0) this.world.changed()
-    else this.next(reply)
+    if (Object.keys(this.faults).length > 0) return this.world.changed()
+    // The letter went there, whatever was typed since.
+    this.email = email
+    this.next(reply)
   }
 
   /** What is asked for now: a chosen account is its own id. */

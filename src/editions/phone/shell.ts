@@ -1,8 +1,10 @@
+import { signInChain } from '../../accounts/live'
 import { webAddress } from '../../base/deployment'
 import { env } from '../../base/env'
 import { messageOf } from '../../base/failure'
 import { waitFor } from '../../base/latches'
 import { log } from '../../base/log'
+import { hasHostedSignIn } from '../../base/params'
 import { appInfo, installBridge, type PhoneBridge } from '../../base/phone-app'
 import { fillSlot, slot } from '../../base/slots'
 import { recordOf } from '../../gate/read'
@@ -96,7 +98,10 @@ function followLinks(): void {
   plugin('App')?.addListener('appUrlOpen', async ({ url }) => {
     log(`app: opened with ${url.split(/[?#]/)[0]}`)
     const link = readDeepLink(url, webAddress(env.DOMAIN || location.hostname))
-    if (link) await (await opener())?.intent(link)
+    if (!link) return
+    await (await opener())?.intent(link)
+    const confirmkey = URL.parse(link)?.searchParams.get('confirmkey')
+    if (confirmkey && !hasHostedSignIn()) await signInChain.confirm(confirmkey)
   })
   let shares = 0
   const takeShare = async (event?: Event) => {

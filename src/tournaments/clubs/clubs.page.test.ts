@@ -331,8 +331,8 @@ test('a note that was stored is left to the other managers', async () => {
   logout()
 })
 
-/** The card window with a press on "Pay"; the bank asks the payer over it, and every payment is declined. */
-async function payWithBank() {
+/** The card window; the bank asks the payer over it, and every payment is declined. */
+async function openCardWindow() {
   Object.assign(env, { APIURL: '/api', LOCALTEST: false })
   const start = { ok: true, client_token: 'token', crell_amount: 5 }
   const asked: string[] = []
@@ -355,10 +355,30 @@ async function payWithBank() {
   }
   vi.spyOn(standInGateway, 'create').mockResolvedValue(form)
   await pay({ deposit: 5 })
-  partOf(document.body, '#payframe button.pay').click()
-  await expect.poll(() => document.elementFromPoint(5, 5)).toBe(bank)
-  return { bank, form, asked }
+  return { bank, form, asked, press: () => partOf(document.body, '#payframe button.pay').click() }
 }
+
+async function payWithBank() {
+  const { press, ...opened } = await openCardWindow()
+  press()
+  await expect.poll(() => document.elementFromPoint(5, 5)).toBe(opened.bank)
+  return opened
+}
+
+test('a card form that met the same payment from elsewhere pays no more, however that one ends', async () => {
+  const answered = enterPayment('card 5')
+  const { press, bank } = await openCardWindow()
+  press()
+  await expect.poll(() => partOf(document.body, '#payframe .status').textContent).toBe('{Outcomeunknown}')
+  answered(true)
+  press()
+  await sleep(0)
+  expect([bank.isConnected, partOf<HTMLButtonElement>(document.body, '#payframe button.pay').disabled]).toEqual([
+    false,
+    true,
+  ])
+  closeBigWindows(true)
+})
 
 test("whoever closes the card window while the bank asks doesn't pay", async () => {
   const { bank, asked } = await payWithBank()

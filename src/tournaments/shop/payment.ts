@@ -106,7 +106,7 @@ export class Payment {
     if (this.isLocked || !this.form) return
     const { showcase, entry, payfor, exchange, onPaid, onRefused } = this.order
     this.lock(true, '{Pleasewait}...')
-    if (!(await mayPay(this.name))) return this.lock(false, '{Outcomeunknown}')
+    if (!(await mayPay(this.name))) return this.say('{Outcomeunknown}')
     const method = await this.askMethod(this.form).catch(failure => log(`pay: no method: ${messageOf(failure)}`))
     // Whoever has closed the form meanwhile does not want to pay.
     if (!method || this.isOver) return this.lock(false, '{Paymentfailed}')
