@@ -4,6 +4,7 @@ import { ManualClock, sleep } from '../../base/clock'
 import { env } from '../../base/env'
 import { isUUID } from '../../base/identity'
 import { Scope } from '../../base/scope'
+import { fillSlot } from '../../base/slots'
 import { enterPayment, unansweredPayment } from '../../core/commands/pay-once'
 import { fillMine } from '../../core/me/owner'
 import { answerRequest, outcomeOf, requestTold } from '../../core/transfer-requests'
@@ -333,6 +334,7 @@ test('a note that was stored is left to the other managers', async () => {
 
 /** The card window; the bank asks the payer over it, and every payment is declined. */
 async function openCardWindow() {
+  login({ uid: '17' })
   Object.assign(env, { APIURL: '/api', LOCALTEST: false })
   const start = { ok: true, client_token: 'token', crell_amount: 5 }
   const asked: string[] = []
@@ -365,7 +367,20 @@ async function payWithBank() {
   return opened
 }
 
+test('nobody pays by a card form after the session has ended', async () => {
+  const { press, asked } = await openCardWindow()
+  const offered = vi.fn()
+  fillSlot('checkAuth', async () => offered())
+  logout()
+  press()
+  await expect.poll(() => offered).toHaveBeenCalledOnce()
+  await expect.poll(() => partOf<HTMLButtonElement>(document.body, '#payframe button.pay').disabled).toBe(false)
+  expect(asked).toEqual(['/api/pay_start'])
+  closeBigWindows(true)
+})
+
 test('a card form that met the same payment from elsewhere pays no more, however that one ends', async () => {
+  login({ uid: '17' })
   const answered = enterPayment('card 5')
   const { press, bank } = await openCardWindow()
   press()

@@ -6,6 +6,8 @@ import { type Markup, markup } from '../../base/markup'
 import { coreParams } from '../../base/params'
 import { askOnce } from '../../core/commands/asking'
 import { mayPay, tellUnanswered } from '../../core/commands/pay-once'
+import { checkAuth } from '../../core/me/sign-in'
+import { session } from '../../gate/session'
 import { phrases } from '../../lang/active'
 import { type Content, setContent } from '../../lang/phrases'
 import { whileNotModal } from '../../runtime/kit/stack'
@@ -106,8 +108,12 @@ export class Payment {
     if (this.isLocked || !this.form) return
     const { showcase, entry, payfor, exchange, onPaid, onRefused } = this.order
     this.lock(true, '{Pleasewait}...')
+    // The sign-in may have ended since the form was opened: what nobody has paid for, nobody gets.
+    await checkAuth()
+    if (!session.uid) return this.lock(false, '')
     if (!(await mayPay(this.name))) return this.say('{Outcomeunknown}')
-    const method = await this.askMethod(this.form).catch(failure => log(`pay: no method: ${messageOf(failure)}`))
+    const failed = (failure: unknown) => log(`pay: no method: ${messageOf(failure)}`)
+    const method = this.form && (await this.askMethod(this.form).catch(failed))
     // Whoever has closed the form meanwhile does not want to pay.
     if (!method || this.isOver) return this.lock(false, '{Paymentfailed}')
     log(`pay: try pay method${this.isSecured ? ' (3d)' : ''} ${method.type}`)
