@@ -108,12 +108,13 @@ export class Payment {
     if (this.isLocked || !this.form) return
     const { showcase, entry, payfor, exchange, onPaid, onRefused } = this.order
     this.lock(true, '{Pleasewait}...')
-    // The sign-in may have ended since the form was opened: what nobody has paid for, nobody gets.
-    await checkAuth()
-    if (!session.uid) return this.lock(false, '')
+    // The session may have ended since the form was opened. Somebody else who signs in finds it closed.
+    if (!session.uid) {
+      await checkAuth()
+      return this.lock(false, '')
+    }
     if (!(await mayPay(this.name))) return this.say('{Outcomeunknown}')
-    const failed = (failure: unknown) => log(`pay: no method: ${messageOf(failure)}`)
-    const method = this.form && (await this.askMethod(this.form).catch(failed))
+    const method = await this.askMethod(this.form).catch(failure => log(`pay: no method: ${messageOf(failure)}`))
     // Whoever has closed the form meanwhile does not want to pay.
     if (!method || this.isOver) return this.lock(false, '{Paymentfailed}')
     log(`pay: try pay method${this.isSecured ? ' (3d)' : ''} ${method.type}`)
@@ -138,7 +139,7 @@ export class Payment {
     onRefused?.()
   }
 
-  private askMethod(form: CardForm) {
+  private async askMethod(form: CardForm) {
     if (!this.isSecured) return form.requestPaymentMethod()
     const threeDSecure = { amount: String(this.order.amount), ...this.order.showcase.payer }
     // The bank asks the payer in a frame that lies over the page.
