@@ -33,7 +33,7 @@ export function makeCard(invitation: Invitation): HTMLElement | undefined {
   const { id, type, full } = invitation
   const undername = markup`${type === 'tourpair' ? '{invitesinapair}' : type === 'tourteam' ? '{invitesinateam}' : '{invites}'} · ${asWritten(full.data.name ?? '')}`
   const card = html(
-    markup`<div class="invitation sheet" data-origin="${id}" data-noinfo="1">${peerCard(full.sender, { size: 40, undername, attributes: { tabindex: 0, role: 'button' } })}
+    markup`<div class="invitation sheet" data-origin="${id}" data-noinfo="1" data-decides="${id}">${peerCard(full.sender, { size: 40, undername, attributes: { tabindex: 0, role: 'button' } })}
       <button type="button" class="default" data-action="accept">{Accept}</button>
       <button type="button" class="control" data-action="cancel" aria-label="{Decline}">${icon('close')}</button></div>`,
     event => {

@@ -12,6 +12,7 @@ import { startActions } from '../../runtime/actions/start'
 import { hide } from '../../runtime/kit/elements'
 import { watchPresses } from '../../runtime/kit/press'
 import { closeBigWindows, makeBigWindow } from '../../runtime/kit/windows'
+import { cssInject } from '../../runtime/styles'
 import { openPeople } from '../people.fixture'
 import { prepareInvitation } from './link-window'
 import { confirmInvite, lookForPartner } from './partner'
@@ -163,6 +164,26 @@ test.each([
   await expect.poll(() => notice.textContent).toContain('Youareregistered')
   notice.textContent = ''
   known.mockRestore()
+})
+
+test('an invitation that moves up as the one above it is taken back is not answered by the press on that', async () => {
+  const panel = document.createElement('div')
+  panel.id = 'mygamespanel'
+  document.body.append(panel)
+  await cssInject('invitations')
+  setInvitations([{ id: 'tourpair.57.18.17' }, { id: 'tourpair.57.20.17' }])
+  const { x, y } = (await find('.invitation [data-action=cancel]')).getBoundingClientRect()
+  const place = { bubbles: true, detail: 1, clientX: x + 5, clientY: y + 5 }
+  const click = () => document.elementFromPoint(x + 5, y + 5)!.dispatchEvent(new PointerEvent('click', place))
+  await vi.waitUntil(() => !document.querySelector('[data-unread]'))
+  wsGate.feed('SET user_17.invitation 1\n')
+  Invitation.drop('tourpair.57.18.17')
+  click()
+  await vi.waitUntil(() => !document.querySelector('[data-unread]'))
+  expect(sent).toEqual([])
+  click()
+  await lastSent('invite id=tourpair.57.20.17 action=cancel')
+  panel.remove()
 })
 
 test('an invitation that was seen on another device does not come before the user here', async () => {

@@ -26,7 +26,7 @@ export class Myinvitation {
     { id: 'myinvitation', title: '{Invite}', compact: true },
     markup`<div class="flexline linkline"><input name="username" list="lastpartners" autocomplete="off" placeholder="{Nick}" aria-label="{Nick}">
       <button type="button" name="inputuser" class="default">Ok</button></div><datalist id="lastpartners"></datalist>
-      <div class="recent conditions hideempty"></div><div class="revoke conditions hideempty"></div>
+      <div class="recent conditions hideempty"></div><div class="revoke conditions hideempty" data-decides></div>
       <button type="button" class="getshare" hidden>{Share}</button>`,
   )
   readonly input = this.panel.querySelector('input')!
@@ -81,7 +81,7 @@ export class Myinvitation {
       if (Invitation.find(`${this.origin}.${session.uid}.${uin}`)) return []
       this.fast.set(`${nick} ${name}`.trim(), uin)
       if (index >= RECENT_ROWS) return []
-      return markup`<div class="invitation sheet">${fillPlayerHTML(User.set(uin, { name }), { size: 40, noinfo: true })}<button type="button" data-uin="${uin}">{Invite}</button></div>`
+      return markup`<div class="invitation sheet" data-decides="${uin}">${fillPlayerHTML(User.set(uin, { name }), { size: 40, noinfo: true })}<button type="button" data-uin="${uin}">{Invite}</button></div>`
     })
     const sent = [...Invitation.getOfType(this.origin)].filter(({ ismine }) => ismine)
     const revokers = sent.map(({ id, full: { recipient } }) => {
