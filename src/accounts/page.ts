@@ -15,7 +15,7 @@ import { recordOf } from '../gate/read'
 import { wsGate } from '../gate/ws-gate'
 import { getBrowserName } from '../runtime/client-pages'
 import { switchMirrorOnNetworkFail } from '../runtime/connection/mirror-domains'
-import { askConfirm, closeBigWindows, toast } from '../runtime/kit/windows'
+import { askConfirm, leaveWindows, toast } from '../runtime/kit/windows'
 import { readReturn } from './provider'
 import type { SignInWorld, StartPage } from './world'
 
@@ -49,8 +49,7 @@ export const livePage: SignInWorld = {
   tell: text => toast(text, 'long'),
   ask: question => askConfirm(question),
   offer: () => void checkAuth(),
-  // They show a balance, accounts, what is managed: nothing for whoever looks at the screen next.
-  left: () => closeBigWindows(),
+  left: leaveWindows,
   completed: authCompleted,
 }
 

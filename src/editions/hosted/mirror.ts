@@ -5,7 +5,7 @@ import { stored, tabStored } from '../../base/storage'
 import { User } from '../../core/users/user'
 import { recordOf, textOf } from '../../gate/read'
 import { isAnon, isGuest, login, logout, type SignInRecord, session } from '../../gate/session'
-import { closeBigWindows } from '../../runtime/kit/windows'
+import { leaveWindows } from '../../runtime/kit/windows'
 import type { Supabase } from './client'
 
 declare module '../../base/storage' {
@@ -69,8 +69,7 @@ function enter(hosted: Session): void {
 
 export function leave(): void {
   log('supa: loggedout')
-  // They show people, chats, what is managed: nothing for whoever looks at the screen next.
-  if (!isGuest()) closeBigWindows()
+  if (!isGuest()) leaveWindows()
   current = undefined
   logout()
   tabStored.remove('loggedUUID')

@@ -1,6 +1,8 @@
+import { Bus } from '../../base/bus'
 import type { End } from '../../base/scope'
+import { session } from '../../gate/session'
 import { keepPage } from '../page-needed'
-import { openWindows, refusesEscape } from './stack'
+import { isBigWindow, openWindows, putAside, refusesEscape } from './stack'
 import { hide } from './visibility'
 
 /** Closes the big window around the element, else the top one unless it waits for an answer; gives what it closed. */
@@ -67,6 +69,24 @@ export function closeBigWindows(all = false): void {
   for (const window of document.querySelectorAll('dialog[open]')) {
     if (all || (window.id !== 'ad' && !isBegun(window))) hide(window)
   }
+}
+
+/** The forms that were begun make room; the result brings them back. Undefined where there is none. */
+export function putBegunAside(): End | undefined {
+  const returns = openWindows().filter(isBigWindow).filter(isBegun).map(putAside).reverse()
+  return returns.length > 0 ? () => returns.forEach(bringBack => bringBack()) : undefined
+}
+
+/** The user signs out: nobody else sees what was open, and what they have begun comes back with them. */
+export function leaveWindows(): void {
+  const bringBack = putBegunAside()
+  closeBigWindows()
+  if (!bringBack) return
+  const stop = Bus.on('sessionchanged', () => {
+    if (!session.uid) return
+    stop()
+    bringBack()
+  })
 }
 
 /** Closes the windows that belong to a game item or another origin. */

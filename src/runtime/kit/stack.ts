@@ -274,12 +274,16 @@ function beginShowing(window: BigWindow): void {
   swallowSecondClick()
 }
 
-/** A window shows what is a person's own, and acts in their name. Whoever was only signed out may come back to it. */
+/**
+ * A window shows what is a person's own, and acts in their name. Whoever was only signed out may come back to it, and a
+ * guest's goes on with the person who signs in.
+ */
 export function whenOthersCome(close: () => void): End {
-  const owner = session.uid
-  if (isGuest()) return () => {}
+  const person = () => (isGuest() ? undefined : session.uid)
+  let owner = person()
   return Bus.on('sessionchanged', () => {
-    if (session.uid && session.uid !== owner) close()
+    if (owner && session.uid && session.uid !== owner) close()
+    owner ??= person()
   })
 }
 

@@ -14,6 +14,7 @@ import {
   closeBigWindows,
   closeTopBigwindow,
   getTopBigWindow,
+  leaveWindows,
   makeBigWindow,
   toast,
 } from './windows'
@@ -227,18 +228,42 @@ test('questions are asked one after the other, and each ends with what it is abo
   expect(await Promise.all([resign[2], ...answers])).toEqual([true, true, false, false])
 })
 
+const enter = (uid?: string) => {
+  if (uid) login({ uid, provider: 'socket' })
+  else logout()
+  Bus.fire('sessionchanged')
+}
+
 test("a person's window stays for them after a sign-out, and closes when somebody else signs in", async () => {
-  const enter = (uid?: string) => {
-    if (uid) login({ uid, provider: 'socket' })
-    else logout()
-    Bus.fire('sessionchanged')
-  }
   enter('17')
   const window = await open(makeBigWindow('My balance'))
   enter()
   enter('17')
   expect(window.open).toBe(true)
   enter('19')
+  expect(window.open).toBe(false)
+  enter()
+})
+
+test('what somebody has begun is out of sight when they sign out, and comes back to nobody else', async () => {
+  enter()
+  // A guest opens it, and it is theirs from their sign-in on.
+  const window = await open(makeBigWindow({ title: 'Letter' }, markup`<textarea></textarea>`))
+  enter('17')
+  window.querySelector('textarea')!.value = 'Dear Anna'
+  const leave = () => {
+    logout()
+    leaveWindows()
+    Bus.fire('sessionchanged')
+  }
+  leave()
+  expect(window.open).toBe(false)
+  enter('17')
+  expect(window.open).toBe(true)
+  leave()
+  enter('19')
+  expect(window.open).toBe(false)
+  enter('17')
   expect(window.open).toBe(false)
   enter()
 })

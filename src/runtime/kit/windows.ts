@@ -6,6 +6,7 @@ export {
   getTopBigWindow,
   hideWindowsByOrigin,
   keepForm,
+  leaveWindows,
   stepBack,
 } from './closing'
 export { askConfirm } from './confirm'

@@ -5,8 +5,8 @@ import { type End, Scope } from '../../base/scope'
 import { isGuest, session } from '../../gate/session'
 import { goLocation } from '../history'
 import { Hands, hands, LEFT_MS } from '../input/hands'
-import { closeBigWindows, isBegun } from '../kit/closing'
-import { isAsked, isBigWindow, isWindowComing, openUncalled, openWindows, putAside, whenOthersCome } from '../kit/stack'
+import { closeBigWindows, isBegun, putBegunAside } from '../kit/closing'
+import { isAsked, isWindowComing, openUncalled, openWindows, whenOthersCome } from '../kit/stack'
 import { swallow, swallowUnread } from '../kit/swallow'
 import { isTyping } from './mode'
 import { asksUser, isWaiting, type Page, type TableOnPage } from './page'
@@ -139,10 +139,9 @@ export class Front {
 
   /** Closes the windows over the page that has come. A form that was begun makes room for a table until nothing is played. */
   clearTable(): void {
-    const begun = this.stack.current?.gameObject ? openWindows().filter(isBigWindow).filter(isBegun) : []
-    const returns = begun.map(putAside).reverse()
+    const bringBack = this.stack.current?.gameObject && putBegunAside()
     closeBigWindows()
-    if (returns.length > 0) void this.open(async () => returns.forEach(bringBack => bringBack()))
+    if (bringBack) void this.open(async () => bringBack())
   }
 
   private call(what: unknown, call: Call): void {

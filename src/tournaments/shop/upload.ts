@@ -148,7 +148,8 @@ class Upload {
 
   private async take(file: File | undefined): Promise<void> {
     const suits = this.isPicture ? file?.type.startsWith('image/') : file?.name.toLowerCase().endsWith(this.extension)
-    if (!file || !suits) return
+    if (!file) return
+    if (!suits) return void toast('{uploadfailed}')
     const question = `{Uploadto_question,${encodeURIComponent(file.name)},${this.receiver}}`
     if (this.isByLink && !(await askConfirm(question))) return
     await this.busy(() => (this.isPicture ? this.sendPicture(file) : this.sendFile(file)))
