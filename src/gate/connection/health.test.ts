@@ -134,6 +134,19 @@ test('a page that wakes up tests a silent socket, or leaves it', async () => {
   expect(notes.some(note => note.endsWith('(4998)'))).toBe(true)
 })
 
+test('a device that wakes up runs its timers first, and leaves a silent socket all the same', async () => {
+  for (const isAnswered of [false, true]) {
+    const { page, clock, socket } = makeOnline()
+    if (!isAnswered) socket.time = undefined
+    const { now } = clock
+    await clock.advance(29_000)
+    clock.now = () => now.call(clock) + 3_600_000
+    await clock.advance(1000)
+    page.wake()
+    expect(socket.readyState).toBe(isAnswered ? 1 : 2)
+  }
+})
+
 test('a page that comes back keeps its socket though its timers ran once a minute', async () => {
   const { page, clock, socket } = makeOnline()
   page.hidden = true

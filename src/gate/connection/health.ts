@@ -69,7 +69,8 @@ export class Health {
   opened(): void {
     this.tick()
     const stopPing = this.tools.clock.every(this.tools.settings.keepAliveMs, () => {
-      this.tick()
+      // After a sleep this may come before the page is told that it is shown: then the silence is judged there.
+      if (!this.isOverdue()) this.tick()
       this.probe()
     })
     const stopCheck = this.tools.clock.every(CHECK_EVERY, () => this.check())
@@ -95,7 +96,10 @@ export class Health {
   /** Takes the service's time. One that waited for the gate to start says nothing about the clock. */
   time(value: number, isReplay: boolean): void {
     const now = this.tools.clock.now()
-    if (this.probeSentAt !== 0) this.probeAnsweredAt = now
+    if (this.probeSentAt !== 0) {
+      this.probeAnsweredAt = now
+      this.tick()
+    }
     this.tools.timing.mark('timeAt')
     // The gate also tells its time unasked, right after the opening. Which was later cannot be told by the clock: it may
     // have been put back since.
@@ -133,7 +137,7 @@ export class Health {
       return
     }
     const silence = now - this.lastTick
-    if (silence > this.tickMs * 1.5) {
+    if (this.isOverdue()) {
       const reason = `keep-alive silent ${seconds(silence)}s`
       this.tools.journal.detail(`wake: ${reason} — assuming a zombie socket`)
       // From here on calls wait for the next connection.
@@ -142,6 +146,10 @@ export class Health {
     } else if (silence > DOUBTFUL_SILENCE) {
       this.probe()
     }
+  }
+
+  private isOverdue(): boolean {
+    return this.tools.clock.now() - this.lastTick > this.tickMs * 1.5
   }
 
   private tick(): void {
