@@ -33,6 +33,16 @@ test('the assistant hears only where it was asked, and no more once the user sit
   }
 })
 
+test('whoever has turned to friends still writes to them when the next game comes by itself, until they play on', () => {
+  const { addressee, whom } = make()
+  addressee.enter(TABLE)
+  addressee.choose(FRIENDS)
+  addressee.gameEnded('game_31')
+  expect(whom()).toBe('friends')
+  addressee.playOn('game_31')
+  expect(whom()).toBe('game_31')
+})
+
 test('a text for many may still be given to one, but only the line itself gives a private one to others', () => {
   const { addressee, whom } = make()
   addressee.write(true)

@@ -139,6 +139,11 @@ export class Addressee {
     this.changed()
   }
 
+  /** The next game comes by itself, under the hands of who has turned to others and is about to write: only the assistant gives way. */
+  gameEnded(table: string): void {
+    if (isOne(this.chosen.get(table))) this.playOn(table, true)
+  }
+
   /** These cannot be written to any more. */
   leave(isLeft: (recipient: string) => boolean): void {
     if (this.person && isLeft(this.person.recipient)) this.person = undefined

@@ -121,7 +121,7 @@ export class Turn implements Routes {
 
   ongameend(): void {
     this.needSGB = true
-    addressee.playOn(this.game.item, true)
+    addressee.gameEnded(this.game.item)
   }
 
   route_move(move: unknown): void {
