@@ -139,7 +139,7 @@ export class Addressee {
     this.changed()
   }
 
-  /** The next game comes by itself, under the hands of who has turned to others and is about to write: only the assistant gives way. */
+  /** The next game comes by itself, perhaps as the user is about to write to others: only the assistant gives way. */
   gameEnded(table: string): void {
     if (isOne(this.chosen.get(table))) this.playOn(table, true)
   }

@@ -77,7 +77,10 @@ export function putBegunAside(): End | undefined {
   return returns.length > 0 ? () => returns.forEach(bringBack => bringBack()) : undefined
 }
 
-/** The user signs out: nobody else sees what was open. What they have begun waits for them until anybody else comes, a guest too. */
+/**
+ * The user signs out: nobody else sees what was open. What they have begun waits for them until anybody else comes, a
+ * guest too.
+ */
 export function leaveWindows(): void {
   const bringBack = putBegunAside()
   closeBigWindows()
