@@ -1,6 +1,13 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { type Browser, type BrowserContext, type BrowserContextOptions, chromium, type Page } from 'playwright-core'
+import {
+  type Browser,
+  type BrowserContext,
+  type BrowserContextOptions,
+  chromium,
+  type Page,
+  type Route,
+} from 'playwright-core'
 import { preview } from 'vite'
 import { findChromium } from '../scripts/chromium.mjs'
 
@@ -82,4 +89,14 @@ export async function openHouse(browserFlags: string[] = []): Promise<House> {
       await server.close()
     },
   }
+}
+
+/** Takes the first request for such an address; the others pass. An interception that ended would lose those on their way. */
+export async function takeFirst(page: Page, address: string, take: (route: Route) => unknown): Promise<void> {
+  let isTaken = false
+  await page.route(address, route => {
+    if (isTaken) return route.continue()
+    isTaken = true
+    return take(route)
+  })
 }

@@ -1,6 +1,7 @@
 import type { Page, Route } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { cardsIn, clickCard, OFFERED, playCard } from './cards'
+import { takeFirst } from './harness'
 import { houseOfTests } from './house'
 
 const house = houseOfTests()
@@ -73,7 +74,7 @@ test('the bridge room leads to a series, whose solved puzzle stays solved', asyn
 
 test('a bare number opens its puzzle, with a sign of waiting while it comes', async () => {
   const page = await house.visit('/sandbox')
-  const asked = new Promise<Route>(resolve => void page.route('**/puzzle_get/*', resolve, { times: 1 }))
+  const asked = new Promise<Route>(resolve => void takeFirst(page, '**/puzzle_get/*', resolve))
   await page.goto(`${house.address}/?50001`)
   await page.locator('.big-spinner').waitFor()
   await (await asked).continue()
@@ -99,7 +100,7 @@ test('links to a deal and a simulation that are pasted on the page open there', 
 
 test('a link to results shows them also when they come later than the lobby', async () => {
   const page = await house.visit('/sandbox')
-  const asked = new Promise<Route>(resolve => void page.route('**/event_get*', resolve, { times: 1 }))
+  const asked = new Promise<Route>(resolve => void takeFirst(page, '**/event_get*', resolve))
   await page.goto(`${house.address}/?q=event:autumn#b2`)
   const answer = await asked
   await page.waitForFunction('document.querySelector(".swipeholder")?.childElementCount')

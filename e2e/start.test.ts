@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { takeFirst } from './harness'
 import { houseOfTests } from './house'
 import { signedIn } from './people'
 
@@ -41,7 +42,7 @@ test('a link that leads somewhere first does not load the page again', async () 
 
 test.each(['lobby-*.js', 'main.js', 'main.css'])('the lobby comes although %s was lost once', async file => {
   const page = await house.blankPage()
-  await page.route(`**/${file}`, route => route.abort(), { times: 1 })
+  await takeFirst(page, `**/${file}`, route => route.abort())
   await page.goto(house.address)
   await lobby(page)
   await expect.poll(() => page.evaluate('getComputedStyle(document.body).margin')).toBe('0px')
