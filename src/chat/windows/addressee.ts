@@ -6,6 +6,11 @@ import type { TakenMessage } from './line'
 import { type ChatTable, isSeated } from './table'
 
 const OPPONENTS = { opps: '↔', lho: '👤←', rho: '→👤' }
+/** How many seats on they sit. */
+const STEPS = new Map([
+  ['lho', 1],
+  ['rho', 3],
+])
 const CHIPS = new Map([
   ['rho', 'rho→'],
   ['lho', '←lho'],
@@ -78,9 +83,7 @@ export class TableAddressee implements Addressed {
     selectors.replaceChildren()
     if (!isSeated(table) || !table.isBridge) return
     for (const [name, text] of Object.entries({ ...(!table.nochatopps && OPPONENTS), td: 'TD' })) {
-      const button = construct('button[type=button]', selectors, () =>
-        this.choose(name === this.name ? undefined : name, text),
-      )
+      const button = construct('button[type=button]', selectors, () => this.chooseSide(name, text))
       button.dataset.recipient = name
       button.textContent = text
     }
@@ -103,11 +106,21 @@ export class TableAddressee implements Addressed {
   }
 
   private sideOf(person: string): string | undefined {
+    const seat = this.table?.getPlace(person) ?? -1
+    return seat < 0 ? undefined : [...STEPS.keys()].find(side => this.seatOn(side) === seat)
+  }
+
+  private seatOn(side: string): number | undefined {
     const { table } = this
-    const seat = table?.getPlace(person) ?? -1
-    if (!isSeated(table) || !table.isBridge || seat < 0) return undefined
-    const steps = (seat - table.myPlace + table.maxPlayers) % table.maxPlayers
-    return steps === 1 ? 'lho' : steps === table.maxPlayers - 1 ? 'rho' : undefined
+    const steps = STEPS.get(side)
+    return isSeated(table) && table.isBridge && steps ? (table.myPlace + steps) % table.maxPlayers : undefined
+  }
+
+  /** Whoever sits there now is meant, wherever the two of them sit when the line is sent. */
+  private chooseSide(side: string, text: string): void {
+    const seat = this.seatOn(side)
+    const person = seat === undefined ? undefined : this.table?.personAt(seat)
+    this.choose(person ?? side, (person && userOf({ id: person })?.getShowName) ?? text)
   }
 
   private choose(name: string | undefined, text: string | undefined): void {

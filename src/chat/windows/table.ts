@@ -20,6 +20,7 @@ export interface ChatTable {
   readonly chatBottom?: boolean | undefined
   /** Negative for somebody who does not sit here. */
   getPlace(person: string): number
+  personAt(seat: number): string | undefined
   arrowSymbol(seat: number): string
   chatVisible(message: ChatMessage): boolean
   /** Shows a bubble at the seat. */

@@ -35,6 +35,8 @@ const texts = ({ intake }: Chat) =>
   [...intake.list.element.querySelectorAll('.message_text')].map(text => text.textContent)
 const fromBoris = (no: number, more = {}) => message({ chatid: '218-217', no, f: '218', text: `line ${no}`, ...more })
 
+const SEATS = ['217', '218', '301', '219']
+
 function sitAtBridge(item: string, more: Partial<ChatTable> = {}) {
   const playerChat = vi.fn()
   const game: ChatTable = {
@@ -43,7 +45,8 @@ function sitAtBridge(item: string, more: Partial<ChatTable> = {}) {
     myPlace: 0,
     isBridge: true,
     isMaximized: true,
-    getPlace: person => ['217', '218', '301', '219'].indexOf(person),
+    getPlace: person => SEATS.indexOf(person),
+    personAt: seat => SEATS[seat],
     arrowSymbol: () => '↑',
     chatVisible: ({ type }) => type !== 'kibi',
     playerChat,
@@ -298,15 +301,18 @@ test('an opponent is answered by side, and the own line shows once and gets its 
   expect([texts(chat), chat.lastMessage?.no]).toEqual([['2♣?', 'Strong'], 8])
 })
 
-test('a talk with an opponent at a table goes on after a reload and wherever one sits, until they are muted', () => {
-  let seats = ['217', '218', '301', '219']
+test.each([
+  ['answers', (chat: Chat) => (chat.parse_message({ f: '219', type: 'lho', text: '2♣?' }) as HTMLElement).click()],
+  ['chooses', (chat: Chat) => chat.holder.querySelector<HTMLElement>('[data-recipient=rho]')!.click()],
+])('whoever %s an opponent talks to them after a reload and wherever one sits, until they are muted', (_, turn) => {
+  let seats = SEATS
   const routes = new Map<string, () => void>()
   const table = {
     getPlace: (person: string) => seats.indexOf(person),
     route: (name: string, route: () => void) => void routes.set(name, route),
   }
   const first = sitAtBridge('game_8', table).chat
-  ;(first.parse_message({ f: '219', type: 'lho', text: '2♣?' }) as HTMLElement).click()
+  turn(first)
   first.remove()
   const { chat } = sitAtBridge('game_8', table)
   const whom = () => {

@@ -53,6 +53,7 @@ function chatTable(game: Game): ChatTable {
       return chat.chatBottom
     },
     getPlace: person => seats.getPlace(person),
+    personAt: seat => seats.getPlayer(seat)?.uid,
     arrowSymbol: seat => view.arrowSymbol(seat),
     chatVisible: message => chat.chatVisible(message),
     playerChat: (seat, text) => chat.playerChat(seat, text),
