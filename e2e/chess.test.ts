@@ -71,15 +71,13 @@ test('a guest sits down, calls a robot, chooses what a pawn becomes, resigns, an
   await page.locator('.boardplayer[data-plno="0"] .play_sitin').click()
   await page.getByRole('button', { name: 'Robots' }).click()
   await move(page, 'a7', 'a8', 'drag')
-  await expect
-    .poll(async () => {
-      await page
-        .locator('.upgrade[name=r]')
-        .click({ timeout: 500 })
-        .catch(() => {})
-      return sent
-    })
-    .toContain('move 48:56!r')
+  const rook = page.locator('.upgrade[name=r]')
+  // A press that comes at once does not choose yet.
+  const choose = async () => {
+    if (await rook.count()) await rook.click()
+    return sent
+  }
+  await expect.poll(choose).toContain('move 48:56!r')
   await page.getByRole('button', { name: 'Resign' }).click()
   await page.getByRole('button', { name: 'Yes' }).click()
   await page.locator('.postgamebrief').getByRole('button', { name: 'Play again' }).click()

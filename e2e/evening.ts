@@ -41,7 +41,8 @@ const hasSteppedBack = () =>
   page.evaluate(() => {
     const step = new Promise<boolean>(done => addEventListener('popstate', () => done(true), { once: true }))
     history.back()
-    return Promise.race([step, new Promise<boolean>(done => setTimeout(done, 3000, false))])
+    // A second step while the first is only late would lead one place too far.
+    return Promise.race([step, new Promise<boolean>(done => setTimeout(done, 15_000, false))])
   })
 const button = (name: string | RegExp, within: Page | Locator = page) =>
   within.getByRole('button', { name, exact: true }).last()

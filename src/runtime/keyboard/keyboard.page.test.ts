@@ -46,7 +46,7 @@ test('a box that makes itself lower for the keyboard scrolls to its field, and i
   document.body.innerHTML = `<div data-kblift style="${style}"><p style="height: 70vh">Rules</p><input></div>`
   element('input').focus()
   setKeyboardOverlay(innerHeight / 2, true)
-  await expect.poll(() => bottom('input') - bottom('[data-kblift]'), { timeout: 5000 }).toBeLessThanOrEqual(4)
+  await expect.poll(() => bottom('input') - bottom('[data-kblift]')).toBeLessThanOrEqual(4)
   await checked()
   expect(element('[data-kblift]').getAttribute('style')).toBe(style)
   setKeyboardOverlay(0, true)
