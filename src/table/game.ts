@@ -285,6 +285,11 @@ export class Game implements OpenGame {
     return this.phase.isJustFinished
   }
 
+  /** What is fed here, nobody else ends. */
+  get isLeft(): boolean {
+    return this.vgame.isFedHere || this.leaving.isWanted
+  }
+
   get isdomino(): boolean {
     return this.info.isdomino
   }

@@ -183,7 +183,7 @@ export class Vgame {
     return Boolean(this.options.setproto || this.options.replay)
   }
 
-  private get isFedHere(): boolean {
+  get isFedHere(): boolean {
     return Boolean(this.options.nosubscription || this.options.setproto)
   }
 

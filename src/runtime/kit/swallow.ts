@@ -13,11 +13,30 @@ export function swallow(event: Event): void {
 /** A whole window or page has come: no press counts before it could be read. A click by code is none. */
 export function swallowUnread(clock: Clock, within = new Scope()): Scope {
   const reading = within.child()
-  const listener = (event: UIEvent) => (event.isTrusted || event.detail > 0) && swallow(event)
+  const listener = (event: UIEvent) => {
+    if (!event.isTrusted && event.detail === 0) return
+    swallow(event)
+    // The press may end later.
+    if (event.type === 'pointerdown') window.addEventListener('pointerdown', swallowNextClick(), NEXT_ONLY)
+  }
   for (const type of ['pointerdown', 'mousedown', 'touchstart', 'click'])
     reading.listen(document, type, listener, { capture: true, passive: false })
   reading.after(clock, READING_MS, () => reading.end())
   return reading
+}
+
+let pageReading = new Scope()
+
+/**
+ * A page has come to the front that the user did not go to. It is marked until it could be read, for programs that press
+ * faster than people.
+ */
+export function letPageRead(clock: Clock): void {
+  pageReading.end()
+  const { dataset } = document.body
+  dataset.unreadPage = ''
+  pageReading = swallowUnread(clock)
+  pageReading.add(() => delete dataset.unreadPage)
 }
 
 /**

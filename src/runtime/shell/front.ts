@@ -7,7 +7,7 @@ import { goLocation } from '../history'
 import { Hands, hands, LEFT_MS } from '../input/hands'
 import { closeBigWindows, isBegun, putBegunAside } from '../kit/closing'
 import { isAsked, isWindowComing, openUncalled, openWindows, whenOthersCome } from '../kit/stack'
-import { swallow, swallowUnread } from '../kit/swallow'
+import { letPageRead, swallow } from '../kit/swallow'
 import { isTyping } from './mode'
 import { asksUser, isWaiting, type Page, type TableOnPage } from './page'
 import type { Sheets } from './sheets'
@@ -188,7 +188,7 @@ export class Front {
     const hasMoved = this.stack.current !== before
     if (hasMoved) {
       this.clearTable()
-      this.letRead()
+      letPageRead(this.clock)
     }
     // They still call, since the user has not gone by themselves; so does a table that has come, which they may leave unseen.
     for (const [each, other] of calls) {
@@ -196,13 +196,6 @@ export class Front {
     }
     if (call.kind !== 'table' || !hasMoved) this.calls.delete(what)
     this.look()
-  }
-
-  /** The page is marked meanwhile, for programs that press faster than people. */
-  private letRead(): void {
-    const { dataset } = document.body
-    dataset.unreadPage = ''
-    swallowUnread(this.clock).add(() => delete dataset.unreadPage)
   }
 }
 

@@ -14,6 +14,8 @@ export interface TableOnPage {
   isOver?: boolean
   /** It has ended a moment ago, and the user still reads how. */
   isJustOver?: boolean
+  /** The user goes, or has gone, of their own will; otherwise it ends by itself. */
+  isLeft?: boolean
   /** Carries out what a control names in `data-gameaction`. */
   externalAction?(action: string, event: Event): void
   /** Adds what a bug report should tell of the table. */

@@ -1,4 +1,7 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { ManualClock, systemClock } from '../../base/clock'
+import { READING_MS } from '../kit/swallow'
+import type { Page } from './page'
 import { Sheets } from './sheets'
 import { Tabbar } from './tabbar'
 
@@ -56,4 +59,34 @@ test('whoever began at a table gets to the rooms by their tab', () => {
   stack.addPage(room, true)
   new Tabbar(() => stack).build().querySelector<HTMLElement>('[data-goto=room]')!.click()
   expect(stack.current).toBe(room)
+})
+
+test.each([
+  ['goes by itself takes no press', false, 0],
+  ['was left takes it', true, 1],
+])('the page beneath a table that %s before it could be read', async (_, isLeft, count) => {
+  const clock = new ManualClock()
+  vi.spyOn(systemClock, 'after').mockImplementation((ms, task) => clock.after(ms, task))
+  const stack = new Sheets()
+  document.body.append(stack.holder)
+  const [room, table] = ['button', 'div'].map(tag => document.createElement(tag) as HTMLElement as Page)
+  table!.gameObject = { isLeft }
+  stack.addPage(room!)
+  stack.addPage(table!)
+  stack.act(table)
+  const pressed = vi.fn()
+  room!.onclick = pressed
+  const press = (type: string) =>
+    room!.dispatchEvent(new PointerEvent(type, { detail: 1, bubbles: true, cancelable: true }))
+
+  await stack.removePage(table!)
+  press('pointerdown')
+  await clock.advance(READING_MS)
+  press('click')
+  expect(pressed).toHaveBeenCalledTimes(count)
+  press('pointerdown')
+  press('click')
+  expect(pressed).toHaveBeenCalledTimes(count + 1)
+  vi.restoreAllMocks()
+  stack.holder.remove()
 })

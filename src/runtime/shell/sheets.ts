@@ -1,7 +1,8 @@
 import { Bus } from '../../base/bus'
-import { sleep } from '../../base/clock'
+import { sleep, systemClock } from '../../base/clock'
 import { log } from '../../base/log'
 import { leavePlace } from '../../base/place'
+import { letPageRead } from '../kit/swallow'
 import { wakeLock } from '../wake-lock'
 import type { Page, SwipeChange, TableOnPage } from './page'
 import { Shell } from './shell'
@@ -104,6 +105,7 @@ export class Sheets {
     page.onSwiperChange?.(true, this)
     const detail: SwipeChange = { page, prev }
     this.shell.holder.dispatchEvent(new CustomEvent('swipechange', { detail, bubbles: true }))
+    if (prev && !prev.isConnected && !prev.gameObject?.isLeft) letPageRead(systemClock)
     this.detectSidePages()
     this.noad = Boolean(page.dataset.noad)
     this.checkWakeLock()

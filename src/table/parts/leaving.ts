@@ -144,6 +144,7 @@ export class Leaving implements Routes, Watches {
   makeObsolete(): void {
     const { vgame, item } = this.game
     if (vgame.DONE) return
+    this.hasLeft = true
     this.obsoleteQuiet()
     if (!vgame.isReplay) void wsGate.sendCommand(commandLine('come', { out: item }), { shows: 'nothing' })
   }
