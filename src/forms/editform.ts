@@ -85,7 +85,7 @@ export class Editform {
       if (from.ended) return undefined
       this.build(schema, options)
       release = keepForm(this.big, () => collectResult(this.big), options.isBegun)
-      const submit = await this.big.promiseShow()
+      const submit = await this.big.promiseShow(options.within)
       return submit === 'cancel' || submit === 'close' ? undefined : this.complete(submit)
     } finally {
       release?.()

@@ -1,4 +1,5 @@
 import type { Markup } from '../base/markup'
+import type { Scope } from '../base/scope'
 import type { Content } from '../lang/phrases'
 import type { FieldValues } from '../runtime/kit/fields'
 import type { BigWindow } from '../runtime/kit/stack'
@@ -83,6 +84,8 @@ export interface EditOptions {
   /** Without it the form has no OK button. */
   okbutton?: Content
   cancelbutton?: Content
+  /** What the form is about: it closes when that ends. */
+  within?: Scope | undefined
   /** Takes over the OK button; closing the window is then its task. */
   ondefault?: ((values: LiveValues, form: Editform) => unknown) | undefined
   /**

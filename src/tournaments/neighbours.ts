@@ -1,5 +1,6 @@
 /** What tournaments ask of features that load by themselves: invitations, hints, the picker of people. */
 import { asWritten } from '../base/markup'
+import type { Scope } from '../base/scope'
 import { type LazyModules, loadModule } from '../runtime/modules/loader'
 
 declare module '../base/slots' {
@@ -31,10 +32,10 @@ export const invitedPartners = (tourid: string) =>
 export const invitationFlows = () => loadModule('mods/inv')
 
 /** Asks which of the user's teams is meant; the last choice is a new one. */
-export async function chooseTeam(teams: readonly (readonly string[])[]): Promise<string | undefined> {
+export async function chooseTeam(teams: readonly (readonly string[])[], within: Scope): Promise<string | undefined> {
   const known = teams.map(([action = '', name = '']) => ({ action, name: asWritten(name), picture: 'shield' }))
   const tools = await loadModule('mods/tools')
-  return tools?.select([...known, { action: 'new', name: '{Newteam}', picture: 'add' }], { title: '{Team}' })
+  return tools?.select([...known, { action: 'new', name: '{Newteam}', picture: 'add' }], { title: '{Team}', within })
 }
 
 /** The demo club holds no tournaments: its visitor is offered a club of their own. */

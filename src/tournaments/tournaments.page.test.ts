@@ -273,21 +273,28 @@ test('a press on what stood there does not enter when registration opens under i
   logout()
 })
 
-test('what was asked before the start is not answered after it', async () => {
+test('what was asked about an entry is not answered after the start, nor when it has gone', async () => {
   login({ uid: '17' })
   const question = () => document.querySelector('dialog[open]')
   const held = holdRequests()
-  for (const [id, ask, more] of [
-    ['9', (tour: Tournament) => void new Registration(tour, new Partners(tour), document.body).leave(), {}],
-    ['10', (tour: Tournament) => new DirectorTools(tour).buttons.delete.click(), {}],
-    ['11', (tour: Tournament) => void new Partners(tour).find(tour.entrance.offer), { service: 'cups' }],
+  const tellEntry = (id: string, entry: unknown) => wsGate.setLocal('user_17', { [`event_${id}`]: entry })
+  const begin = (id: string) => wsGate.setLocal(`event_${id}`, { phase: 'play' })
+  const leave = (tour: Tournament) => {
+    tellEntry(tour.id, { state: 'reg' })
+    void new Registration(tour, new Partners(tour), document.body).leave()
+  }
+  for (const [id, ask, news, more] of [
+    ['9', leave, begin, {}],
+    ['10', (tour: Tournament) => new DirectorTools(tour).buttons.delete.click(), begin, {}],
+    ['11', (tour: Tournament) => void new Partners(tour).find(tour.entrance.offer), begin, { service: 'cups' }],
+    ['12', leave, (id: string) => tellEntry(id, ''), {}],
   ] as const) {
     const tour = new Tournament(id, new ManualClock())
     const command = vi.spyOn(tour, 'command').mockResolvedValue({ ok: true })
     wsGate.setLocal(`event_${id}`, { full: { title: 'Cup', td: '17', ...more }, phase: 'reg', canreg: 1 })
     ask(tour)
     await vi.waitUntil(question)
-    wsGate.setLocal(`event_${id}`, { phase: 'play' })
+    news(id)
     await expect.poll(question).toBe(null)
     expect([command.mock.calls, held]).toEqual([[], []])
     tour.scope.end()

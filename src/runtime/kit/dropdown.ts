@@ -115,6 +115,7 @@ function makePanel(): HTMLElement {
   // The entry's own action still runs: it hears of the click afterwards.
   for (const type of ['click', 'contextmenu']) made.addEventListener(type, () => setTimeout(closeDropDown))
   document.addEventListener('pointerdown', closeFromOutside, { capture: true })
+  window.addEventListener('swipechange', closeDropDown)
   // On a turned phone its place is another, or off the screen.
   matchMedia('(orientation: portrait)').addEventListener('change', closeDropDown)
   return made

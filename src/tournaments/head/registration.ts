@@ -1,5 +1,6 @@
 import { log } from '../../base/log'
 import { place } from '../../base/place'
+import type { Scope } from '../../base/scope'
 import { slot } from '../../base/slots'
 import { phraseWith } from '../../base/text'
 import { API } from '../../core/commands/api'
@@ -13,7 +14,7 @@ import { front } from '../../runtime/shell/front'
 import { chooseTeam, invitationCode } from '../neighbours'
 import { robotsPool } from '../robots-pool'
 import type { Partners } from './partners'
-import { isRobotsPool } from './rules'
+import { canLeave, isRobotsPool } from './rules'
 import type { Tournament } from './tournament'
 
 /** Makes sure that somebody is signed in, anonymously where the tournament takes that. */
@@ -32,6 +33,8 @@ export class Registration {
   /** A request is under way: a second click must not pay the fee again. */
   isBusy = false
   private warmedUp = ''
+  /** Lasts as long as the user can leave. */
+  private wayOut: Scope | undefined
 
   constructor(
     private readonly tour: Tournament,
@@ -39,7 +42,10 @@ export class Registration {
     /** Stands in the tournament's page. */
     private readonly at: Element,
   ) {
-    tour.watch(() => this.warmUp())
+    tour.watch(() => {
+      this.warmUp()
+      if (!canLeave(tour.state)) this.wayOut?.end()
+    })
   }
 
   /** `offer`: what the pressed button said. */
@@ -66,7 +72,8 @@ export class Registration {
       const { tour } = this
       const { entry, full, hasLobby, unit } = tour.state
       if (entry?.state === 'out' || entry?.state === 'deny') return
-      if (!(await askConfirm(`🏃 ${phraseWith('Leavetournament_question', full.title)}`, tour.stage))) return
+      this.wayOut = tour.stage.child()
+      if (!(await askConfirm(`🏃 ${phraseWith('Leavetournament_question', full.title)}`, this.wayOut))) return
       if (hasLobby && unit) await tour.lobbyCall('unregister')
       else {
         const reply = await (full.service
@@ -108,7 +115,8 @@ export class Registration {
     if (!reply.ok) return
     if (reply.team_id) return tour.askMyTeam()
     const teams = listOf(reply.teams).map(pair => listOf(pair).map(readText))
-    const chosen = await front().open(() => chooseTeam(teams), { from, within: tour.stage, at: this.at })
+    const within = tour.stage
+    const chosen = await front().open(() => chooseTeam(teams, within), { from, within, at: this.at })
     if (chosen) await this.registerClubTeam(offer, chosen)
   }
 
