@@ -7,11 +7,12 @@ import { goLocation } from '../history'
 import { Hands, hands, LEFT_MS } from '../input/hands'
 import { closeBigWindows, isBegun, putBegunAside } from '../kit/closing'
 import { isAsked, isWindowComing, openUncalled, openWindows, whenOthersCome } from '../kit/stack'
-import { letPageRead, swallow } from '../kit/swallow'
+import { letPageRead } from '../kit/swallow'
 import { isTyping } from './mode'
 import { asksUser, isWaiting, type Page, type TableOnPage } from './page'
 import type { Sheets } from './sheets'
 import { swiper } from './swiper'
+import { swallowTypedOn } from './typed-on'
 
 /**
  * What comes by itself. The user waits for an "answer", so that it comes also to whoever has just pressed something. A
@@ -53,8 +54,6 @@ const SEEING_MS = 2000
 /** What is typed into the frame of a card's number is not told. */
 const FRAMES = '.cardform iframe, .formwindow iframe'
 const LEFT_FRAME_MS = 180_000
-/** Whoever types on without such a pause has not looked up yet. */
-const LOOKING_UP_MS = 1000
 /** Whoever has just come by a link to a table, a person or a problem is not led to their own table. */
 const ARRIVAL_MS = 10_000
 
@@ -183,7 +182,7 @@ export class Front {
     log('front: the user is free and is taken there')
     const calls = [...this.calls]
     const before = this.stack.current
-    if (call.kind !== 'window') hush(this.clock)
+    if (call.kind !== 'window') swallowTypedOn(this.clock)
     call.go()
     const hasMoved = this.stack.current !== before
     if (hasMoved) {
@@ -212,37 +211,6 @@ function isWriting(): boolean {
   if (documentElement.classList.contains('keyboardup') || activeElement?.matches(FRAMES)) return true
   if (!activeElement || !isTyping(activeElement)) return false
   return Boolean((activeElement as HTMLInputElement).value ?? activeElement.textContent)
-}
-
-/** Whom a line that is typed now is for, where the field tells it. */
-const addressedTo = () => (document.activeElement as HTMLElement | null)?.dataset.addressee
-
-/**
- * The page changes by itself: what the user types on is for whoever they wrote to before, and for nobody else. The end of
- * such a line presses nothing here.
- */
-function hush(clock: Clock): void {
-  const typing = new Scope()
-  const to = addressedTo()
-  let hasBegun = false
-  let look: End | undefined
-  const typesOn = () => {
-    look?.()
-    look = typing.after(clock, LOOKING_UP_MS, () => typing.end())
-  }
-  const hear = (event: KeyboardEvent) => {
-    const { key, ctrlKey, metaKey, altKey } = event
-    if (ctrlKey || metaKey || altKey) return
-    // A letter; other keys have names.
-    hasBegun ||= /^\S$/u.test(key)
-    if (!hasBegun || (key !== 'Enter' && key?.length !== 1)) return
-    if (!to || to !== addressedTo()) swallow(event)
-    typesOn()
-  }
-  typing.listen<KeyboardEvent>(window, 'keydown', hear, { capture: true })
-  // Whoever presses something has looked up.
-  typing.listen(window, 'pointerdown', () => typing.end())
-  typesOn()
 }
 
 /** The address bar may show another place by now. */

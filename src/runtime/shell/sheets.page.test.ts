@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
 import { ManualClock, systemClock } from '../../base/clock'
 import { READING_MS } from '../kit/swallow'
 import type { Page } from './page'
@@ -90,3 +91,35 @@ test.each([
   vi.restoreAllMocks()
   stack.holder.remove()
 })
+
+test.each([
+  ['a chat that turns to others', 'game_31', 'friends', ''],
+  ['a private talk', '18', '18', 'fool'],
+  ['a form', undefined, undefined, 'fool'],
+])(
+  'what is typed on in %s while a table goes by itself is for whom it was, or for nobody',
+  async (_, to, later, text) => {
+    const clock = new ManualClock()
+    vi.spyOn(systemClock, 'after').mockImplementation((ms, task) => clock.after(ms, task))
+    const stack = new Sheets()
+    const field = document.createElement('input')
+    document.body.append(stack.holder, field)
+    const address = (name?: string) => name && Object.assign(field.dataset, { addressee: name })
+    const [room, table] = ['room', 'table'].map(() => document.createElement('div') as HTMLElement as Page)
+    stack.addPage(table!)
+    stack.addPage(room!)
+    room!.onSwiperChange = () => address(later)
+    address(to)
+    field.focus()
+
+    await stack.removePage(table!)
+    await userEvent.keyboard('fool')
+    expect(field.value).toBe(text)
+    await clock.advance(1000)
+    await userEvent.keyboard('!')
+    expect(field.value).toBe(`${text}!`)
+    vi.restoreAllMocks()
+    stack.holder.remove()
+    field.remove()
+  },
+)

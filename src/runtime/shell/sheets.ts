@@ -6,6 +6,7 @@ import { letPageRead } from '../kit/swallow'
 import { wakeLock } from '../wake-lock'
 import type { Page, SwipeChange, TableOnPage } from './page'
 import { Shell } from './shell'
+import { swallowTypedOn } from './typed-on'
 
 declare module '../../base/bus' {
   interface BusEvents {
@@ -92,6 +93,8 @@ export class Sheets {
     log(`sheet: activate page: ${idOf(page)}`)
     if (page.parentElement !== this.holder) this.addSheet(page)
     const prev = this.current
+    const hasGone = prev && !prev.isConnected && !prev.gameObject?.isLeft
+    if (hasGone) swallowTypedOn(systemClock)
     if (prev) {
       this.focused.set(prev, prev.querySelector<HTMLElement>(':focus-visible'))
       delete prev.dataset.swipetop
@@ -105,7 +108,7 @@ export class Sheets {
     page.onSwiperChange?.(true, this)
     const detail: SwipeChange = { page, prev }
     this.shell.holder.dispatchEvent(new CustomEvent('swipechange', { detail, bubbles: true }))
-    if (prev && !prev.isConnected && !prev.gameObject?.isLeft) letPageRead(systemClock)
+    if (hasGone) letPageRead(systemClock)
     this.detectSidePages()
     this.noad = Boolean(page.dataset.noad)
     this.checkWakeLock()
