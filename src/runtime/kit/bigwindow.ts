@@ -12,7 +12,7 @@ import { sendFrom } from './sending'
 import { knowsKey } from './shortcuts'
 import {
   type BigWindow,
-  finishClosed,
+  finishEarly,
   isDeaf,
   onWindowClosed,
   promiseShow,
@@ -58,7 +58,7 @@ export function makeBigWindow(first: BigWindowOptions | string | Markup, second?
   const known = options.id && document.getElementById(options.id)
   if (known) return known as BigWindow
   const former = options.repeatid && (document.getElementById(options.repeatid) as BigWindow | null)
-  if (former) finishClosed(former)
+  if (former) finishEarly(former)
   const window = former || create(options)
   fillWindow(window, options, joined(content, options.html))
   addMembers(window)

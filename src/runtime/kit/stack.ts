@@ -6,6 +6,7 @@ import type { Content } from '../../lang/phrases'
 import { isTyping } from '../shell/mode'
 import { cssInject } from '../styles'
 import { dropSpinners } from '../waiting'
+import { isBegun } from './begun'
 import { nameWindow } from './card'
 import { setNearFull } from './nearfull'
 import { announceHidden, announceShown, isVisible, type ShownHooks, whenHidden } from './shown'
@@ -132,22 +133,38 @@ export async function openUncalled<T>(open: () => Promise<T>): Promise<T> {
 
 export const turnTo = (window: BigWindow): unknown => uncalled.delete(window)
 
-/** Windows that make room for a while: nobody is told that they have closed, and they keep what was typed. */
-const aside = new Set<BigWindow>()
+/**
+ * Windows that make room for a while: nobody is told that they have closed, and they keep what was typed. True: until
+ * their person is back.
+ */
+const aside = new Map<BigWindow, boolean>()
 
-/** Puts a window aside. The result brings it back, unless it was closed meanwhile. */
-export function putAside(window: BigWindow): End {
+function moveAside(window: BigWindow, isLeft: boolean): void {
   expectStaleEvent(window)
   // It fades, and until then would seem to be written in.
   window.querySelector<HTMLElement>(':focus')?.blur()
   window.close()
   Bus.delay('bigwindowclose')
-  aside.add(window)
-  return () => {
-    if (!aside.delete(window) || window.open) return
-    window.showModal()
-    focusInside(window)
-  }
+  aside.set(window, isLeft)
+}
+
+function bringBack(window: BigWindow): void {
+  if (!aside.delete(window) || window.open) return
+  window.showModal()
+  focusInside(window)
+}
+
+/** Puts a window aside. The result brings it back, unless it was closed meanwhile. */
+export function putAside(window: BigWindow): End {
+  moveAside(window, false)
+  return () => bringBack(window)
+}
+
+/** The window's person has left: nobody else sees it, and only what they have begun waits for them. */
+export function leaveWindow(window: BigWindow): void {
+  if (!window.open) return
+  if (isBegun(window)) moveAside(window, true)
+  else closeDialog(window)
 }
 
 /** Closes a dialog with a text as its value, or without one. */
@@ -208,17 +225,12 @@ function reopenAll(open: (window: BigWindow) => void): void {
 }
 
 /**
- * The platform tells of a closing after the current work. For a window that is shown again before, it is told now, with
- * the value it closed with.
+ * The platform tells of a closing after the current work. For a window that is shown again before, or gets other content,
+ * it is told now, with the value it closed with: it concerns those who used it before.
  */
-function finishEarly(window: BigWindow): void {
+export function finishEarly(window: BigWindow): void {
   if (aside.has(window)) closeDialog(window)
-  finishClosed(window)
-}
-
-/** The same for a window that gets other content: its closing concerns those who used it before. */
-export function finishClosed(window: BigWindow): void {
-  if (window.open || aside.has(window) || !stack.includes(window)) return
+  if (window.open || !stack.includes(window)) return
   expectStaleEvent(window)
   finishClosing(window)
 }
@@ -268,22 +280,29 @@ function openOnTop(window: BigWindow, isCalled: boolean): void {
 
 function beginShowing(window: BigWindow): void {
   window.showing = new Scope()
-  window.showing.add(whenOthersCome(() => closeDialog(window)))
+  window.showing.add(
+    whoComes(who => {
+      if (who === 'other') closeDialog(window)
+      else if (who === 'guest') leaveWindow(window)
+      else if (aside.get(window)) bringBack(window)
+    }),
+  )
   window.style.pointerEvents = 'none'
   swallowUnread(systemClock, window.showing).add(() => (window.style.pointerEvents = ''))
   swallowSecondClick()
 }
 
 /**
- * A window shows what is a person's own, and acts in their name. Whoever was only signed out may come back to it, and a
- * guest's goes on with the person who signs in.
+ * Tells who is here now. A window shows what is a person's own, and acts in their name; a guest's goes on with the person
+ * who signs in. Whoever was only signed out may come back to it.
  */
-export function whenOthersCome(close: () => void): End {
+export function whoComes(hear: (who: 'owner' | 'guest' | 'other') => void): End {
   const person = () => (isGuest() ? undefined : session.uid)
   let owner = person()
   return Bus.on('sessionchanged', () => {
-    if (owner && session.uid && session.uid !== owner) close()
+    if (!session.uid) return
     owner ??= person()
+    hear(person() === owner ? 'owner' : isGuest() ? 'guest' : 'other')
   })
 }
 

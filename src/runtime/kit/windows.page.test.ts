@@ -245,26 +245,42 @@ test("a person's window stays for them after a sign-out, and closes when somebod
   enter()
 })
 
-test('what somebody has begun is out of sight when they sign out, and comes back to nobody else', async () => {
-  enter()
-  // A guest opens it, and it is theirs from their sign-in on.
-  const window = await open(makeBigWindow({ title: 'Letter' }, markup`<textarea></textarea>`))
-  enter('17')
-  window.querySelector('textarea')!.value = 'Dear Anna'
-  const leave = () => {
+test('what somebody has begun is out of sight when they leave, also for a guest, and comes back to nobody else', async () => {
+  const isOpen = () => [letter, balance].map(window => window.open)
+  const signOut = () => {
     logout()
     leaveWindows()
     Bus.fire('sessionchanged')
   }
-  leave()
-  expect(window.open).toBe(false)
+  const guestComes = () => {
+    login({ uid: '-5', provider: 'socket', raw: { type: 'uuid' } })
+    Bus.fire('sessionchanged')
+  }
+  enter()
+  // A guest opens it, and it is theirs from their sign-in on.
+  const letter = await open(makeBigWindow({ title: 'Letter' }, markup`<textarea></textarea>`))
   enter('17')
-  expect(window.open).toBe(true)
-  leave()
+  letter.querySelector('textarea')!.value = 'Dear Anna'
+  signOut()
+  expect(letter.open).toBe(false)
+  guestComes()
+  expect(letter.open).toBe(false)
+  enter('17')
+  expect(letter.open).toBe(true)
+
+  // Their session has only ended: they may go on, but no guest may.
+  const balance = await open(makeBigWindow('My balance'))
+  enter()
+  expect(isOpen()).toEqual([true, true])
+  guestComes()
+  expect(isOpen()).toEqual([false, false])
+  enter('17')
+  expect(isOpen()).toEqual([true, false])
+
+  signOut()
   enter('19')
-  expect(window.open).toBe(false)
   enter('17')
-  expect(window.open).toBe(false)
+  expect(letter.open).toBe(false)
   enter()
 })
 

@@ -1,11 +1,11 @@
 /** The windows of the client in one import: modal windows, notices, questions. */
+export { keepForm } from './begun'
 export { type BigWindowOptions, makeBigWindow } from './bigwindow'
 export {
   closeBigWindows,
   closeTopBigwindow,
   getTopBigWindow,
   hideWindowsByOrigin,
-  keepForm,
   leaveWindows,
   stepBack,
 } from './closing'

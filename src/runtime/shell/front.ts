@@ -5,8 +5,9 @@ import { type End, Scope } from '../../base/scope'
 import { isGuest, session } from '../../gate/session'
 import { goLocation } from '../history'
 import { Hands, hands, LEFT_MS } from '../input/hands'
-import { closeBigWindows, isBegun, putBegunAside } from '../kit/closing'
-import { isAsked, isWindowComing, openUncalled, openWindows, whenOthersCome } from '../kit/stack'
+import { isBegun } from '../kit/begun'
+import { closeBigWindows, putBegunAside } from '../kit/closing'
+import { isAsked, isWindowComing, openUncalled, openWindows, whoComes } from '../kit/stack'
 import { letPageRead } from '../kit/swallow'
 import { isTyping } from './mode'
 import { asksUser, isWaiting, type Page, type TableOnPage } from './page'
@@ -123,7 +124,7 @@ export class Front {
     // Nor is it for whoever sits down at this device next.
     const owner = isGuest() ? undefined : session.uid
     const waits = within.child()
-    waits.add(whenOthersCome(() => waits.end()))
+    waits.add(whoComes(who => who === 'other' && waits.end()))
     return new Promise(resolve => {
       waits.add(() => resolve(undefined))
       const go = () => {
