@@ -80,6 +80,21 @@ test('a new person signs up with the code of a letter, and chooses a password an
   await page.locator('dialog').getByText('{Home} <b>Neo</b>', { exact: true }).waitFor()
 })
 
+test('whoever signs up to do something finishes with that first', async () => {
+  const page = await house.visit('/?doaction=createtournament.chess-blitz')
+  const address = `founder${Date.now()}@site.example`
+  await page.locator('[data-go=selectid]').click()
+  await field(page, 'Email').fill(address)
+  await page.keyboard.press('Enter')
+  await field(page, 'Code').fill(new Accounts([]).invite(address))
+  await field(page, 'New password').fill('secret')
+  await page.keyboard.press('Enter')
+  await field(page, 'Your name').fill('Neo')
+  expect(await page.locator('dialog[open]').count()).toBe(1)
+  await page.keyboard.press('Enter')
+  await page.locator('dialog[open] .touredit, dialog[open].touredit').waitFor()
+})
+
 test('whom the gate refuses reads on', async () => {
   await house.service({ refuseLogin: 'busy' })
   const page = await house.visit('/pref')

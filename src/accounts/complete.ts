@@ -37,7 +37,7 @@ const CHOICES: readonly Field[] = [
   field('showname', '{Yourname}', '{Namerules}', 'name', 32),
 ]
 
-let isAsking = false
+let asking: Promise<void> | undefined
 
 export const isIncomplete = (): boolean => missing() !== undefined
 
@@ -45,13 +45,18 @@ const isNeeded = (name: string) => flagOf(recordOf(core.auth.needselect)[name])
 
 const missing = () => CHOICES.find(({ name }) => isNeeded(name))
 
-/** Asks for what the account lacks, one thing after the other, until it is complete or the person has had enough. */
-export async function completeAccount(mayLeave = false): Promise<void> {
-  if (isAsking) return
-  isAsking = true
+/**
+ * Asks for what the account lacks, one thing after the other, until it is complete or the person has had enough. Whoever
+ * wants that meanwhile waits for the end too.
+ */
+export function completeAccount(mayLeave = false): Promise<void> {
+  asking ??= askForAll(mayLeave).finally(() => (asking = undefined))
+  return asking
+}
+
+async function askForAll(mayLeave: boolean): Promise<void> {
   await cssInject('login')
   for (let choice = missing(); choice; choice = missing()) if (!(await ask(choice, mayLeave))) break
-  isAsking = false
 }
 
 /** Whether the choice was made. */

@@ -53,6 +53,8 @@ export async function offerSignIn(reason: 'complete' | 'person'): Promise<void> 
   // A guest who only looks at the window keeps identity and seat.
   if (!session.uid || !env.AUTH) signInChain.stopRenewing()
   await (await loadForm()).open()
+  // What they go on with must not lie over it.
+  await completeAccount()
 }
 
 /** Lets the user go on as whoever is here, or sign in. "check" asks a guest once in a tab; "info" shows the account. */
