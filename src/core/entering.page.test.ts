@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { sleep } from '../base/clock'
 import { env } from '../base/env'
 import { Scope } from '../base/scope'
+import { fillSlot } from '../base/slots'
 import { session } from '../gate/session'
 import { wsGate } from '../gate/ws-gate'
 import { hide } from '../runtime/kit/elements'
@@ -152,6 +153,27 @@ test('what the service asks before it takes an entry ends when that costs someth
   tell({ full: { title: 'Big cup', fee: 5000 } })
   await vi.waitUntil(() => !question())
   expect(sent).toHaveLength(1)
+})
+
+test('a guest who signs in to enter goes on with it, for the price that they have read', async () => {
+  const entrance = new Entrance(tour, place)
+  let isGuest = true
+  fillSlot('ME', () => ({ type: isGuest ? 'uuid' : '' }))
+  answer = async () => (isGuest ? { ok: false, errcode: 'guest' } : { ok: true })
+  const enter = async (signIn: () => void) => {
+    isGuest = true
+    tell({ full: { title: 'Cup', fee: 50 }, phase: 'reg' })
+    fillSlot('checkAuth', async () => signIn())
+    return (await entrance.enter({ as: 'player' }, entrance.offer)).ok
+  }
+  expect([await enter(() => {}), sent.splice(0).length]).toEqual([false, 1])
+  expect([await enter(() => (isGuest = false)), sent.splice(0).length]).toEqual([true, 2])
+  const entered = enter(() => {
+    isGuest = false
+    tell({ full: { title: 'Cup', fee: 5000 } })
+  })
+  await hide(await asked(/5.?000/), 'no')
+  expect([await entered, sent.length]).toEqual([false, 1])
 })
 
 test.each([

@@ -4,7 +4,7 @@ import { markup } from '../base/markup'
 import type { Scope } from '../base/scope'
 import { commandLine, encoded, type Fields, json, quoted } from '../gate/protocol/command-line'
 import { flagOf, numberOf, readText, recordOf } from '../gate/read'
-import { session } from '../gate/session'
+import { isGuest, session } from '../gate/session'
 import type { RecordHandler, Reply, SendOptions } from '../gate/types'
 import { wsGate } from '../gate/ws-gate'
 import { serviceContent } from '../lang/clean'
@@ -12,6 +12,7 @@ import { askConfirm, toast } from '../runtime/kit/windows'
 import { askOnce, tellReply, wireId } from './commands/asking'
 import { dropPayment, type Payment, payByCommand, TOLD, unansweredPayment } from './commands/pay-once'
 import { followLine, RECORDS_MS } from './follow-record'
+import { askForName } from './me/sign-in'
 import { type Price, priceMarkup } from './prices'
 
 /** As what somebody enters. Whoever invites a partner enters with them, once they accept. */
@@ -70,6 +71,9 @@ function readPrice(full: unknown, isReentry: boolean): Price | undefined {
 
 const isSame = (price: Price | undefined, other: Price | undefined): boolean =>
   price?.value === other?.value && price?.clubmoney === other?.clubmoney
+
+/** A guest has to sign in first, and then goes on. */
+const wantsName = ({ errcode }: Reply): boolean => isGuest() && (errcode === 'guest' || errcode === 'noname')
 
 /** Follows a tournament for whoever is offered an entry: names its price, and enters them. */
 export class Entrance {
@@ -132,7 +136,10 @@ export class Entrance {
       return () => askConfirm(markup`{Entryfee}: ${priceMarkup(price)}. {Register}?`, within)
     }
     const what = choice.as === 'host' && choice.partner ? `partner ${this.tour} ${choice.partner}` : this.payment
-    return this.pay(choice, { what, within, asks })
+    const reply = await this.pay(choice, { what, within, asks })
+    if (!wantsName(reply)) return reply
+    await askForName()
+    return isGuest() ? TOLD : this.enter(choice, { price: agreed, moment: within })
   }
 
   /** Resolves when the price is known, or after `limitMs`: whether it is. */
@@ -252,7 +259,7 @@ export class Entrance {
     })
     if (reply.word) toast(serviceContent(reply.word.replace(/^;\s*/, '')))
     // What the service asks first is about the price that was agreed to.
-    else tellReply(reply, terms)
+    else if (!wantsName(reply)) tellReply(reply, terms)
     return { ...reply, ok: reply.ok && !reply.confirm }
   }
 
