@@ -122,13 +122,18 @@ test.each(Object.entries(PAYING))(
   },
 )
 
-test('a club is created, gets a picture, and is joined by its link', async () => {
+test('a club with a long name is created, gets a picture, and is joined by its link', async () => {
   const boris = await visitAs('boris', '/')
   await execute(boris, 'team.createClub')
-  await boris.getByLabel('Club name').fill('<i>Night</i> & Co')
+  await boris.getByLabel('Club name').fill(`<i>Night</i> & ${'Donaudampfschifffahrts'.repeat(4)}gesellschaft`)
   await boris.keyboard.press('Enter')
   await boris.locator('#bighint').getByText('Trial period').waitFor()
   await button(boris, 'Got it').click()
+  const desktop = boris.viewportSize()!
+  await boris.setViewportSize({ width: 780, height: 360 })
+  await boris.locator('.newgame .note').waitFor()
+  await expect.poll(() => boris.locator('.headersarea').evaluate(area => area.scrollWidth - area.clientWidth)).toBe(0)
+  await boris.setViewportSize(desktop)
   await button(boris, /Manage the club/).click()
   const logo = boris.locator('.accounthead img')
   await logo.click()
