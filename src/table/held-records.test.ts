@@ -41,6 +41,8 @@ test('what a new connection does not bring again is taken off the table, once al
 
   tellAll()
   hear(null, null, '0', 'del')
+  // By now the seat may be another's: the table is told even so.
+  hear('dialog', '', '0')
   await clock.advance(3000)
   expect(gone).toEqual([['0', ['0_hand', 'dialog']]])
 })

@@ -59,8 +59,8 @@ export class HeldRecords {
       this.awaitAnew(secret)
       return
     }
-    this.hold(minor, secret)
     if (value === '' || value === null) this.held.get(secret)?.delete(minor)
+    else this.hold(minor, secret)
   }
 
   /** What is held now, in one part of the topic or in all, counts only if it is told again. */

@@ -93,6 +93,8 @@ export default class Bidbox {
     this.holder.append(this.confirmation.holder)
     game.areas.addMoveElement(this.container)
     game.scope.add(game.watcher.watch('layout:after', () => this.checkLift()))
+    // Beside a keyboard the table is not laid out anew.
+    game.scope.add(game.sizing.addResizeListener(() => this.checkLift()))
     void cssInject('bidding')
   }
 

@@ -55,7 +55,8 @@ export class Confirmation {
   private askExplanation({ onYes, onNo }: Question, yes: HTMLElement, scope: Scope): void {
     const { game, holder } = this
     html(
-      markup`<input class="comment" placeholder="{Comment}" aria-label="{Comment}" maxlength="200" enterkeyhint="send">
+      markup`<input class="comment" placeholder="{Comment}" aria-label="{Comment}" maxlength="200" enterkeyhint="send"
+          data-kbkeep=".bidconfirm > .no">
         <label class="check"><input type="checkbox">Alert</label>`,
       holder,
     )

@@ -78,9 +78,10 @@ test('Greek contracts are steps, and plain ones are upper case', () => {
   expect(contractHtml('9n')).toBeUndefined()
 })
 
-test('the box rises off the hand, but not into the hand above', () => {
+test('the box rises off the hand, but not into the hand above, and never ends above the table', () => {
   const [box, hand] = [rectAt(0, 300, 200, 200), rectAt(0, 450, 400, 100)]
-  expect([liftOf(box, hand, 0, []), liftOf(box, hand, 0, [rectAt(0, 200, 400, 80)])]).toEqual([54, 16])
+  const lifts = [liftOf(box, hand, 0, []), liftOf(box, hand, 0, [rectAt(0, 200, 400, 80)])]
+  expect([...lifts, liftOf(rectAt(0, -53, 200, 150), rectAt(0, 100, 400, 50), 0, [])]).toEqual([54, 16, -53])
 })
 
 test('a claim suggests the declarer the highest sound total', () => {

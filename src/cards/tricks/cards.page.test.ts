@@ -118,6 +118,15 @@ test('a trick stays for whoever leads next, until he plays', async () => {
   expect([moves(table), table.cards.holders.playedSeats]).toEqual([['s9'], [0]])
 })
 
+test('when the deal ends by a claim, the trick does not wait for whoever would have led', async () => {
+  const table = await bridge()
+  await play(table, '3d9', '0da', '1dt', '2d2')
+  await table.feed({ trickdone: { plno: 0, next: 0, next_real: 2 } })
+  await table.feed({ state: 'dealcompleted' })
+  await table.clock.advance(1000)
+  expect(table.cards.trick.isShown).toBe(false)
+})
+
 test('a trick that waited for a player goes when somebody else has taken the seat', async () => {
   const table = await bridge()
   await play(table, '3d9', '0da', '1dt', '2d2')
@@ -461,4 +470,15 @@ test('a click on the last trick enlarges it beside the own hand, and one there o
     await userEvent.click(closer, { force: true, position: { x: 3, y: 3 } })
     expect(trickLast.classList.contains('clicked')).toBe(false)
   }
+})
+
+test('the buttons of a move do not lie on the viewer’s bid', async () => {
+  const table = await makeCards('t1000', 3, { records: { bids: 'pass,120,pass', hands: '?3,sakq,?3' } })
+  const { game } = table
+  await table.feed({ move: { on: { plno: 1, cards: 'sakq' }, special: 'remiz1000' } }, game.seats.myPlace)
+  const button = game.areas.moveControls.querySelector('.specialmove.visible')!
+  await table.rest()
+  const bid = game.seats.getPlayer(game.seats.myPlace)!.elbid
+  expect(bid.textContent).toBe('120')
+  expect(bid.getBoundingClientRect().bottom).toBeLessThanOrEqual(button.getBoundingClientRect().top)
 })

@@ -108,11 +108,17 @@ export class Trick implements CardRoutes {
     this.pause = { hand: data.next, real: data.player, until: data.pause > 0 ? time + data.pause : 0 }
   }
 
+  /** A deal may end by a claim, and then nobody leads. */
+  route_state(): void {
+    this.onrightschanged()
+  }
+
   /** Who leads next takes the trick off the table when ready, as long as they sit there. */
   onrightschanged(): void {
     const { game, clock } = this.view
     const done = this.trickDone
-    if (!done?.showed || game.roles.canOperate || done.data.player === game.seats.myPlace) return
+    if (!done?.showed || game.roles.canOperate) return
+    if (done.data.player === game.seats.myPlace && !this.isDealOver) return
     done.endTimer ??= this.scope.after(clock, SHOWN_FOR, () => this.sweepTrick())
   }
 
@@ -221,9 +227,14 @@ export class Trick implements CardRoutes {
     if (hand) hand.placeToCenter(cards, { remove: true, move: true })
     else for (const place of holders.cardMove) place.clear()
     // After the last trick the hands may lie open again.
-    const isOver = hand?.count === 0 || game.phase.gameState === 'dealcompleted'
+    const isOver = hand?.count === 0 || this.isDealOver
     if (hand && next !== undefined && !isLed) game.seats.players[next]?.showArrow(!isOver)
     game.watcher.delay('cardsmoved')
+  }
+
+  private get isDealOver(): boolean {
+    const { gameState, isfinished } = this.view.game.phase
+    return gameState === 'dealcompleted' || isfinished
   }
 
   private onTable(): string[] {
