@@ -155,25 +155,26 @@ test('what the service asks before it takes an entry ends when that costs someth
   expect(sent).toHaveLength(1)
 })
 
-test('a guest who signs in to enter goes on with it, for the price that they have read', async () => {
+test('a guest who signs in to enter goes on with it, and only whoever has signed in agrees to the price', async () => {
   const entrance = new Entrance(tour, place)
   let isGuest = true
   fillSlot('ME', () => ({ type: isGuest ? 'uuid' : '' }))
   answer = async () => (isGuest ? { ok: false, errcode: 'guest' } : { ok: true })
-  const enter = async (signIn: () => void) => {
+  tell({ full: { title: 'Cup', fee: 50 }, phase: 'reg' })
+  const enter = (signIn: () => void) => {
     isGuest = true
-    tell({ full: { title: 'Cup', fee: 50 }, phase: 'reg' })
     fillSlot('checkAuth', async () => signIn())
-    return (await entrance.enter({ as: 'player' }, entrance.offer)).ok
+    return entrance.enter({ as: 'player' }, entrance.offer)
   }
-  expect([await enter(() => {}), sent.splice(0).length]).toEqual([false, 1])
-  expect([await enter(() => (isGuest = false)), sent.splice(0).length]).toEqual([true, 2])
-  const entered = enter(() => {
-    isGuest = false
-    tell({ full: { title: 'Cup', fee: 5000 } })
-  })
-  await hide(await asked(/5.?000/), 'no')
-  expect([await entered, sent.length]).toEqual([false, 1])
+  expect([(await enter(() => {})).ok, sent.splice(0).length]).toEqual([false, 1])
+  for (const [choice, count] of [
+    ['no', 1],
+    ['yes', 2],
+  ] as const) {
+    const entered = enter(() => (isGuest = false))
+    await hide(await asked(/50/), choice)
+    expect([(await entered).ok, sent.splice(0).length]).toEqual([choice === 'yes', count])
+  }
 })
 
 test.each([

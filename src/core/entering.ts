@@ -139,7 +139,8 @@ export class Entrance {
     const reply = await this.pay(choice, { what, within, asks })
     if (!wantsName(reply)) return reply
     await askForName()
-    return isGuest() ? TOLD : this.enter(choice, { price: agreed, moment: within })
+    // By now it may be another person, who has agreed to no price.
+    return isGuest() ? TOLD : this.enter(choice, { price: undefined, moment: within })
   }
 
   /** Resolves when the price is known, or after `limitMs`: whether it is. */
