@@ -118,13 +118,17 @@ test('a trick stays for whoever leads next, until he plays', async () => {
   expect([moves(table), table.cards.holders.playedSeats]).toEqual([['s9'], [0]])
 })
 
-test('when the deal ends by a claim, the trick does not wait for whoever would have led', async () => {
-  const table = await bridge()
+test.each([
+  ['goes', 'a claim', DEAL[0], DEAL[2]],
+  ['stays', 'its last trick', 'da', 'd2'],
+])('the trick of whoever would lead next %s when the deal ends by %s', async (becomes, _, dummy, own) => {
+  const table = await bridge({ hands: `${dummy},?1,?1,?1` })
+  await table.feed({ '2_cardhand': own }, 2)
   await play(table, '3d9', '0da', '1dt', '2d2')
   await table.feed({ trickdone: { plno: 0, next: 0, next_real: 2 } })
   await table.feed({ state: 'dealcompleted' })
   await table.clock.advance(1000)
-  expect(table.cards.trick.isShown).toBe(false)
+  expect(table.cards.trick.isShown).toBe(becomes === 'stays')
 })
 
 test('a trick that waited for a player goes when somebody else has taken the seat', async () => {
@@ -472,8 +476,9 @@ test('a click on the last trick enlarges it beside the own hand, and one there o
   }
 })
 
-test('the buttons of a move do not lie on the viewer’s bid', async () => {
-  const table = await makeCards('t1000', 3, { records: { bids: 'pass,120,pass', hands: '?3,sakq,?3' } })
+test('the buttons of a move do not lie on the viewer’s bid, and hide no arrow but theirs', async () => {
+  const records = { bids: 'pass,120,pass', hands: '?3,sakq,?3', arrows: '0,1' }
+  const table = await makeCards('t1000', 3, { records })
   const { game } = table
   await table.feed({ move: { on: { plno: 1, cards: 'sakq' }, special: 'remiz1000' } }, game.seats.myPlace)
   const button = game.areas.moveControls.querySelector('.specialmove.visible')!
@@ -481,4 +486,5 @@ test('the buttons of a move do not lie on the viewer’s bid', async () => {
   const bid = game.seats.getPlayer(game.seats.myPlace)!.elbid
   expect(bid.textContent).toBe('120')
   expect(bid.getBoundingClientRect().bottom).toBeLessThanOrEqual(button.getBoundingClientRect().top)
+  expect([0, 1].map(seat => game.seats.getPlayer(seat)!.elarrow.checkVisibility())).toEqual([true, false])
 })

@@ -113,12 +113,13 @@ export class Trick implements CardRoutes {
     this.onrightschanged()
   }
 
-  /** Who leads next takes the trick off the table when ready, as long as they sit there. */
+  /** Who leads next takes the trick off the table when ready, as long as they sit there. The last one they may keep. */
   onrightschanged(): void {
-    const { game, clock } = this.view
+    const { game, clock, holders } = this.view
     const done = this.trickDone
     if (!done?.showed || game.roles.canOperate) return
-    if (done.data.player === game.seats.myPlace && !this.isDealOver) return
+    const isClaimed = this.isDealOver && holders.hand(done.data.next)?.count !== 0
+    if (done.data.player === game.seats.myPlace && !isClaimed) return
     done.endTimer ??= this.scope.after(clock, SHOWN_FOR, () => this.sweepTrick())
   }
 
