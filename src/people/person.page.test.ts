@@ -3,9 +3,11 @@ import { Bus } from '../base/bus'
 import { sleep } from '../base/clock'
 import { env } from '../base/env'
 import { User } from '../core/users/user'
+import { session } from '../gate/session'
 import { wsGate } from '../gate/ws-gate'
 import { defineModules } from '../runtime/modules/loader'
 import { show as showCard } from './card/userinfo'
+import { provideFullname } from './full-name'
 import { openPeople } from './people.fixture'
 import type { LiveChange, OzuPerson } from './person'
 import './person'
@@ -135,4 +137,18 @@ test('the card shows no ratings that were asked for somebody else', async () => 
   expect(ratings()).toContain('1800')
   fetching.mockRestore()
   env.APIURL = ''
+})
+
+test('whoever is asked for their full name does not read that of the person before them', async () => {
+  const asked = async (uid: string) => {
+    session.uid = uid
+    await provideFullname()
+    const window = document.querySelector<HTMLDialogElement>('#fixfio')!
+    window.close()
+    return [...window.querySelectorAll('input')].map(({ value }) => value)
+  }
+  expect([await asked('17'), await asked('18')]).toEqual([
+    ['Ivanova', 'Anna'],
+    ['', ''],
+  ])
 })

@@ -33,7 +33,8 @@ const allowance = new Allowance(systemClock)
 let form: ReportForm | undefined
 /** One report of the client's own at a time: another error meanwhile is most likely the same one. */
 let isBusy = false
-let isAsking = false
+/** The next report of the user is being prepared. */
+let isPreparing = false
 
 /** Files a report with a text by itself; without a text, asks the user for it. */
 export default async function callbugreport(given?: unknown, failure?: unknown): Promise<void> {
@@ -43,7 +44,7 @@ export default async function callbugreport(given?: unknown, failure?: unknown):
     const window = given.target.closest('.bigwindow')
     if (window) void hide(window)
   }
-  if (text === undefined ? isAsking : isBusy) return
+  if (text === undefined ? isPreparing || form?.isOpen : isBusy) return
   if (text !== undefined) isBusy = true
   try {
     await (text === undefined ? askAndSend() : fileByItself(text, failure))
@@ -62,25 +63,24 @@ export function callbydropdown(): void {
 }
 
 async function askAndSend(): Promise<void> {
-  isAsking = true
-  const report = await askForReport().finally(() => (isAsking = false))
-  if (!report) return
-  const { text } = report
+  isPreparing = true
+  const start = await prepare().finally(() => (isPreparing = false))
+  if (!start) return
+  form ??= new ReportForm()
+  const text = await form.ask()
+  if (!text) return
   window.dispatchEvent(new CustomEvent('bugreportmanual', { detail: { text } }))
   // The next one may be half written by then.
-  if (await send(report)) form?.clear(text)
+  if (await send({ ...start, text })) form.clear(text)
 }
 
-async function askForReport(): Promise<ReportStart | undefined> {
+async function prepare(): Promise<Omit<ReportStart, 'text'> | undefined> {
   await Promise.all([kobrLang.waitLanguage(), cssInject('bugreport')])
   if (slot('coreState')?.().myBans.includes('bugreport')) return undefined
   log('Bug report pressed')
   const { stack = '' } = new Error('report')
   const body = snapshot()
-  const shot = await takePicture()
-  form ??= new ReportForm()
-  const text = await form.ask()
-  return text ? { text, isForced: false, stack, body, shot } : undefined
+  return { isForced: false, stack, body, shot: await takePicture() }
 }
 
 async function fileByItself(given: string, failure: unknown): Promise<void> {

@@ -36,6 +36,10 @@ export class ReportForm {
     this.sendButton.addEventListener('click', () => this.submit())
   }
 
+  get isOpen(): boolean {
+    return this.window.open
+  }
+
   /** The text that the user wants to send; undefined when they do not. */
   async ask(): Promise<string | undefined> {
     if (this.writer && this.writer !== session.uid) this.clear()

@@ -7,6 +7,7 @@ import { supabaseLoaded } from '../../gate/hosted'
 import { session } from '../../gate/session'
 import { phrases } from '../../lang/active'
 import { fill } from '../../lang/dictionary'
+import { type BigWindow, leaveWindow } from '../kit/stack'
 import { defineModules } from '../modules/loader'
 import callbugreport from './bugreport'
 import { onUncaught } from './start'
@@ -118,6 +119,18 @@ test('a report that was not sent waits for whoever wrote it, and for nobody else
     return text
   }
   expect([await read('18'), await read('18'), await read('19')]).toEqual(['', 'My partner is rude', ''])
+})
+
+test('a report that waits for whoever has begun it keeps nobody else from theirs', async () => {
+  const { done } = await open()
+  type('My partner is rude')
+  leaveWindow(form() as BigWindow)
+  session.uid = '19'
+  const next = await open()
+  await done
+  expect([area().value, posted]).toEqual(['', []])
+  press('Escape')
+  await next.done
 })
 
 test('the client files one report by itself, and none while nobody is signed in', async () => {

@@ -61,7 +61,7 @@ async function offerRecharge({ existing_clubs }: ApiReply): Promise<void> {
 
 async function askName(): Promise<void> {
   const window = makeBigWindow(
-    { ...NEW_CLUB, id: 'createclub' },
+    { ...NEW_CLUB, repeatid: 'createclub' },
     markup`<input name="clubname" required pattern=".*\\S.*" autocomplete="off" placeholder="{Clubname}" aria-label="{Clubname}">
       ${actionButton('create', '{Create}', 'default')}`,
   )
@@ -83,7 +83,6 @@ async function askName(): Promise<void> {
     // After a lost answer the club may exist: a new try begins with the check.
     void hide(window)
     if (outcome.is !== 'done') return
-    field.value = ''
     enter(String(outcome.reply.tid), textOf(outcome.reply.alias), from)
   }
   onActions(window, { create })
