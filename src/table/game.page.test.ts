@@ -373,6 +373,16 @@ test.each([
   if (!goes) expect(table.game.DONE).toBe(false)
 })
 
+test('a player goes of their own will once they have said yes', async () => {
+  const { game } = await makeTable({ uid: '11', records: PLAYING })
+  const going = game.leaving.goBack()
+  await expect.poll(() => document.querySelector('dialog[open] [data-closeselect=yes]')).not.toBeNull()
+  expect(game.leaving.isWanted).toBe(false)
+  await answer('yes')
+  await going
+  expect(game.leaving.isWanted).toBe(true)
+})
+
 test('the table of a player who has left ends when the seat is free', async () => {
   const { game, feed } = await makeTable({ uid: '11', records: { ...PLAYING, state: 'finished' } })
   await game.leaving.goBack()

@@ -16,8 +16,10 @@ export function swallowUnread(clock: Clock, within = new Scope()): Scope {
   const listener = (event: UIEvent) => {
     if (!event.isTrusted && event.detail === 0) return
     swallow(event)
-    // The press may end later.
-    if (event.type === 'pointerdown') window.addEventListener('pointerdown', swallowNextClick(), NEXT_ONLY)
+    if (event.type !== 'pointerdown') return
+    // The press may end later, or become no click at all.
+    const clickable = swallowNextClick()
+    for (const next of ['pointerdown', 'keydown']) window.addEventListener(next, clickable, NEXT_ONLY)
   }
   for (const type of ['pointerdown', 'mousedown', 'touchstart', 'click'])
     reading.listen(document, type, listener, { capture: true, passive: false })

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { ManualClock, systemClock } from '../../base/clock'
-import { READING_MS } from '../kit/swallow'
+import { letPageRead, READING_MS } from '../kit/swallow'
 import type { Page } from './page'
 import { Sheets } from './sheets'
 import { Tabbar } from './tabbar'
@@ -123,3 +123,18 @@ test.each([
     field.remove()
   },
 )
+
+test('a touch that was not meant for the page, and became no click, takes none from the keyboard', async () => {
+  const clock = new ManualClock()
+  const button = document.createElement('button')
+  const pressed = vi.fn()
+  button.onclick = pressed
+  document.body.append(button)
+  letPageRead(clock)
+  button.dispatchEvent(new PointerEvent('pointerdown', { detail: 1, bubbles: true }))
+  await clock.advance(READING_MS)
+  button.focus()
+  await userEvent.keyboard('{Enter}')
+  expect(pressed).toHaveBeenCalledOnce()
+  button.remove()
+})

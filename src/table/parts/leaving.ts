@@ -26,6 +26,8 @@ export class Leaving implements Routes, Watches {
   /** The user has gone; the table stays until the service has freed the seat. */
   private hasLeft = false
   private isLeaving = false
+  /** They have been asked, where there is something to ask, and the service has not answered yet. */
+  private isGoing = false
 
   constructor(private readonly game: Game) {}
 
@@ -38,7 +40,7 @@ export class Leaving implements Routes, Watches {
 
   /** The user goes, or has gone, of their own will. */
   get isWanted(): boolean {
-    return this.isLeaving || this.hasLeft
+    return this.isGoing || this.hasLeft
   }
 
   watch_active(active: boolean): void {
@@ -72,6 +74,7 @@ export class Leaving implements Routes, Watches {
       await this.leave(event)
     } finally {
       this.isLeaving = false
+      this.isGoing = false
       this.game.place.armBack()
     }
   }
@@ -121,6 +124,7 @@ export class Leaving implements Routes, Watches {
 
   private async sendLeave(): Promise<boolean> {
     const { commands, phase, seats, isSolo, info, clock, vgame, areas } = this.game
+    this.isGoing = true
     const replied = commands.send('leave')
     if (isSolo) return true
     const mustWait = phase.inprogress && seats.isRealPlayer && !info.gameInfo.viewproto
