@@ -395,14 +395,30 @@ test('a card form that met the same payment from elsewhere pays no more, however
   closeBigWindows(true)
 })
 
-test("whoever closes the card window while the bank asks doesn't pay", async () => {
-  const { bank, asked } = await payWithBank()
-  const status = partOf(document.body, '#payframe .status')
+const closeCardWindow = async () => {
   await hide(partOf(document.body, '#payframe'))
   await vi.waitUntil(() => !isPageNeeded())
+}
+
+test.each([
+  ['closes the card window', closeCardWindow],
+  [
+    'leaves it to a guest',
+    () => {
+      login({ uid: '-5', raw: { type: 'uuid' } })
+      Bus.fire('sessionchanged')
+    },
+  ],
+])("whoever %s while the bank asks doesn't pay", async (_, leave) => {
+  const { bank, asked } = await payWithBank()
+  const status = partOf(document.body, '#payframe .status')
+  // Its number is written into a frame of the gateway.
+  partOf(document.body, '#payframe .cardform').append(document.createElement('iframe'))
+  await leave()
   bank.click()
   await expect.poll(() => status.textContent).toBe('{Paymentfailed}')
   expect(asked).toEqual(['/api/pay_start'])
+  await closeCardWindow()
 })
 
 test('the bank can ask the payer over the card window, and a declined card is not offered again', async () => {

@@ -109,14 +109,15 @@ export class Payment {
     const { showcase, entry, payfor, exchange, onPaid, onRefused } = this.order
     this.lock(true, '{Pleasewait}...')
     // The session may have ended since the form was opened. Somebody else who signs in finds it closed.
-    if (!session.uid) {
+    const { uid } = session
+    if (!uid) {
       await checkAuth()
       return this.lock(false, '')
     }
     if (!(await mayPay(this.name))) return this.say('{Outcomeunknown}')
     const method = await this.askMethod(this.form).catch(failure => log(`pay: no method: ${messageOf(failure)}`))
-    // Whoever has closed the form meanwhile does not want to pay.
-    if (!method || this.isOver) return this.lock(false, '{Paymentfailed}')
+    // Whoever has closed the form meanwhile does not want to pay, nor does who has left it for anybody else.
+    if (!method || this.isOver || session.uid !== uid) return this.lock(false, '{Paymentfailed}')
     log(`pay: try pay method${this.isSecured ? ' (3d)' : ''} ${method.type}`)
     const { paysystem = 'braintree', currency, crell_amount } = showcase
     const report = {
