@@ -285,9 +285,9 @@ export class Game implements OpenGame {
     return this.phase.isJustFinished
   }
 
-  /** What is fed here, nobody else ends. */
+  /** What is played alone or fed here, nobody else ends. */
   get isLeft(): boolean {
-    return this.vgame.isFedHere || this.leaving.isWanted
+    return Boolean(this.solo) || this.vgame.isFedHere || this.leaving.isWanted
   }
 
   get isdomino(): boolean {

@@ -27,6 +27,18 @@ test('a solo table that comes late stays behind for whoever has gone elsewhere, 
   await expect.poll(() => game?.areas.playArea.classList.contains('solotable')).toBe(true)
 })
 
+test('whoever gives up a deal of their own can press at once what lies beneath', async () => {
+  defineModules({ ...tableModules, ...cardsModules })
+  swiper().setParent(document.body)
+  swiper().addPage(document.createElement('div'))
+  const solo = soloGo({ id: 'analysis', game: 'bridge', c: 'N:AKQ.JT9.876.5432' }, place())
+  onTestFinished(() => solo.remove())
+  const game = await solo.whenReady
+  await expect.poll(() => game?.isActive).toBe(true)
+  solo.remove()
+  expect([game?.isActive, document.body.dataset.unreadPage]).toEqual([false, undefined])
+})
+
 test('a hand that was edited in a file with the results of several tables is kept with the file', async () => {
   defineModules({ ...tableModules, ...cardsModules, ...bridgeModules })
   const board = { n: 'k...', e: 'q...', s: 'j...', w: 't...' }
