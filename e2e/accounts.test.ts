@@ -95,6 +95,19 @@ test('whoever signs up to do something finishes with that first', async () => {
   await page.locator('dialog[open] .touredit, dialog[open].touredit').waitFor()
 })
 
+test('a guest who signs in to enter a tournament is asked its price, and is in', async () => {
+  const page = await house.visit('/t/spring')
+  await page
+    .getByRole('button', { name: /^Register/ })
+    .first()
+    .click()
+  await field(page, 'Email').fill('boris@site.example')
+  await field(page, 'Password').fill('boris')
+  await page.keyboard.press('Enter')
+  await page.locator('#confirmwindow[open] [name=yes]').click()
+  await page.locator('.myblock', { hasText: 'You are in' }).first().waitFor()
+})
+
 test('whom the gate refuses reads on', async () => {
   await house.service({ refuseLogin: 'busy' })
   const page = await house.visit('/pref')

@@ -1,3 +1,4 @@
+import { Bus } from '../base/bus'
 import { systemClock } from '../base/clock'
 import { env } from '../base/env'
 import { log } from '../base/log'
@@ -53,6 +54,10 @@ export async function offerSignIn(reason: 'complete' | 'person'): Promise<void> 
   // A guest who only looks at the window keeps identity and seat.
   if (!session.uid || !env.AUTH) signInChain.stopRenewing()
   await (await loadForm()).open()
+  // What they are asked next would close as the former user's, before all have heard who is here.
+  const told = Bus.next('sessionchanged')
+  Bus.delay('sessionchanged')
+  await told
   // What they go on with must not lie over it.
   await completeAccount()
 }
