@@ -18,8 +18,8 @@ export function swallowUnread(clock: Clock, within = new Scope()): Scope {
     swallow(event)
     if (event.type !== 'pointerdown') return
     // The press may end later, or become no click at all.
-    const clickable = swallowNextClick()
-    for (const next of ['pointerdown', 'keydown']) window.addEventListener(next, clickable, NEXT_ONLY)
+    const allowClick = swallowNextClick()
+    for (const next of ['pointerdown', 'keydown']) window.addEventListener(next, allowClick, NEXT_ONLY)
   }
   for (const type of ['pointerdown', 'mousedown', 'touchstart', 'click'])
     reading.listen(document, type, listener, { capture: true, passive: false })
