@@ -29,6 +29,7 @@ export class GateConnection implements Reader {
   /** The person that the connection signed in as; empty before. */
   uid = ''
   private lastTag = 0
+  private lost = false
   private pending: string[] = []
   /** Topics that came with the sign-in, without being asked for. */
   private readonly included = new Set<string>()
@@ -52,7 +53,7 @@ export class GateConnection implements Reader {
     queueMicrotask(() => {
       const lines = this.pending
       this.pending = []
-      if (!this.service.switches.silent) this.socket.send(`${lines.join('\n')}\n`)
+      if (!this.isLost()) this.socket.send(`${lines.join('\n')}\n`)
     })
   }
 
@@ -135,7 +136,7 @@ export class GateConnection implements Reader {
   }
 
   private receive(message: string, isBinary: boolean): void {
-    if (this.service.switches.silent) return
+    if (this.isLost()) return
     const line = message.replace(/\n$/, '')
     const [word = ''] = line.split(/\s/, 1)
     const row = Object.hasOwn(LINES, word) ? LINES[word] : undefined
@@ -149,6 +150,12 @@ export class GateConnection implements Reader {
         this.service.fault(`${word}: ${messageOf(error)}`)
       }
     }
+  }
+
+  /** A connection that has lost a line never works again: what follows would make no sense. */
+  private isLost(): boolean {
+    this.lost ||= this.service.switches.silent
+    return this.lost
   }
 
   /** Why a topic cannot be followed; a person's private one is read by nobody else. */

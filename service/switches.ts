@@ -1,6 +1,6 @@
 /** What tests can make the service do wrong. Each holds until it is used up or set back. */
 export class Switches {
-  /** Reads everything and answers nothing. */
+  /** Reads and answers nothing; whatever connection was used meanwhile stays so. */
   silent = false
   /** Milliseconds between a `LOGIN` and its `AUTH`. */
   authDelay = 0
