@@ -221,6 +221,17 @@ test('a card whose answer was lost lies where the records tell', async () => {
   expect([moves(table), holderOf(table, 'sa')]).toEqual([['sa'], '2move'])
 })
 
+test('a card that comes back when others are offered is dimmed like the rest of the hand', async () => {
+  const table = await bridge()
+  await offer(table, { plno: 2, cards: 'sak' })
+  table.reply = Promise.withResolvers<Reply>().promise
+  await press(table, 'sa')
+  await table.feed({ move: { on: { plno: 2, cards: 'ht98' } } }, 2)
+  await expect.poll(() => cardOf(table, 'sk').matches('.unplayable')).toBe(true)
+  await table.feed({ undocardmove: '' })
+  await expect.poll(() => [holderOf(table, 'sa'), cardOf(table, 'sa').matches('.unplayable')]).toEqual(['2', true])
+})
+
 test('the last card of a hand comes back when it is refused', async () => {
   const table = await bridge()
   await table.feed({ '2_cardhand': 'sa' }, 2)

@@ -96,6 +96,11 @@ export class Input {
     else this.offer(this.move)
   }
 
+  /** A card that comes back to the hand is dimmed like the others. */
+  watch_cardsmoved(): void {
+    if (this.onParams) this.dimOthers(seatOf(this.onParams))
+  }
+
   /** The user made the offered move on another device. */
   playedElsewhere(cards: readonly Card[]): void {
     if (!this.onParams || this.onParams.multi || !cards.every(card => this.offered.has(card))) return
