@@ -69,7 +69,7 @@ test('a connection on which nothing comes back is given up', async () => {
   await house.service({ silent: false })
   await page.clock.runFor(20_000)
   await hasTitle(page, 'Bridge by night')
-  expect(await logOf(page)).toContain('sick connection (no inbound at all')
+  expect(await logOf(page)).toMatch(/sick connection .* forcing a reconnect/)
 })
 
 test('a gate that starts anew may not know its topics at once', async () => {

@@ -31,8 +31,6 @@ export class GateConnection implements Reader {
   private lastTag = 0
   private lost = false
   private pending: string[] = []
-  /** Topics that came with the sign-in, without being asked for. */
-  private readonly included = new Set<string>()
 
   constructor(
     private readonly socket: WebSocket,
@@ -77,10 +75,7 @@ export class GateConnection implements Reader {
   }
 
   unsubscribe(topic: string): void {
-    if (!this.service.topics.leave(topic, this) && this.service.topics.has(topic)) {
-      this.service.fault(`UNSUBSCRIBE ${topic}: this connection does not follow it`)
-    }
-    this.included.delete(topic)
+    this.service.topics.leave(topic, this)
     this.hear(`TOPIC ${topic} UNSUBSCRIBED`)
   }
 
@@ -165,13 +160,10 @@ export class GateConnection implements Reader {
     if (owner !== undefined && owner !== this.uid) return 'DENIED'
     const refusal = this.service.refusal(topic, this.uid)
     if (refusal) return refusal
-    if (!this.service.topics.isRead(topic, this)) return undefined
-    if (!this.included.has(topic)) this.service.fault(`SUBSCRIBE ${topic}: this connection follows it already`)
-    return 'ALREADY'
+    return this.service.topics.isRead(topic, this) ? 'ALREADY' : undefined
   }
 
   private include(topic: string): void {
-    this.included.add(topic)
     this.hear(`TOPIC ${topic} INCLUDED`)
     const { topics, clock } = this.service
     const clubs = () => topics.lineOf(topic, 'myteams')

@@ -144,14 +144,14 @@ it('refuses what a silenced member writes in the chat of the club, by either roa
 it('says what a client did wrong', async () => {
   const { gate, service } = await start()
   const client = await connect(gate)
-  client.send('SUBSCRIBE room_9.full', 'HELLO', 'SUBSCRIBE core', 'SUBSCRIBE core', 'LOGIN -tag=auth token=t17')
+  client.send('SUBSCRIBE room_9.full', 'HELLO', 'LOGIN -tag=auth token=t17')
   client.send(
     'CALL -tag=1 ludrano.DO type=fly ',
     'CALL -tag=2 ludrano.PLAY type=void ',
     'CALL -tag=3 ludrano.DO item=7 ',
   )
   expect(await client.line('REPLY 3')).toBe('REPLY 3 error: the first field is not "type"')
-  expect(service.faults).toHaveLength(6)
+  expect(service.faults).toHaveLength(5)
   await expect(connect(gate, 'other')).rejects.toThrow('400')
 })
 
