@@ -364,11 +364,16 @@ export class SignInChain {
     tellChange()
   }
 
-  /** The service has ended the sign-in. Whoever plays would see their buttons go without a word. */
+  /**
+   * The service has ended the sign-in. Whoever plays would see their buttons go without a word, and whoever fills in a
+   * form could not reach the way back in.
+   */
   private end(reason: string, keeps?: 'cookie'): void {
     const wasPerson = !isGuest()
     this.clear(reason, keeps)
-    if (wasPerson) this.world.tell('{Signinended}')
+    if (!wasPerson) return
+    this.world.left()
+    this.world.tell('{Signinended}')
   }
 
   /** Nobody is signed in any more. `keeps`: what of the stored sign-in stays, the cookie or all. */
