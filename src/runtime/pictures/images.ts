@@ -105,6 +105,8 @@ export function fillMagicIMG(
     alt: isButton ? options.title : '',
     width: size,
     height: size,
+    // A list may hold hundreds of people.
+    loading: 'lazy',
     ...source,
     draggable: options.draggable === undefined ? undefined : String(options.draggable),
     class: [options.nozoom ? 'nozoom' : 'zoomable', options.classes, isEmpty && 'fade'].filter(Boolean).join(' '),
