@@ -4,7 +4,7 @@ import { bridge } from '../../../service/games/cards/bridge'
 import { durak, passingDurak } from '../../../service/games/cards/durak'
 import { preferans } from '../../../service/games/cards/preferans'
 import { CARD_SHOWS } from '../../../service/games/exhibitions/cards'
-import { type HostedGame, type Referee, robotMove, type Told } from '../../../service/games/referee'
+import { type HostedGame, type Referee, robotMove, type Step, type Told } from '../../../service/games/referee'
 import { Bus } from '../../base/bus'
 import { type Random, seededRandom } from '../../base/clock'
 import { stored } from '../../base/storage'
@@ -61,6 +61,7 @@ class Service {
   /** What it has yet to tell. */
   late: Told[] = []
   private told: Records = {}
+  private isOver = false
   private readonly referee: Referee<State>
   private past: { state: State; seat: number; move: string }[] = []
 
@@ -93,6 +94,7 @@ class Service {
   get records(): Records {
     const { game, state, seats, turn } = this
     const id = String(game.record?.id)
+    const waiting = turn < 0 ? '' : String(turn)
     const names = [this.isAway ? '107:Sub' : '7:Me', '101:Ann', '102:Bob', '103:Cid'].slice(0, seats).join()
     const info = { type: id === 'PREF' ? 'pref' : 'durak', group: 'cards', chainid: `cards-${id}`, sides: seats }
     const own = Object.entries(this.isAway ? {} : this.referee.records(state, ME)).map(([name, value]) => [
@@ -102,8 +104,8 @@ class Service {
     return {
       game: { ...info, ...(game === bridge && { id: 'BRIDGE', type: 'bridge', pairs: 1 }), ...game.record },
       players: names,
-      arrows: String(Math.max(turn, 0)),
-      waiting: String(Math.max(turn, 0)),
+      arrows: waiting,
+      waiting,
       ...this.referee.records(state),
       ...Object.fromEntries(own),
     }
@@ -115,15 +117,18 @@ class Service {
     this.isPausing = false
     if (seat < 0) {
       this.past = []
-      const step = referee.resume!(state, random)
-      this.state = step.state
-      return step.events ?? []
+      return this.take(this.isOver ? referee.start(this.seats, random, { round: 0 }) : referee.resume!(state, random))
     }
     const choice = move ?? robotMove(referee, state, seat, random)
     const step = referee.apply(state, seat, choice, random)
     this.past.push({ state, seat, move: choice })
-    this.state = step.state
-    return step.events ?? []
+    return this.take(step)
+  }
+
+  private take({ state, events = [], pause }: Step<State>): readonly Told[] {
+    this.state = state
+    this.isOver = this.turn < 0 && pause === undefined
+    return events
   }
 
   /** The last card is taken back, and a trick that it ended returns. */
