@@ -107,6 +107,17 @@ test('a new deal forgets where the cards were, and their marks', async () => {
   expect([card.onScreen, card.dataset.mistake]).toEqual([undefined, undefined])
 })
 
+test('whoever takes the last trick but one has the arrow, though their hand was told before their card', async () => {
+  const table = await bridge({ hands: '?2,?2,?2,?2' })
+  await table.feed({ '2_cardhand': 'sak' }, 2)
+  await play(table, '2sa', '3s5', '0st')
+  await table.feed({ hands: '?1,?1,?1,?1' })
+  await play(table, '1d6')
+  await table.feed({ trickdone: 1 })
+  await table.clock.advance(1000)
+  expect(table.game.seats.players[1]!.elarrow.matches('.visible')).toBe(true)
+})
+
 test('a trick stays for whoever leads next, until he plays', async () => {
   const table = await bridge()
   await play(table, '3d9', '0da', '1dt', '2d2')

@@ -227,8 +227,8 @@ export class Trick implements CardRoutes {
     const cards = holders.cardMove.flatMap(place => place.cards)
     if (hand) hand.placeToCenter(cards, { remove: true, move: true })
     else for (const place of holders.cardMove) place.clear()
-    // After the last trick the hands may lie open again.
-    const isOver = hand?.count === 0 || this.isDealOver
+    // After the last trick the hands may lie open again. The taker's closed hand alone may be told ahead of their card.
+    const isOver = this.isDealOver || holders.cardHolder.every(({ count }) => count === 0)
     if (hand && next !== undefined && !isLed) game.seats.players[next]?.showArrow(!isOver)
     game.watcher.delay('cardsmoved')
   }
