@@ -238,6 +238,19 @@ it('leaves the amount that is being typed alone while others bet, and a closed p
   expect(isVisible(find('.poker-buy'))).toBe(false)
 })
 
+it('sells chips again at once when those came whose answer was lost, and are lost too', async () => {
+  const { t, press, moves } = await makePoker()
+  const offer = { min: 400, max: 2000, value: 1000, precision: 1, avail: 5000 }
+  t.reply = offer
+  await t.feed({ cash: '1000,,0' })
+  t.reply = { ok: false, failure: 'gate: connection lost' }
+  await press('[name=buy_go]')
+  t.reply = offer
+  for (const cash of ['1000,,1000', '1000,,0']) await t.feed({ cash })
+  await press('[name=buy_go]')
+  expect(moves()).toEqual(['webaskbuy', 'webbuy 1000', 'webaskbuy', 'webbuy 1000'])
+})
+
 it('offers a re-entry to a player who is out, until the service has taken it', async () => {
   const { t, find, press } = await makePoker({ records: { ...SEATED, game: { ...GAME, tour: { id: 77 } } } })
   const myEntry = vi.spyOn(wsGate, 'getMy').mockReturnValue({ state: 'out' })

@@ -98,6 +98,8 @@ export interface Payment {
   what: string
   /** Lasts as long as it can be paid for, and until it has come by another way. */
   within?: Scope | undefined
+  /** How things stood before it, by which whoever has paid sees that it has come. */
+  before?: object | undefined
   /** What the user has yet to agree to; undefined when that is nothing. */
   asks?(): (() => Promise<boolean>) | undefined
 }
@@ -142,7 +144,7 @@ export async function payOnce<T>(
   send: () => Promise<T>,
   isAnswer: (result: T) => boolean,
 ): Promise<T | undefined> {
-  const { what, within, asks }: Payment = typeof payment === 'string' ? { what: payment } : payment
+  const { what, within, before, asks }: Payment = typeof payment === 'string' ? { what: payment } : payment
   let repeated: Former | undefined
   const question = () => {
     if (within?.ended) return async () => false
@@ -153,7 +155,7 @@ export async function payOnce<T>(
   }
   // A question takes its time: by its answer another one may be due. Nothing lies between the last one and the payment.
   for (let ask = question(); ask; ask = question()) if (!(await ask())) return undefined
-  const end = enterPayment(what)
+  const end = enterPayment(what, before)
   let isAnswered = false
   try {
     const result = await send()

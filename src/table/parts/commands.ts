@@ -74,8 +74,11 @@ export class Commands {
   }
 
   /** Sends what costs money, `what` it is for, and shows the reply. */
-  pay(what: string, command: string, data?: CommandData, within = this.table.scope): Promise<Reply> {
-    return payByCommand({ what, within }, async how => (await this.send(command, data, how)) ?? {})
+  pay(what: string, command: string, data?: CommandData, before?: object): Promise<Reply> {
+    return payByCommand(
+      { what, within: this.table.scope, before },
+      async how => (await this.send(command, data, how)) ?? {},
+    )
   }
 
   doReentry(): void {

@@ -1,3 +1,4 @@
+import { dropPayment, unansweredPayment } from '../../../core/commands/pay-once'
 import { flagOf, numberOf, readText } from '../../../gate/read'
 import { isRefusal, showReply } from '../../../gate/reply'
 import type { Reply } from '../../../gate/types'
@@ -48,6 +49,8 @@ export class BuyIn implements PokerRoutes {
     const hasChanged = mycash !== this.lastOwnCash
     // Chips have come, perhaps bought in another tab: what was offered to the empty stack would be paid again.
     if (this.lastOwnCash === 0 && mycash > 0) this.hideBuy()
+    // Who had none when they paid is answered by them: a reload may have cut off the reply.
+    if (mycash > 0 && unansweredPayment(this.payment)?.stack === 0) dropPayment(this.payment)
     this.lastOwnCash = mycash
     if (hasChanged) this.isDeclined = false
     void this.checkBuy(hasChanged && isVisible(this.panel))
@@ -110,17 +113,21 @@ export class BuyIn implements PokerRoutes {
     void hide(this.panel)
   }
 
+  private get payment(): string {
+    return `chips ${this.poker.game.item}`
+  }
+
   private drawAmount(): void {
     const { game, money } = this.poker
     setContent(this.go, `{Buy} ${this.picker.text} ${money.blindScale ? '' : game.stakes.currency}`)
   }
 
   private async buyNow(): Promise<void> {
-    const { commands, item } = this.poker.game
+    const { game, seats } = this.poker
     if (this.go.disabled) return
     this.autoBuyUntil = 0
     this.go.disabled = true
-    const reply = await commands.pay(`chips ${item}`, 'move', `webbuy ${this.picker.amount}`)
+    const reply = await game.commands.pay(this.payment, 'move', `webbuy ${this.picker.amount}`, { stack: seats.mycash })
     this.go.disabled = false
     if (flagOf(reply.ok)) this.hideBuy()
   }
