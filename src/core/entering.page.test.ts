@@ -177,6 +177,23 @@ test('a guest who signs in to enter goes on with it, and only whoever has signed
   }
 })
 
+test.each<[string, Choice, object, string]>([
+  ['enters with a team', { as: 'team', team: undefined }, {}, '/api/tour_regteam'],
+  ['is in already', { as: 'player' }, { p: new Map([['17', '']]) }, 'register'],
+])(
+  'a guest who signs in as somebody who %s has nothing more to press, and reads no refusal',
+  async (_, choice, records, line) => {
+    let isGuest = true
+    fillSlot('ME', () => ({ type: isGuest ? 'uuid' : '' }))
+    fillSlot('checkAuth', async () => void (isGuest = false))
+    answer = async () => ({ ok: false, errcode: 'guest' })
+    tell({ full: { title: 'Cup' }, phase: 'reg', ...records })
+    const entrance = new Entrance(tour, place)
+    await entrance.enter(choice, entrance.offer)
+    expect(sent).toEqual([expect.stringContaining(line)])
+  },
+)
+
 test.each([
   ['costs more', { full: { title: 'Cup', fee: 5000 } }, /5.?000/, 0],
   ['has begun', { phase: 'play' }, undefined, 0],

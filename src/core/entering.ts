@@ -139,8 +139,8 @@ export class Entrance {
     const reply = await this.pay(choice, { what, within, asks })
     if (!wantsName(reply)) return reply
     await askForName()
-    // By now it may be another person, who has agreed to no price.
-    return isGuest() ? TOLD : this.enter(choice, { price: undefined, moment: within })
+    // By now it may be another person, who is in already, or else has agreed to no price.
+    return isGuest() || this.isIn ? TOLD : this.enter(choice, { price: undefined, moment: within })
   }
 
   /** Resolves when the price is known, or after `limitMs`: whether it is. */
@@ -234,11 +234,14 @@ export class Entrance {
     return told.map(entry => readText(recordOf(entry).state)).find(Boolean) ?? (isListed ? 'reg' : '')
   }
 
+  private get isIn(): boolean {
+    return !['', 'out', 'deny', 'none', 'lobby'].includes(this.entryState)
+  }
+
   /** An entry that got no answer may come by its records: then nothing is left to be asked or repeated. */
   private hear(topic: string, record: string | null): void {
     const isOfEntry = [this.topic, 'tours', 'p'].includes(record ?? '') || topic.startsWith('entry_')
-    if (!isOfEntry) return
-    if (['', 'out', 'deny', 'none', 'lobby'].includes(this.entryState)) return
+    if (!isOfEntry || !this.isIn) return
     if (unansweredPayment(this.payment)) dropPayment(this.payment)
     this.renew()
   }
@@ -247,6 +250,8 @@ export class Entrance {
 
   private async pay(choice: Choice, payment: Payment): Promise<Reply> {
     if ('team' in choice) {
+      // Only who has a name has teams.
+      if (isGuest()) return { errcode: 'guest' }
       const fields = { tour_id: wireId(this.tour), team_id: choice.team && wireId(choice.team) }
       const outcome = await (choice.as === 'team'
         ? askOnce('/tour_regteam', fields, { payment })
