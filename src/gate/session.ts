@@ -152,6 +152,9 @@ export function isGuest(): boolean {
   return !session.uid || slot('ME')?.()?.type === 'uuid'
 }
 
+/** Whose it is what is done here now. A guest has no name: what they leave goes with whoever signs in, maybe they themselves. */
+export const person = (): string | undefined => (isGuest() ? undefined : session.uid)
+
 export function isAdmin(): boolean {
   return env.LOCALTEST || session.raw?.user?.app_metadata?.role === 'admin'
 }

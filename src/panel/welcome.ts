@@ -2,7 +2,7 @@ import { sleep } from '../base/clock'
 import { tabStored } from '../base/storage'
 import { phraseWith } from '../base/text'
 import { User } from '../core/users/user'
-import { isGuest, session } from '../gate/session'
+import { person } from '../gate/session'
 import { phrases } from '../lang/active'
 import { localizePlain } from '../lang/phrases'
 import { kobrLang } from '../lang/start'
@@ -30,7 +30,7 @@ export async function greet(isSeen: () => boolean, tell: (line: ChatLine) => voi
 }
 
 async function nameOfUser(): Promise<string | undefined> {
-  const id = isGuest() ? undefined : session.uid
+  const id = person()
   if (!id) return undefined
   await User.whenloaded(id)
   return User.get(id)?.getShowName

@@ -1,6 +1,7 @@
 import type { ObjectStore } from '../../base/indexed'
 import { tabStored } from '../../base/storage'
-import { person, placeOf } from '../../core/me/own'
+import { placeOf } from '../../core/me/own'
+import { person } from '../../gate/session'
 import { zidir } from '../zidir'
 import { beside, type ProgressRecord } from './progress'
 

@@ -1,14 +1,11 @@
 import { type OwnKeys, type Storage, stored } from '../../base/storage'
 import { recordOf } from '../../gate/read'
-import { isGuest, session } from '../../gate/session'
+import { isGuest, person, session } from '../../gate/session'
 
 type Key = keyof OwnKeys & string
 type Values = Readonly<Record<string, unknown>>
 
 const places = stored as unknown as Storage<Record<string, string>>
-
-/** Whose it is what is made here now. A guest has no name: what they leave goes with whoever signs in, maybe they themselves. */
-export const person = (): string | undefined => (isGuest() ? undefined : session.uid)
 
 /** Where the things of that person lie. */
 export const placeOf = (key: string, by: string | undefined): string => (by ? `${key}_${by}` : key)

@@ -5,7 +5,7 @@ import { asWritten } from '../../base/markup'
 import type { AppInfo, PhoneBridge } from '../../base/phone-app'
 import { fillSlot } from '../../base/slots'
 import { stored } from '../../base/storage'
-import { isGuest, session } from '../../gate/session'
+import { person } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
 import { askConfirm, toast } from '../../runtime/kit/windows'
 import { loadModule } from '../../runtime/modules/loader'
@@ -30,7 +30,7 @@ export function startPush(phone: PhoneBridge, app: AppInfo): Promise<void> {
     clock: systemClock,
     plugin: plugin('PushNotifications'),
     stored,
-    person: () => (isGuest() ? undefined : session.uid),
+    person,
     language: () => document.documentElement.lang || navigator.language,
     call(method, fields) {
       // Without a line the device is put on the list with the next one, and taken off it whoever is here by then.

@@ -1,7 +1,7 @@
 import { Bus } from '../../base/bus'
 import { systemClock } from '../../base/clock'
 import { type End, Scope } from '../../base/scope'
-import { isGuest, session } from '../../gate/session'
+import { isGuest, person, session } from '../../gate/session'
 import type { Content } from '../../lang/phrases'
 import { isTyping } from '../shell/mode'
 import { cssInject } from '../styles'
@@ -297,7 +297,6 @@ function beginShowing(window: BigWindow): void {
  * who signs in. Whoever was only signed out may come back to it.
  */
 export function whoComes(hear: (who: 'owner' | 'guest' | 'other') => void): End {
-  const person = () => (isGuest() ? undefined : session.uid)
   let owner = person()
   return Bus.on('sessionchanged', () => {
     if (!session.uid) return

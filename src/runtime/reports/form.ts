@@ -1,8 +1,9 @@
+import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
 import { markup } from '../../base/markup'
 import { appInfo } from '../../base/phone-app'
 import { Scope } from '../../base/scope'
-import { isGuest, session } from '../../gate/session'
+import { person, session } from '../../gate/session'
 import { hide } from '../kit/elements'
 import { type BigWindow, getTopBigWindow, makeBigWindow, toast } from '../kit/windows'
 
@@ -13,7 +14,7 @@ export class ReportForm {
   private readonly window: BigWindow
   private readonly area: HTMLTextAreaElement
   private readonly sendButton: HTMLButtonElement
-  /** Whose text it is, unless a guest's: they may sign in before they send it. */
+  /** Whose text it is. What a guest has begun is that of the first who signs in. */
   private writer: string | undefined
 
   constructor() {
@@ -34,6 +35,7 @@ export class ReportForm {
     this.sendButton = this.window.querySelector<HTMLButtonElement>('[name=ok]')!
     this.area.addEventListener('input', () => this.update())
     this.sendButton.addEventListener('click', () => this.submit())
+    Bus.on('sessionchanged', () => (this.writer ??= person()))
   }
 
   get isOpen(): boolean {
@@ -42,8 +44,11 @@ export class ReportForm {
 
   /** The text that the user wants to send; undefined when they do not. */
   async ask(): Promise<string | undefined> {
-    if (this.writer && this.writer !== session.uid) this.clear()
-    this.writer = isGuest() ? undefined : session.uid
+    if (this.writer && this.writer !== session.uid) {
+      this.clear()
+      this.writer = undefined
+    }
+    this.writer ??= person()
     const asking = new Scope()
     asking.listen<KeyboardEvent>(window, 'keydown', event => this.onKey(event), { capture: true })
     this.update()

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
 import { historyStr, log } from '../../base/log'
 import { fillSlot } from '../../base/slots'
@@ -119,6 +120,21 @@ test('a report that was not sent waits for whoever wrote it, and for nobody else
     return text
   }
   expect([await read('18'), await read('18'), await read('19')]).toEqual(['', 'My partner is rude', ''])
+})
+
+test('a report that a guest has begun is read by nobody but who signs in over it', async () => {
+  session.uid = undefined
+  const guests = await open()
+  type('My partner is rude')
+  session.uid = '18'
+  Bus.fire('sessionchanged')
+  press('Escape')
+  await guests.done
+  session.uid = undefined
+  const next = await open()
+  expect(area().value).toBe('')
+  press('Escape')
+  await next.done
 })
 
 test('a report that waits for whoever has begun it keeps nobody else from theirs', async () => {

@@ -2,7 +2,7 @@ import { type Clock, systemClock } from '../../base/clock'
 import { log } from '../../base/log'
 import { place } from '../../base/place'
 import { type End, Scope } from '../../base/scope'
-import { isGuest, session } from '../../gate/session'
+import { person, session } from '../../gate/session'
 import { goLocation } from '../history'
 import { Hands, hands, LEFT_MS } from '../input/hands'
 import { isBegun } from '../kit/begun'
@@ -122,7 +122,7 @@ export class Front {
   open<T>(show: () => Promise<T>, { within = new Scope(), at, from }: Occasion = {}): Promise<T | undefined> {
     if (from && !from.ended && !within.ended) return show()
     // Nor is it for whoever sits down at this device next.
-    const owner = isGuest() ? undefined : session.uid
+    const owner = person()
     const waits = within.child()
     waits.add(whoComes(who => who === 'other' && waits.end()))
     return new Promise(resolve => {
