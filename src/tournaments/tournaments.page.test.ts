@@ -186,6 +186,18 @@ test.each([
   expect([(await outcome).is, overdue.mock.calls.length, held.length]).toEqual([is, 1, 1])
 })
 
+test.each([
+  [{ uid: '17' }, 'unknown'],
+  [{ uid: '-5', provider: 'socket', raw: { type: 'uuid' } } as const, 'done'],
+])('when %j has asked and somebody with a name is here by the answer, that is "%s"', async (asker, is) => {
+  const held = holdRequests()
+  login(asker)
+  const outcome = askOnce('/addtourprize', {})
+  login({ uid: '18' })
+  held[0]!.answer({ ok: true })
+  expect((await outcome).is).toBe(is)
+})
+
 test('a second click on a register button sends nothing, so that no fee is paid twice', async () => {
   login({ uid: '17' })
   const clock = new ManualClock()

@@ -2,7 +2,7 @@ import { type Clock, systemClock } from '../../base/clock'
 import { place } from '../../base/place'
 import type { Scope } from '../../base/scope'
 import { isRefusal } from '../../gate/reply'
-import { session } from '../../gate/session'
+import { person, session } from '../../gate/session'
 import type { Reply } from '../../gate/types'
 import { toast } from '../../runtime/kit/windows'
 import { API, type ApiOptions, type ApiReply } from './api'
@@ -37,19 +37,23 @@ export async function askOnce(
   return payment ? ((await payOnce(payment, send, ({ is }) => is !== 'unknown')) ?? { is: 'withheld' }) : send()
 }
 
+/** Only who has asked is told. Where somebody else has come meanwhile, it is for both as if no answer had. */
 async function ask(path: string, fields: object, options: Omit<AskOptions, 'payment'>): Promise<Outcome> {
   const { succeeds = reply => reply.ok, overdue, clock = systemClock, ...rest } = options
   let isDiverted = false
   const from = place()
+  const asker = person()
+  const isGone = () => asker !== undefined && asker !== session.uid
+  const tellUnknown = () => isGone() || toast('{Outcomeunknown}', 'long')
   const stopWaiting = clock.after(PATIENCE, () => {
-    toast('{Outcomeunknown}', 'long')
+    tellUnknown()
     overdue?.()
   })
   const reply = await API(path, fields, 'internal', { ...rest, diverted: () => (isDiverted = true) })
   stopWaiting()
   if (isDiverted) return { is: 'diverted' }
-  if (!reply) {
-    toast('{Outcomeunknown}', 'long')
+  if (!reply || isGone()) {
+    tellUnknown()
     return { is: 'unknown' }
   }
   if (!reply.error && succeeds(reply)) return { is: 'done', reply }
