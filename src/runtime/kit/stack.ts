@@ -104,8 +104,9 @@ export async function promiseShow(window: BigWindow, within?: Scope): Promise<st
 }
 
 /** Whether a key is still meant for the field that had the focus before the window came. */
-export const isDeaf = (window: BigWindow): boolean =>
-  uncalled.has(window) || performance.now() < (deafUntil.get(window) ?? 0)
+export const isDeaf = (window: BigWindow): boolean => uncalled.has(window) || isUnread(window)
+
+const isUnread = (window: BigWindow) => performance.now() < (deafUntil.get(window) ?? 0)
 
 /** Whoever goes on typing has not looked at the window yet. */
 export const typesOn = (window: BigWindow): unknown => deafUntil.set(window, performance.now() + DEAF_MS)
@@ -149,9 +150,7 @@ function moveAside(window: BigWindow, isLeft: boolean): void {
 }
 
 function bringBack(window: BigWindow): void {
-  if (!aside.delete(window) || window.open) return
-  window.showModal()
-  focusInside(window)
+  if (aside.delete(window) && !window.open) appear(window, coming === undefined)
 }
 
 /** Puts a window aside. The result brings it back, unless it was closed meanwhile. */
@@ -195,9 +194,10 @@ export function openWindows(): HTMLElement[] {
   return [...document.querySelectorAll<HTMLElement>('dialog, .bigwindow')].filter(counts).reverse()
 }
 
-/** Whether Escape and the back step leave the window open: it waits for an answer. */
+/** Whether Escape and the back step leave the window open: it waits for an answer, or has just come by itself. */
 export function refusesEscape(window: Element): boolean {
   return (
+    (isBigWindow(window) && uncalled.has(window) && isUnread(window)) ||
     window.matches('[data-noescape]') ||
     window.querySelector('[data-noescape], [data-closeselect="cancel"]:not([data-closebyescape])') !== null
   )
@@ -260,17 +260,10 @@ function openOnTop(window: BigWindow, isCalled: boolean): void {
     window.close()
   }
   if (!window.open) {
-    const deafMs = isTyping(document.activeElement) ? DEAF_MS : READING_MS
-    deafUntil.set(window, performance.now() + deafMs)
-    if (isCalled) uncalled.delete(window)
-    else {
-      uncalled.add(window)
-      coming = undefined
-    }
+    if (!isCalled) coming = undefined
     if (!window.showing || window.showing.ended) beginShowing(window)
     nameWindow(window)
-    window.showModal()
-    focusInside(window)
+    appear(window, isCalled)
   }
   for (const notice of document.querySelectorAll<HTMLElement>('.toast:popover-open')) {
     notice.hidePopover()
@@ -287,9 +280,18 @@ function beginShowing(window: BigWindow): void {
       else if (aside.get(window)) bringBack(window)
     }),
   )
+}
+
+/** No press and no key is meant for a window before it could be read. */
+function appear(window: BigWindow, isCalled: boolean): void {
+  deafUntil.set(window, performance.now() + (isTyping(document.activeElement) ? DEAF_MS : READING_MS))
+  if (isCalled) uncalled.delete(window)
+  else uncalled.add(window)
   window.style.pointerEvents = 'none'
   swallowUnread(systemClock, window.showing).add(() => (window.style.pointerEvents = ''))
   swallowSecondClick()
+  window.showModal()
+  focusInside(window)
 }
 
 /**

@@ -27,20 +27,6 @@ export function swallowUnread(clock: Clock, within = new Scope()): Scope {
   return reading
 }
 
-let pageReading = new Scope()
-
-/**
- * A page has come to the front that the user did not go to. It is marked until it could be read, for programs that press
- * faster than people.
- */
-export function letPageRead(clock: Clock): void {
-  pageReading.end()
-  const { dataset } = document.body
-  dataset.unreadPage = ''
-  pageReading = swallowUnread(clock)
-  pageReading.add(() => delete dataset.unreadPage)
-}
-
 /**
  * The next click of the page means nothing: a drag, a long press or a press beside a menu ends in it. The result takes
  * that back, for when no click has come.

@@ -7,6 +7,9 @@ import { fillSlot } from '../../base/slots'
 import { login, logout } from '../../gate/session'
 import { onClick } from '../actions/click'
 import { startInput } from '../input/start'
+import { putBegunAside } from './closing'
+import { openUncalled } from './stack'
+import { READING_MS } from './swallow'
 import { hide } from './visibility'
 import {
   askConfirm,
@@ -16,6 +19,7 @@ import {
   getTopBigWindow,
   leaveWindows,
   makeBigWindow,
+  stepBack,
   toast,
 } from './windows'
 
@@ -80,7 +84,7 @@ test('showing an open window again brings it to the top without closing it', asy
   const [first, second] = [await open(makeBigWindow('One')), await open(makeBigWindow('Two'))]
   const hidden = vi.fn()
   first.onHide = hidden
-  await first.show()
+  await open(first)
   await closed()
   expect([getTopBigWindow(), first.open, second.open]).toEqual([first, true, true])
   expect(document.elementFromPoint(innerWidth / 2, innerHeight / 2)?.closest('dialog')).toBe(first)
@@ -175,6 +179,20 @@ test('Escape closes a window, but never one that waits for an answer', async () 
   // Asked for by an element inside it, a window closes also from below others.
   await open(makeBigWindow('Above'))
   expect(closeTopBigwindow(asking.querySelector('button'))).toBe(asking)
+})
+
+test('a step back that was on its way when a form came back by itself does not close it', async () => {
+  const form = await open(makeBigWindow(markup`<textarea></textarea>`))
+  form.querySelector('textarea')!.value = 'Dear Ann'
+  const bringBack = putBegunAside()!
+  const now = vi.spyOn(performance, 'now').mockReturnValue(5000)
+  await openUncalled(async () => bringBack())
+  stepBack()
+  expect(form.open).toBe(true)
+  now.mockReturnValue(5000 + READING_MS)
+  stepBack()
+  expect(form.open).toBe(false)
+  now.mockRestore()
 })
 
 test('an invalid field blocks the buttons that depend on it', () => {

@@ -8,12 +8,11 @@ import { Hands, hands, LEFT_MS } from '../input/hands'
 import { isBegun } from '../kit/begun'
 import { closeBigWindows, putBegunAside } from '../kit/closing'
 import { isAsked, isWindowComing, openUncalled, openWindows, whoComes } from '../kit/stack'
-import { letPageRead } from '../kit/swallow'
+import { changeByItself } from './by-itself'
 import { isTyping } from './mode'
 import { asksUser, isWaiting, type Page, type TableOnPage } from './page'
 import type { Sheets } from './sheets'
 import { swiper } from './swiper'
-import { swallowTypedOn } from './typed-on'
 
 /**
  * What comes by itself. The user waits for an "answer", so that it comes also to whoever has just pressed something. A
@@ -182,14 +181,10 @@ export class Front {
   private take(what: unknown, call: Call): void {
     log('front: the user is free and is taken there')
     const calls = [...this.calls]
-    const before = this.stack.current
-    if (call.kind !== 'window') swallowTypedOn(this.clock)
-    call.go()
-    const hasMoved = this.stack.current !== before
-    if (hasMoved) {
-      this.clearTable()
-      letPageRead(this.clock)
-    }
+    let hasMoved = false
+    if (call.kind === 'window') call.go()
+    else hasMoved = changeByItself(this.stack, call.go, this.clock)
+    if (hasMoved) this.clearTable()
     // They still call, since the user has not gone by themselves; so does a table that has come, which they may leave unseen.
     for (const [each, other] of calls) {
       this.calls.set(each, { ...other, from: place(), since: hasMoved ? this.clock.now() : other.since })

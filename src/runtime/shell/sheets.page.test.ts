@@ -1,7 +1,8 @@
 import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { ManualClock, systemClock } from '../../base/clock'
-import { letPageRead, READING_MS } from '../kit/swallow'
+import { READING_MS } from '../kit/swallow'
+import { changeByItself } from './by-itself'
 import type { Page } from './page'
 import { Sheets } from './sheets'
 import { Tabbar } from './tabbar'
@@ -129,12 +130,13 @@ test('a touch that was not meant for the page, and became no click, takes none f
   const button = document.createElement('button')
   const pressed = vi.fn()
   button.onclick = pressed
-  document.body.append(button)
-  letPageRead(clock)
+  const stack = new Sheets()
+  document.body.append(stack.holder)
+  changeByItself(stack, () => stack.addPage(button), clock)
   button.dispatchEvent(new PointerEvent('pointerdown', { detail: 1, bubbles: true }))
   await clock.advance(READING_MS)
   button.focus()
   await userEvent.keyboard('{Enter}')
   expect(pressed).toHaveBeenCalledOnce()
-  button.remove()
+  stack.holder.remove()
 })

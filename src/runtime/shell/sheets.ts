@@ -2,11 +2,10 @@ import { Bus } from '../../base/bus'
 import { sleep, systemClock } from '../../base/clock'
 import { log } from '../../base/log'
 import { leavePlace } from '../../base/place'
-import { letPageRead } from '../kit/swallow'
 import { wakeLock } from '../wake-lock'
+import { changeByItself } from './by-itself'
 import type { Page, SwipeChange, TableOnPage } from './page'
 import { Shell } from './shell'
-import { swallowTypedOn } from './typed-on'
 
 declare module '../../base/bus' {
   interface BusEvents {
@@ -89,12 +88,16 @@ export class Sheets {
   replace(page: Page | undefined): void {
     if (!page) return
     this.freezed = false
-    if (page === this.current) return
+    const prev = this.current
+    if (page === prev) return
+    const bring = () => this.bring(page, prev)
+    if (prev && !prev.isConnected && !prev.gameObject?.isLeft) changeByItself(this, bring, systemClock)
+    else bring()
+  }
+
+  private bring(page: Page, prev: Page | undefined): void {
     log(`sheet: activate page: ${idOf(page)}`)
     if (page.parentElement !== this.holder) this.addSheet(page)
-    const prev = this.current
-    const hasGone = prev && !prev.isConnected && !prev.gameObject?.isLeft
-    if (hasGone) swallowTypedOn(systemClock)
     if (prev) {
       this.focused.set(prev, prev.querySelector<HTMLElement>(':focus-visible'))
       delete prev.dataset.swipetop
@@ -108,7 +111,6 @@ export class Sheets {
     page.onSwiperChange?.(true, this)
     const detail: SwipeChange = { page, prev }
     this.shell.holder.dispatchEvent(new CustomEvent('swipechange', { detail, bubbles: true }))
-    if (hasGone) letPageRead(systemClock)
     this.detectSidePages()
     this.noad = Boolean(page.dataset.noad)
     this.checkWakeLock()

@@ -1,16 +1,38 @@
 import type { Clock } from '../../base/clock'
 import { type End, Scope } from '../../base/scope'
-import { swallow } from '../kit/swallow'
+import { swallow, swallowUnread } from '../kit/swallow'
 import { isTyping } from './mode'
+import type { Sheets } from './sheets'
 
 /** Whoever types on without such a pause has not looked up yet. */
 const LOOKING_UP_MS = 1000
 
 /**
- * To be called before the page changes by itself: what the user types on goes where they were writing, to whoever that
- * was for, and to nobody else. The end of such a line presses nothing here.
+ * Whatever brings another page to the front that the user did not go to, does it here. What they type on goes to whoever it
+ * was for, or to nobody, and no press counts before the page could be read. True when another page has come.
  */
-export function swallowTypedOn(clock: Clock): void {
+export function changeByItself(stack: Pick<Sheets, 'current'>, change: () => void, clock: Clock): boolean {
+  const before = stack.current
+  swallowTypedOn(clock)
+  change()
+  if (stack.current === before) return false
+  letPageRead(clock)
+  return true
+}
+
+let reading = new Scope()
+
+/** The page is marked until it could be read, for programs that press faster than people. */
+function letPageRead(clock: Clock): void {
+  reading.end()
+  const { dataset } = document.body
+  dataset.unreadPage = ''
+  reading = swallowUnread(clock)
+  reading.add(() => delete dataset.unreadPage)
+}
+
+/** What the user types on goes where they were writing. The end of such a line presses nothing here. */
+function swallowTypedOn(clock: Clock): void {
   const typing = new Scope()
   const field = document.activeElement as HTMLElement | null
   const to = field?.dataset.addressee
