@@ -146,7 +146,8 @@ test('a hint that is done and a message that was read stay away after a reload',
   const page = await visitAs('anna')
   const value = { caption: 'News', text: 'Once' }
   await house.service({ set: { topic: 'user#17', record: 'usermessage', value } })
-  await page.locator('#usermessage').waitFor()
+  // It came by itself, and Escape closes it once it could be read.
+  await page.locator('#usermessage').hover()
   await page.keyboard.press('Escape')
   const offer = async () => {
     await page.waitForFunction('window.hint')

@@ -104,15 +104,16 @@ export async function promiseShow(window: BigWindow, within?: Scope): Promise<st
 }
 
 /** Whether a key is still meant for the field that had the focus before the window came. */
-export const isDeaf = (window: BigWindow): boolean => uncalled.has(window) || isUnread(window)
-
-const isUnread = (window: BigWindow) => performance.now() < (deafUntil.get(window) ?? 0)
+export const isDeaf = (window: BigWindow): boolean =>
+  uncalled.has(window) || performance.now() < (deafUntil.get(window) ?? 0)
 
 /** Whoever goes on typing has not looked at the window yet. */
 export const typesOn = (window: BigWindow): unknown => deafUntil.set(window, performance.now() + DEAF_MS)
 
 /** Windows that nobody has pressed for, until the user turns to them. */
-const uncalled = new WeakSet<BigWindow>()
+const uncalled = new WeakSet<Element>()
+/** They end when the window could be read. */
+const readings = new WeakMap<Element, Scope>()
 /** Opens one that does not stand yet. */
 let coming: (() => Promise<unknown>) | undefined
 let comingSince = 0
@@ -197,7 +198,7 @@ export function openWindows(): HTMLElement[] {
 /** Whether Escape and the back step leave the window open: it waits for an answer, or has just come by itself. */
 export function refusesEscape(window: Element): boolean {
   return (
-    (isBigWindow(window) && uncalled.has(window) && isUnread(window)) ||
+    (uncalled.has(window) && readings.get(window)?.ended === false) ||
     window.matches('[data-noescape]') ||
     window.querySelector('[data-noescape], [data-closeselect="cancel"]:not([data-closebyescape])') !== null
   )
@@ -288,7 +289,9 @@ function appear(window: BigWindow, isCalled: boolean): void {
   if (isCalled) uncalled.delete(window)
   else uncalled.add(window)
   window.style.pointerEvents = 'none'
-  swallowUnread(systemClock, window.showing).add(() => (window.style.pointerEvents = ''))
+  const reading = swallowUnread(systemClock, window.showing)
+  reading.add(() => (window.style.pointerEvents = ''))
+  readings.set(window, reading)
   swallowSecondClick()
   window.showModal()
   focusInside(window)

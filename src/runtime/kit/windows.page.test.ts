@@ -9,7 +9,6 @@ import { onClick } from '../actions/click'
 import { startInput } from '../input/start'
 import { putBegunAside } from './closing'
 import { openUncalled } from './stack'
-import { READING_MS } from './swallow'
 import { hide } from './visibility'
 import {
   askConfirm,
@@ -185,14 +184,12 @@ test('a step back that was on its way when a form came back by itself does not c
   const form = await open(makeBigWindow(markup`<textarea></textarea>`))
   form.querySelector('textarea')!.value = 'Dear Ann'
   const bringBack = putBegunAside()!
-  const now = vi.spyOn(performance, 'now').mockReturnValue(5000)
   await openUncalled(async () => bringBack())
   stepBack()
   expect(form.open).toBe(true)
-  now.mockReturnValue(5000 + READING_MS)
+  await expect.poll(() => form.style.pointerEvents).toBe('')
   stepBack()
   expect(form.open).toBe(false)
-  now.mockRestore()
 })
 
 test('an invalid field blocks the buttons that depend on it', () => {
