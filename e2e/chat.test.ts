@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterEach, expect, test } from 'vitest'
 import type { OzuChat } from '../src/chat/element/element'
-import { houseOfTests } from './house'
+import { houseOfTests, toast } from './house'
 import { signedIn, signIn } from './people'
 
 const house = houseOfTests()
@@ -48,13 +48,13 @@ test('two people talk in private through a lost connection and a reload, each li
 
   await house.service({ reply: { type: 'chat', replies: [{ error: 'Too fast' }, 'error: no answer'] } })
   await say(boris, WINDOW, 'refused')
-  await boris.getByText('Too fast').waitFor()
+  await toast(boris, 'Too fast')
   expect([await input(boris, WINDOW).inputValue(), await lines(boris, WINDOW)]).toEqual([
     'refused',
     ['one', 'two', 'three', 'ok'],
   ])
   await say(anna, PANEL, 'unanswered')
-  await anna.getByText('The message was not sent').waitFor()
+  await toast(anna, 'The message was not sent')
   expect(await input(anna, PANEL).inputValue()).toBe('unanswered')
   expect(await lines(anna, PANEL)).not.toContain('unanswered')
 

@@ -1,13 +1,12 @@
 import type { Locator, Page, Route } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { houseOfTests } from './house'
+import { houseOfTests, toast } from './house'
 import { me, returningPeople } from './people'
 
 const house = houseOfTests()
 const visitAs = returningPeople(house, { reducedMotion: 'reduce' })
 
 const button = (within: Page | Locator, name: string | RegExp) => within.getByRole('button', { name }).last()
-const toast = (page: Page, text: string | RegExp) => page.locator('.toast').getByText(text).first().waitFor()
 const balance = (page: Page) => page.locator('.clubmine .mybalance')
 
 /** Runs an action as a button of the page would. */

@@ -1,3 +1,4 @@
+import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect } from 'vitest'
 import { type House, openHouse } from './harness'
 
@@ -23,3 +24,6 @@ export function houseOfTests(browserFlags?: string[]): House {
   })
   return house
 }
+
+/** Waits for a notice. Over a window, its text stands there a second time for whoever listens. */
+export const toast = (page: Page, text: string | RegExp) => page.locator('.toast').getByText(text).first().waitFor()

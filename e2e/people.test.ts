@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { houseOfTests } from './house'
+import { houseOfTests, toast } from './house'
 import { fillSignIn, returningPeople } from './people'
 
 const house = houseOfTests()
@@ -35,7 +35,7 @@ test('a card shows ratings, and a friendship ends only when the service agrees',
   }
   await house.service({ reply: { type: 'removefriend', replies: [{ ok: false, error: 'Not today' }] } })
   await unfriend()
-  await page.getByText('Not today').waitFor()
+  await toast(page, 'Not today')
   await unfriend()
   await friends(page).getByText('Bob Miller').waitFor({ state: 'detached' })
   await button(page, 'Add friend').click()
@@ -93,7 +93,7 @@ test('one friend finds and invites another, who is asked at once, and after a re
   await top(anna).locator('.viewelement.visible[data-vid="19"]').click()
   await top(anna).getByLabel('Pay the entry fee').check()
   await button(anna, /^Invite/).click()
-  await anna.getByText('Invitation sent').waitFor()
+  await toast(anna, 'Invitation sent')
 
   await top(boris).locator('.terms').getByText(/paid/i).waitFor()
   await button(boris, 'Close').click()

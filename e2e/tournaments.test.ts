@@ -1,6 +1,6 @@
 import type { Locator, Page, Route } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { houseOfTests } from './house'
+import { houseOfTests, toast } from './house'
 import { returningPeople } from './people'
 
 const [ANNA, BORIS] = ['17', '19']
@@ -14,7 +14,6 @@ const visitOnPhone = returningPeople(house, {
 })
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
-const toast = (page: Page, text: string) => page.locator('.toast').getByText(text).waitFor()
 const myBlock = (page: Page, text: string) => page.locator('.myblock:visible').getByText(text).waitFor()
 
 test('a tournament is created, joined from a second browser, changed, and played to its standings', async () => {
