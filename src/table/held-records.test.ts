@@ -3,7 +3,10 @@ import { ManualClock } from '../base/clock'
 import type { Change } from '../gate/types'
 import { HeldRecords } from './held-records'
 
-test('what a new connection does not bring again is taken off the table, once all is told', async () => {
+test.each([
+  ['a card played', 'cardmove'],
+  ['a trick taken back', 'unflop'],
+])('what a new connection does not bring again is taken off the table, once all is told: %s', async (_, event) => {
   const clock = new ManualClock()
   const gone: [part: string, records: readonly string[]][] = []
   let isOnline = true
@@ -19,7 +22,7 @@ test('what a new connection does not bring again is taken off the table, once al
     hear('bigstate', 'Wait')
     hear('closed', '')
     hear('toast', 'Hello', undefined, 'send')
-    hear('cardmove', '1sa', undefined, 'send')
+    hear(event, '1sa', undefined, 'send')
     hear('dialog', 'start', '0')
     hear('0_hand', 'sak', '0')
   }

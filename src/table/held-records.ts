@@ -6,6 +6,7 @@ const CHECK_MS = 1000
 /** Whoever is there sees these records grow by events; they come themselves only with a new connection. */
 const GROWN_BY_EVENT = new Map([
   ['cardmove', 'cardmoves'],
+  ['unflop', 'cardmoves'],
   ['addflops', 'flops'],
   ['bmove', 'battle'],
   ['dominomove', 'dominotails'],
