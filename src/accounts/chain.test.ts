@@ -333,7 +333,7 @@ describe('a refused token', () => {
     }
     refuses()
     await clock.advance(100_000)
-    expect(news()).toEqual(['LOGOUT', 'windows close', 'toast {Signinended}'])
+    expect(news()).toEqual(['LOGOUT', 'windows close', 'toast {Signinended}', 'offer'])
     expect(who()).toEqual(NOBODY)
   })
 
@@ -368,7 +368,7 @@ describe('a refused token', () => {
     expect(who()).toMatchObject({ uid: '17', auth: '17:l17' })
     if (!(await chain.restore())) chain.forget('api')
     expect(who()).toEqual(NOBODY)
-    expect(news()).toEqual([renewal, renewal, 'LOGOUT', 'windows close', 'toast {Signinended}'])
+    expect(news()).toEqual([renewal, renewal, 'LOGOUT', 'windows close', 'toast {Signinended}', 'offer'])
   })
 
   test('does not keep somebody who signs out while the API is away', async () => {

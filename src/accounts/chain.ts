@@ -364,16 +364,14 @@ export class SignInChain {
     tellChange()
   }
 
-  /**
-   * The service has ended the sign-in. Whoever plays would see their buttons go without a word, and whoever fills in a
-   * form could not reach the way back in.
-   */
+  /** The service has ended the sign-in: whoever plays or fills in a form is told, and can come back to it at once. */
   private end(reason: string, keeps?: 'cookie'): void {
     const wasPerson = !isGuest()
     this.clear(reason, keeps)
     if (!wasPerson) return
     this.world.left()
     this.world.tell('{Signinended}')
+    this.world.offer()
   }
 
   /** Nobody is signed in any more. `keeps`: what of the stored sign-in stays, the cookie or all. */
