@@ -24,10 +24,10 @@ test('whoever was away a moment sees the same tables as a newcomer, each once', 
     await house.service({ crowd: { tables, perSecond: 0.001, plain: true } })
     await expect.poll(async () => new Set((await hall(page)).tables).size).toBe(tables)
   }
-  const newcomer = await house.visit('/sandbox2')
   // The list tells no places: each table tells its own, the newest the first one.
-  const places = async (reader: Page) => (await hall(reader)).tables.map(id => -Number(id?.split('_')[1]))
-  for (const reader of [page, newcomer]) await expect.poll(async () => isAscending(await places(reader))).toBe(true)
+  const places = async () => (await hall(page)).tables.map(id => -Number(id?.split('_')[1]))
+  await expect.poll(async () => isAscending(await places())).toBe(true)
+  const newcomer = await house.visit('/sandbox2')
   await expect.poll(async () => (await hall(newcomer)).people.filter(Boolean).length).toBe(12)
   await expect.poll(() => hall(page)).toEqual(await hall(newcomer))
 })
