@@ -20,8 +20,7 @@ test('whoever was away a moment sees the same tables as a newcomer, each once', 
   await expect.poll(async () => (await hall(page)).tables.length).toBe(120)
   // While nobody listens, all tables close and others open.
   for (const tables of [90, 150]) {
-    await house.service({ drop: true })
-    await house.service({ crowd: { tables, perSecond: 0.001, plain: true } })
+    await house.service({ drop: true, crowd: { tables, perSecond: 0.001, plain: true } })
     await expect.poll(async () => new Set((await hall(page)).tables).size).toBe(tables)
   }
   // The list tells no places: each table tells its own, the newest the first one.
