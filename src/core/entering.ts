@@ -118,6 +118,11 @@ export class Entrance {
     return Boolean(numberOf(wsGate.get(`${this.topic}.canreg`))) && Object.keys(this.full).length > 0
   }
 
+  /** Whoever is here now has entered. */
+  get isIn(): boolean {
+    return !['', 'out', 'deny', 'none', 'lobby'].includes(this.entryState)
+  }
+
   /** What a button says now. */
   get offer(): Offer {
     return { price: this.price, moment: this.moment }
@@ -232,10 +237,6 @@ export class Entrance {
     const told = [id && wsGate.get(`entry_${id}.full`), wsGate.getMy(this.topic), wsGate.get(`_me.${this.topic}`)]
     const isListed = wsGate.getMap(`${this.topic}.p`)?.has(uid)
     return told.map(entry => readText(recordOf(entry).state)).find(Boolean) ?? (isListed ? 'reg' : '')
-  }
-
-  private get isIn(): boolean {
-    return !['', 'out', 'deny', 'none', 'lobby'].includes(this.entryState)
   }
 
   /** An entry that got no answer may come by its records: then nothing is left to be asked or repeated. */

@@ -57,6 +57,9 @@ export const isUnanswered = ({ failure = '' }: Pick<Reply, 'failure'>): boolean 
 export const mayBeDone = ({ failure = '' }: Pick<Reply, 'failure'>): boolean =>
   /^gate: (?:call timed out|connection lost|withdrawn without)/.test(failure)
 
+/** It was not sent: what it was for had ended, which the user sees. */
+export const isWithdrawn = ({ failure = '' }: Pick<Reply, 'failure'>): boolean => failure.startsWith('gate: withdrawn:')
+
 export const tellsOutage = (reply: Reply): boolean => OUTAGE.test(reply.failure ?? readText(reply.error))
 
 /** Where the user was who has asked for this: one that its sender shows later is still for them there. */

@@ -101,6 +101,7 @@ test.each([
   ['gate: call timed out (tag=3)', 'payment_17_fee'],
   ['gate: connection lost', 'payment_17_fee'],
   ['gate: withdrawn without its answer: what the call was for is over', 'payment_17_fee'],
+  ['gate: withdrawn: what the call was for is over', undefined],
   ['gate: not connected', undefined],
   ['service is not connected', undefined],
 ])('after "%s" the register holds %s', async (failure, held) => {

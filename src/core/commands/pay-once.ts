@@ -12,7 +12,7 @@ import { Scope } from '../../base/scope'
 import { memoryStorage, type StoredKeys, stored } from '../../base/storage'
 import { DAY_MS } from '../../base/time'
 import { numberOf, recordOf } from '../../gate/read'
-import { isUnanswered, mayBeDone, showReply } from '../../gate/reply'
+import { isUnanswered, isWithdrawn, mayBeDone, showReply } from '../../gate/reply'
 import { session } from '../../gate/session'
 import type { Reply, SendOptions } from '../../gate/types'
 import { wsGate } from '../../gate/ws-gate'
@@ -192,7 +192,7 @@ export async function payByCommand(
   if (!reply) return TOLD
   if (mayBeDone(reply)) tellUnknown()
   else if (isUnanswered(reply)) showReply(reply)
-  else return reply
+  else if (!isWithdrawn(reply)) return reply
   return TOLD
 }
 

@@ -166,6 +166,16 @@ test.each([
   known.mockRestore()
 })
 
+test('whoever accepts a link into a tournament that they have entered already is told so, and pays nothing', async () => {
+  const known = vi.spyOn(User, 'whenloaded').mockResolvedValue([])
+  wsGate.setLocal('event_63', { full: { title: 'Cup', fee: 50 }, p: new Map([['17', '']]) })
+  const show = await prepareInvitation({ code: 'A1', origin: 'tour_63', sender: '18' })
+  const answer = show()
+  await press('.default')
+  expect([await answer, sent]).toEqual(['accepted', []])
+  known.mockRestore()
+})
+
 test('an invitation that moves up as the one above it is taken back is not answered by the press on that', async () => {
   const panel = document.createElement('div')
   panel.id = 'mygamespanel'

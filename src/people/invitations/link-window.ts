@@ -74,9 +74,10 @@ function senderPart(sender: User | undefined, text: string): Markup {
 
 async function accept({ origin, code }: LinkInvitation, tour?: Entrance, offer?: Offer): Promise<boolean> {
   if (tour) {
-    const { ok } = await tour.enter({ as: 'linked', code }, offer)
-    if (ok) toast('{Youareregistered}')
-    return ok === true
+    // Who was a guest may turn out to be somebody who has entered already.
+    const isIn = tour.isIn || (await tour.enter({ as: 'linked', code }, offer)).ok === true
+    if (isIn) toast('{Youareregistered}')
+    return isIn
   }
   const [kind, id = ''] = origin.split('_')
   const from = place()
