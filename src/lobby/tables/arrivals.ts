@@ -13,7 +13,7 @@ export class Arrivals {
   private readonly waiting = new Set<ListItem>()
   private readonly asking = new Set<ListItem>()
   private readonly timers = new Set<ReturnType<typeof setTimeout>>()
-  private endLearning: End | undefined
+  private learning: { items: readonly ListItem[]; end: End } | undefined
 
   constructor(
     private readonly list: Element,
@@ -31,7 +31,7 @@ export class Arrivals {
   }
 
   end(): void {
-    this.endLearning?.()
+    this.learning?.end()
     for (const timer of this.timers) clearTimeout(timer)
   }
 
@@ -42,17 +42,22 @@ export class Arrivals {
 
   /** Wakes the first of the new items, once all of a message stand in their order; none while the list is far away. */
   open(isFar: boolean): void {
-    if (this.endLearning || this.waiting.size === this.asking.size) return
+    const isLearning = this.learning?.items.some(item => this.waiting.has(item))
+    if (isLearning || this.waiting.size === this.asking.size) return
+    // Those that were asked for their places have gone.
+    this.learning?.end()
+    this.learning = undefined
     const unplaced = [...this.waiting].filter(({ sortKey = 0 }) => sortKey >= UNPLACED)
     if (isFar || unplaced.length <= FIRST) {
       this.ask(isFar)
       return
     }
-    this.endLearning = learnPlaces(unplaced, () => {
-      this.endLearning = undefined
+    const end = learnPlaces(unplaced, () => {
+      this.learning = undefined
       this.sort(unplaced.filter(item => this.waiting.has(item)))
       this.ask(false)
     })
+    this.learning = { items: unplaced, end }
   }
 
   private ask(isFar: boolean): void {
@@ -74,8 +79,8 @@ export class Arrivals {
   /** The item knows itself, or has left the list. */
   settle(item: ListItem, knowsItself = true): void {
     const isWaiting = this.waiting.delete(item)
-    this.asking.delete(item)
+    const wasAsking = this.asking.delete(item)
     if (isWaiting && item.isConnected) this.reveal(item, knowsItself)
-    if (isWaiting && this.asking.size === 0) for (const rest of [...this.waiting]) this.settle(rest, false)
+    if (wasAsking && this.asking.size === 0) for (const rest of [...this.waiting]) this.settle(rest, false)
   }
 }

@@ -247,8 +247,12 @@ test('a large hall whose list tells no places stands in order from the first, an
   open()
   await turn()
   const all = Array.from({ length: 300 }, (_, index) => index + 1)
-  tables('list', ...all.map(id => `${id}=${room}x${id}`))
+  // Another hall's tables are gone before they have told anything, and one of this hall.
+  tables('list', ...all.map(id => `${500 + id}=${room}y${id}`))
   await turn()
+  tables('list', '-', ...all.map(id => `${id}=${room}x${id}`), `400=${room}z`)
+  await turn()
+  tables('list', '-400')
   feed(
     ...all.flatMap(id => [`SET gbrief_${room}x${id}.brief 4RB0#${500 - id}`]),
     `SET gbrief_${room}x300.playmode robots`,
