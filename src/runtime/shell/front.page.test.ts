@@ -302,18 +302,15 @@ test('whoever types in the frame of the shop is not heard, and has more time; an
   closeBigWindows()
 })
 
-test.each(['/g/31', '/t/spring'])(
-  'who comes by the link %s stays there for a while, and their own table waits',
-  async link => {
-    front = new Front({ current: here }, clock, link)
-    expect(front.isArriving).toBe(true)
-    call('my table')
-    await clock.advance(9000)
-    expect(went).toEqual([])
-    await clock.advance(2000)
-    expect([front.isArriving, went]).toEqual([false, ['my table']])
-  },
-)
+test('who comes by a link to a table stays there for a while, and their own table waits', async () => {
+  front = new Front({ current: here }, clock, '/g/31')
+  expect(front.isArriving).toBe(true)
+  call('my table')
+  await clock.advance(9000)
+  expect(went).toEqual([])
+  await clock.advance(2000)
+  expect([front.isArriving, went]).toEqual([false, ['my table']])
+})
 
 test('what is typed on when a game has come by itself is for nobody there', async () => {
   const stack = { current: here }

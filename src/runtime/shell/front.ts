@@ -54,9 +54,7 @@ const SEEING_MS = 2000
 /** What is typed into the frame of a card's number is not told. */
 const FRAMES = '.cardform iframe, .formwindow iframe'
 const LEFT_FRAME_MS = 180_000
-/** Tables, tournaments, clubs, persons and problems have such addresses; a room is where one waits for a game. */
-const LINKED = /^\/\w\/./
-/** Whoever has just come by a link to one of them looks at it first, and their own table waits. */
+/** Whoever has just come by a link to a table, a person or a problem is not led to their own table. */
 const ARRIVAL_MS = 10_000
 
 /**
@@ -76,7 +74,7 @@ export class Front {
     address = openedAddress(),
     private readonly hands = new Hands(clock),
   ) {
-    this.arrivedAt = LINKED.test(address) ? clock.now() : Number.NEGATIVE_INFINITY
+    this.arrivedAt = /^\/[gp]\/./.test(address) ? clock.now() : Number.NEGATIVE_INFINITY
     document.addEventListener('visibilitychange', () => {
       for (const call of this.calls.values()) call.since = clock.now()
     })
