@@ -45,7 +45,7 @@ test('the lobby can be read aloud, and the keyboard keeps its place through a do
   const hasFocus = (selector: string) => page.locator(`${selector}:focus-within`).waitFor()
   await page.locator('.roomdoor[data-roomid=chess]').press('Enter')
   await hasFocus('.room[data-roomid=room_61]')
-  await page.locator('ozu-tableitem[data-id^="61_"].clickable').first().press('Enter')
+  await page.locator('ozu-tableitem[data-id^="61_"].clickable:visible').first().press('Enter')
   await hasFocus('.swipe_page:not(.mainarea)')
 })
 
