@@ -173,7 +173,8 @@ export class Professor implements Routes<typeof RECORDS> {
   private askStatus(): Promise<Status | undefined> {
     if (this.request) return this.request
     const request = this.game.commands.send('professor').then(reply => {
-      if (this.request !== request) return undefined
+      // Something has changed meanwhile: whoever asked is told what is true now.
+      if (this.request !== request) return this.askStatus()
       this.request = undefined
       if (!reply?.ok) return undefined
       this.status = readStatus(reply)
