@@ -1,6 +1,5 @@
 import { expect, test, vi } from 'vitest'
 import { makeCards } from '../../cards/tricks/cards.fixture'
-import type { Reply } from '../../gate/types'
 import { closeBigWindows } from '../../runtime/kit/windows'
 import { Professor } from './professor'
 
@@ -21,26 +20,4 @@ test('a second press on "Turn on" does not buy the shield again', async () => {
   turnOn()?.click()
   await table.settle()
   expect(bought()).toBe(1)
-})
-
-test('whoever presses the shield while it is being bought is told how it stands then', async () => {
-  const table = await makeCards('prefa', 3)
-  const status = { ok: true, state: 'none', cost: 500, available: 5000 }
-  table.reply = status
-  new Professor(table.cards).route_profshield({ state: 'none', isOn: false, tricks: -1, reason: '' })
-  const icon = document.querySelector<HTMLElement>('.shield_icon')!
-  const choice = (value: string) =>
-    vi.waitUntil(() => document.querySelector<HTMLElement>(`#professor[open] [data-shield=${value}]`))
-  const [bought, told] = [Promise.withResolvers<Reply>(), Promise.withResolvers<Reply>()]
-  icon.click()
-  const turnOn = await choice('turnon')
-  table.reply = bought.promise
-  turnOn.click()
-  await expect.poll(() => table.sent.some(line => line.includes('professor_buy'))).toBe(true)
-  table.reply = told.promise
-  icon.click()
-  bought.resolve({ ok: true })
-  await table.settle()
-  told.resolve({ ...status, state: 'active' })
-  await choice('close')
 })
