@@ -59,7 +59,7 @@ test('a guest who reads none of what the page says finds another language', asyn
   const page = await house.visit('/', { locale: 'de-DE' })
   await page.locator('#myself').getByRole('button', { name: 'Язык' }).click()
   await page.getByText('English').click()
-  await page.getByRole('button', { name: 'Sign in' }).waitFor()
+  await page.locator('#myself').getByRole('button', { name: 'Sign in' }).waitFor()
 })
 
 test('a table opens on a click, has an address of its own, and leads back', async () => {

@@ -53,6 +53,8 @@ export class Professor implements Routes<typeof RECORDS> {
   private lastDeal: LastDeal
   private status: Status | undefined
   private request: Promise<Status | undefined> | undefined
+  /** It is being bought or turned off: what is asked meanwhile is asked afterwards. */
+  private change: Promise<unknown> = Promise.resolve()
   private isOnScreen = false
   private isListed = false
   private tab: Parameters<Game['panels']['addPanelTab']>[0] | undefined
@@ -172,7 +174,8 @@ export class Professor implements Routes<typeof RECORDS> {
   /** Whoever asks while a request is on its way shares its answer. */
   private askStatus(): Promise<Status | undefined> {
     if (this.request) return this.request
-    const request = this.game.commands.send('professor').then(reply => {
+    const asked = this.change.then(() => this.game.commands.send('professor'))
+    const request = asked.then(reply => {
       // Something has changed meanwhile: whoever asked is told what is true now.
       if (this.request !== request) return this.askStatus()
       this.request = undefined
@@ -183,12 +186,6 @@ export class Professor implements Routes<typeof RECORDS> {
     })
     this.request = request
     return request
-  }
-
-  /** It is about to change: until the service tells it anew, a second press would buy again. */
-  private forgetStatus(): void {
-    this.status = this.request = undefined
-    this.drawPanel()
   }
 
   private get text(): Markup | undefined {
@@ -222,10 +219,11 @@ export class Professor implements Routes<typeof RECORDS> {
       void commands.send('professor_subscribe')
       await shopping('premium', 'professor')
     } else if (choice === 'turnon' || choice === 'turnoff') {
-      this.forgetStatus()
-      if (choice === 'turnoff') await commands.send('professor_turnoff')
-      else await commands.pay('professor', 'professor_buy')
-      this.forgetStatus()
+      // What was offered until now would be bought again by a second press.
+      this.status = this.request = undefined
+      this.drawPanel()
+      this.change =
+        choice === 'turnoff' ? commands.send('professor_turnoff') : commands.pay('professor', 'professor_buy')
       if (this.isOnScreen) await this.askStatus()
     }
   }

@@ -81,6 +81,7 @@ export class Arrivals {
     const isWaiting = this.waiting.delete(item)
     const wasAsking = this.asking.delete(item)
     if (isWaiting && item.isConnected) this.reveal(item, knowsItself)
-    if (wasAsking && this.asking.size === 0) for (const rest of [...this.waiting]) this.settle(rest, false)
+    if (!wasAsking || this.asking.size > 0 || this.learning) return
+    for (const rest of [...this.waiting]) this.settle(rest, false)
   }
 }

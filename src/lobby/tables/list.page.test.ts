@@ -83,13 +83,15 @@ test('shows the tables that the service lists, once each, in their order', async
 test('a table that says nothing is shown after a moment, one that is over never', async () => {
   open({ grace: '80', empty: 'No tables' })
   await turn()
-  tables('list', `1=${room}a`, `2=${room}b`)
+  tables('list', `2=${room}b`)
   await turn()
   brief('b', 't=RB,s=0')
+  const skeletons = () => list.querySelectorAll('.skeletontile').length
+  expect([skeletons(), list.textContent]).toEqual([0, 'No tables'])
+  tables('list', `1=${room}a`)
+  await turn()
   expect([shown(), list.count]).toEqual(['', 1])
   await expect.poll(shown).toBe('1')
-  tables('list', '-')
-  expect(list.textContent).toBe('No tables')
 })
 
 test('the record that tells places counts from its first coming on', async () => {
@@ -250,17 +252,19 @@ test('a large hall whose list tells no places stands in order from the first, an
   // Another hall's tables are gone before they have told anything, and one of this hall.
   tables('list', ...all.map(id => `${500 + id}=${room}y${id}`))
   await turn()
-  tables('list', '-', ...all.map(id => `${id}=${room}x${id}`), `400=${room}z`)
+  // The first of its tables ask for their records already when the others are listed.
+  const first = all.slice(0, 40)
+  tables('list', '-', ...first.map(id => `${id}=${room}x${id}`), `400=${room}z`)
   await turn()
-  tables('list', '-400')
-  feed(
-    ...all.flatMap(id => [`SET gbrief_${room}x${id}.brief 4RB0#${500 - id}`]),
-    `SET gbrief_${room}x300.playmode robots`,
-  )
+  tables('list', '-400', ...all.map(id => `${id}=${room}x${id}`))
+  await turn()
+  const briefs = all.map(id => `SET gbrief_${room}x${id}.brief 4RB0#${500 - id}`)
+  feed(...briefs.slice(0, first.length))
+  feed(...briefs.slice(first.length), `SET gbrief_${room}x300.playmode robots`)
   const order = () =>
     Array.from(list.querySelectorAll('ozu-tableitem:not([data-pending])'), item => (item as OzuTableItem).number)
   await expect.poll(order).toEqual([...all.slice(0, 299).reverse(), 300])
-  expect(list.querySelectorAll('[data-subscribed]').length).toBeLessThan(60)
+  await expect.poll(() => list.querySelectorAll('[data-subscribed]').length).toBeLessThan(60)
 })
 
 test('the seats turn to whoever signs in, and the later word of the bet shows', async () => {

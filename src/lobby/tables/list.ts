@@ -185,7 +185,6 @@ export class OzuList extends HTMLElement {
   private endLoading(): void {
     clearTimeout(this.loading)
     this.loading = undefined
-    if (this.run?.arrivals.isEmpty) this.endSkeletons()
     this.showCount()
   }
 
@@ -354,7 +353,9 @@ export class OzuList extends HTMLElement {
   /** Tells the count, and says so in words when there is nothing to see. */
   private showCount(): void {
     this.dispatchEvent(new CustomEvent('listcount', { detail: { count: this.count }, bubbles: true }))
-    const text = this.count === 0 && this.loading === undefined && this.dataset.empty
+    const isLoaded = this.loading === undefined
+    if (isLoaded && this.run?.arrivals.isEmpty) this.endSkeletons()
+    const text = this.count === 0 && isLoaded && this.dataset.empty
     this.notice?.remove()
     this.notice = text ? construct(`.emptylist ${text}`, this) : undefined
   }
