@@ -246,7 +246,11 @@ it('sells chips again at once when those came whose answer was lost, and are los
   t.reply = { ok: false, failure: 'gate: connection lost' }
   await press('[name=buy_go]')
   t.reply = offer
-  for (const cash of ['1000,,1000', '1000,,0']) await t.feed({ cash })
+  // After a reload the stack may be told before the seat.
+  await t.feed({ players: '101:Ann,*,*,*,*,*' })
+  await t.feed({ cash: '1000,,1000' })
+  await t.feed({ players: SEATED.players })
+  await t.feed({ cash: '1000,,0' })
   await press('[name=buy_go]')
   expect(moves()).toEqual(['webaskbuy', 'webbuy 1000', 'webaskbuy', 'webbuy 1000'])
 })

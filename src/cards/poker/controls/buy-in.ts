@@ -49,8 +49,6 @@ export class BuyIn implements PokerRoutes {
     const hasChanged = mycash !== this.lastOwnCash
     // Chips have come, perhaps bought in another tab: what was offered to the empty stack would be paid again.
     if (this.lastOwnCash === 0 && mycash > 0) this.hideBuy()
-    // Who had none when they paid is answered by them: a reload may have cut off the reply.
-    if (mycash > 0 && unansweredPayment(this.payment)?.stack === 0) dropPayment(this.payment)
     this.lastOwnCash = mycash
     if (hasChanged) this.isDeclined = false
     void this.checkBuy(hasChanged && isVisible(this.panel))
@@ -79,6 +77,8 @@ export class BuyIn implements PokerRoutes {
   async checkBuy(force = false): Promise<Reply | undefined> {
     const { game, seats, isCash } = this.poker
     if (!game.seats.isRealPlayer || !isCash) return void this.hideBuy()
+    // Who had no chips when they paid is answered by them: a reload may have cut off the reply.
+    if (seats.mycash > 0 && unansweredPayment(this.payment)?.stack === 0) dropPayment(this.payment)
     const now = game.clock.now()
     const isAsking = this.askedAt !== undefined && now - this.askedAt < ASK_PATIENCE_MS
     if (force) this.isDeclined = false
