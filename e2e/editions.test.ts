@@ -1,7 +1,7 @@
 import type { BrowserContext, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { signedDescriptor } from '../src/editions/phone/signing.fixture'
-import { houseOfTests } from './house'
+import { houseOfTests, toast } from './house'
 import { inspect } from './inspect'
 import { beInPhoneApp, type FakePhone } from './phone-app'
 
@@ -128,7 +128,7 @@ test('a reviewer signs in by the hidden form, stores a file and passes a challen
   await window.getByPlaceholder('Email').fill('anna@site.example')
   await window.getByPlaceholder('Password').fill('wrong')
   await page.keyboard.press('Enter')
-  await page.getByText('Invalid login credentials').waitFor()
+  await toast(page, 'Invalid login credentials')
   await window.getByPlaceholder('Password').fill('anna')
   await page.keyboard.press('Enter')
   await expect.poll(() => page.locator('#myself .firstname').textContent()).toBe('Anna')
@@ -247,7 +247,7 @@ test('a member of the bridge edition is offered what works there, and is signed 
   await header.waitFor()
   await ask(page, `supabase.auth.signInWithPassword({ email: 'anna@site.example', password: 'anna' })`)
   // She directs the tournament: what the gate does is there, what only the HTTP API could do is not.
-  await page.locator('[data-action=muteroom]').waitFor()
+  await page.locator('[data-action=muteroom]').first().waitFor()
   expect(await page.locator('.tourtools button:visible, [data-action=addprize]:visible').count()).toBe(0)
   await header.locator('.back').click()
   await page.locator('ozu-touritem', { hasText: 'Spring Cup' }).click()
@@ -436,7 +436,7 @@ test('in the phone app: native sign-in, a signed update, links, a notification a
   await house.service({ telegramStarted: '17' })
   await openTelegram()
   await page.getByRole('button', { name: 'Check', exact: true }).click()
-  await page.getByText('Check your telegram').waitFor()
+  await toast(page, 'Check your telegram')
   const unlinked = page.waitForRequest(/telegram_unlink/)
   await page.locator('#telegramlinked [data-closeselect=remove]').click()
   await unlinked
