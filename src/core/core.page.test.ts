@@ -114,7 +114,7 @@ describe('the HTTP API', () => {
     expect(renewals).toEqual(['renew', 'api'])
   })
 
-  test('whoever is refused for a lost authorization reads that it is worth another try', async () => {
+  test('whoever is refused for a lost authorization reads that it is worth another try, while it can be renewed', async () => {
     answer = () => Response.json({ error: 'notauthorized' })
     toast('-')
     await API('/get_head', {}, 'internal')
@@ -122,6 +122,10 @@ describe('the HTTP API', () => {
     await API('/join')
     expect(toasted()).toBe('{Error}: {tryagain}')
     expect(['notauthorized', '#nodeal'].map(error => refusalOf({ error }))).toEqual(['{Error}: {tryagain}', '{Error}'])
+    const late = API('/join')
+    env.AUTH = undefined
+    await late
+    expect(toasted()).toBe('{Signinended}')
   })
 })
 

@@ -14,7 +14,7 @@ import { dropWaitingSpinners } from '../../runtime/waiting'
 import { planApiReply, readPageActions } from './api-reply'
 import { carryOut } from './effects'
 import { changePage } from './page-actions'
-import { WORTH_ANOTHER_TRY } from './refusal'
+import { notAuthorized } from './refusal'
 
 declare module '../../base/slots' {
   interface Slots {
@@ -82,7 +82,7 @@ export async function API(
   const isCurrent = request.authorization === (env.AUTH ?? null)
   if (reply.error === 'notauthorized') {
     if (isCurrent) void apiAuthorizationFailed()
-    if (!internal) toast(WORTH_ANOTHER_TRY)
+    if (!internal) toast(notAuthorized())
   }
   const plan = planApiReply(reply, { internal, title: options.needcrells_title, showCodes: env.LOCALTEST })
   carryOut(plan.effects, from)

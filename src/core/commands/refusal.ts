@@ -1,10 +1,11 @@
+import { env } from '../../base/env'
 import { readText } from '../../gate/read'
 import { isUnanswered, mayBeDone } from '../../gate/reply'
 import { serviceContent } from '../../lang/clean'
 import type { Content } from '../../lang/phrases'
 
-/** The authorization is being renewed, and nothing was done. */
-export const WORTH_ANOTHER_TRY = '{Error}: {tryagain}'
+/** Nothing was done. While the authorization is being renewed, another try is worth it. */
+export const notAuthorized = (): string => (env.AUTH ? '{Error}: {tryagain}' : '{Signinended}')
 
 export type Refusal = { error?: unknown; failure?: string } | null | undefined
 
@@ -12,6 +13,6 @@ export type Refusal = { error?: unknown; failure?: string } | null | undefined
 export function refusalOf(reply: Refusal): Content {
   if (!reply || isUnanswered(reply)) return reply && mayBeDone(reply) ? '{Outcomeunknown}' : '{Noanswertryagain}'
   const error = readText(reply.error)
-  if (error === 'notauthorized') return WORTH_ANOTHER_TRY
+  if (error === 'notauthorized') return notAuthorized()
   return error && !error.startsWith('#') ? serviceContent(error) : '{Error}'
 }
