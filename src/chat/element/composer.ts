@@ -44,6 +44,8 @@ export class Composer {
   private lastHint: EntryLine | undefined
   /** To whom the user has turned last. */
   private turnedTo: string | undefined
+  /** What somebody was writing when they were signed out. */
+  private left: { by: string; text: string; to: Addressee['kept'] } | undefined
 
   constructor(
     private readonly chat: OzuChat,
@@ -111,13 +113,24 @@ export class Composer {
     if (this.outbox.arrived(seed)) this.saveDraft()
   }
 
-  /** Nothing of the user who has left stays. A guest leaves by signing in, and writes on. */
-  reset(wasGuest: boolean): void {
+  /** Nobody sees what the person who has left was writing: it waits for them. A guest leaves by signing in, and writes on. */
+  leave(person: string | undefined): void {
+    const { line, addressee } = this
     this.outbox.forget()
     recents.clear()
-    if (wasGuest) return
-    this.line.text = ''
-    this.addressee.reset()
+    if (!person) return
+    if (line.text) this.left = { by: person, text: line.text, to: addressee.kept }
+    line.text = ''
+    addressee.reset()
+  }
+
+  /** Whoever was only signed out goes on with their line. */
+  enter(person: string | undefined): void {
+    const { left, line, addressee } = this
+    if (!left || left.by !== person) return
+    this.left = undefined
+    addressee.restore(left.to)
+    line.text = left.text + line.text
   }
 
   private get draftKey(): string {

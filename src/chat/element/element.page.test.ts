@@ -239,12 +239,16 @@ test('the past of a chat that was left does not come into the next one', async (
   expect(texts()).toEqual(['here'])
 })
 
-test('what a guest has begun is there after the sign-in, and gone with the person', () => {
+test('what a guest has begun is there after the sign-in, and for nobody but whoever has signed in', () => {
   const provider = 'socket'
   login({ uid: '-1001', provider, raw: { guest: true } })
   const { chat } = open()
   chat.input.value = 'Anyone for'
-  for (const [uid, text] of Object.entries({ 17: 'Anyone for', 18: '' })) {
+  for (const [uid, text] of [
+    ['17', 'Anyone for'],
+    ['18', ''],
+    ['17', 'Anyone for'],
+  ]) {
     login({ uid, provider, raw: {} })
     Bus.fire('loggedin')
     expect(chat.input.value).toBe(text)

@@ -193,16 +193,18 @@ export class OzuChat extends HTMLElement {
 
   private userChanged(user: string | undefined): void {
     const hasLeft = this.user !== undefined && user !== this.user
-    const { wasGuest } = this
+    const { composer, sources } = this.parts
+    const former = this.wasGuest ? undefined : this.user
     this.user = user
     this.wasGuest = isGuest()
     if (user) tabStored.set('chatuser', user)
     if (hasLeft && !Number(this.dataset.keeponlogout)) {
       this.clear()
-      this.parts.composer.reset(wasGuest)
-      this.parts.sources.pause()
-      this.parts.sources.resume()
+      composer.leave(former)
+      sources.pause()
+      sources.resume()
     }
+    composer.enter(user)
     this.refresh()
   }
 
