@@ -16,6 +16,7 @@ beforeEach(() => {
   gate = new GameGate(page, { logging: () => {} })
   shown = []
   fillSlot('showResponse', reply => shown.push(reply))
+  fillSlot('ME', () => ({ type: session.uid === '-5' ? 'uuid' : '' }))
   let isConnecting = false
   fillSlot('gateConnect', () => {
     if (isConnecting) return
@@ -26,10 +27,10 @@ beforeEach(() => {
   env.lastInteractTime = page.clock.now() - 5000
 })
 
-async function signIn() {
+async function signIn(uid = '17') {
   await page.clock.advance(1000)
   page.socket.open()
-  page.socket.receive('AUTH {"uid":"17"}')
+  page.socket.receive(`AUTH {"uid":"${uid}"}`)
   await page.clock.advance(0)
 }
 
@@ -146,9 +147,9 @@ test('a call does not wait for a sign-in for ever', async () => {
 })
 
 test.each([
-  ['at once', 0],
-  ['after the command was parked', 13_000],
-])("a command given while the socket is down is not the next user's, who signs in %s", async (_, later) => {
+  ['at once', 0, []],
+  ['after its owner was told that no answer came', 13_000, [NO_ANSWER]],
+])("a command given while the socket is down is not the next user's, who signs in %s", async (_, later, told) => {
   const sit = gate.sendPlay('type=sit')
   const out = gate.sendCommand('type=logout')
   await page.clock.advance(later)
@@ -156,7 +157,20 @@ test.each([
   page.socket.open()
   page.socket.receive('AUTH {"uid":"18"}')
   await page.clock.advance(0)
-  expect([await sit, await out, commands()]).toEqual([FAILED, FAILED, []])
+  expect([await sit, await out, commands(), shown]).toEqual([FAILED, FAILED, [], told])
+})
+
+test.each([
+  ['17', 0],
+  ['-5', 1],
+])('what comes of a command is shown to who gave it, and a guest may have signed in since: %s', async (uid, times) => {
+  session.uid = uid
+  gate.subscribe('server', () => {})
+  await signIn(uid)
+  const enter = gate.sendCommand('type=register')
+  session.uid = '18'
+  page.socket.receive('REPLY 1 {"needcrells":30}')
+  expect([await enter, shown.length]).toEqual([{ ok: false, needcrells: 30 }, times])
 })
 
 test.each([

@@ -9,7 +9,7 @@ import { NEEDS_SAME_USER } from './calls'
 import { Gate } from './gate'
 import { commandLine, type Fields, fieldLine, plain } from './protocol/command-line'
 import { askedFrom, failedReply, readReply, showReply, tellsOutage } from './reply'
-import { session } from './session'
+import { asker, session } from './session'
 import type { CallOptions, Handler, Reply, SendOptions, Subscription } from './types'
 
 declare module '../base/slots' {
@@ -149,6 +149,7 @@ export class GameGate extends Gate {
 
   private async ask(method: string, { shows, ...moment }: SendOptions, options?: CallOptions): Promise<Reply> {
     const from = place()
+    const isStillHere = asker()
     const answer = await this.call(method, null, { ...options, ...moment }).then(readReply, failure => {
       log(`gate: ${method} failed — ${messageOf(failure)}`)
       return failedReply(messageOf(failure))
@@ -158,6 +159,7 @@ export class GameGate extends Gate {
     if (tellsOutage(reply)) this.lastOutageTime = this.clock.now()
     const { within } = moment
     askedFrom.set(reply, from)
+    if (!isStillHere()) return reply
     if (!shows) showReply(reply, from, within)
     else if (shows !== 'nothing') slot('showResponse')?.(reply, shows === 'effects', from, within)
     return reply

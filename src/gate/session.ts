@@ -155,6 +155,12 @@ export function isGuest(): boolean {
 /** Whose it is what is done here now. A guest has no name: what they leave goes with whoever signs in, maybe they themselves. */
 export const person = (): string | undefined => (isGuest() ? undefined : session.uid)
 
+/** Tells later whether whoever asks for something now is still here: what comes of it is shown to nobody else. */
+export function asker(): () => boolean {
+  const by = person()
+  return () => by === undefined || by === session.uid
+}
+
 export function isAdmin(): boolean {
   return env.LOCALTEST || session.raw?.user?.app_metadata?.role === 'admin'
 }

@@ -6,6 +6,7 @@ import { place } from '../../base/place'
 import { untilAnswered } from '../../base/retries'
 import { slot } from '../../base/slots'
 import { recordOf } from '../../gate/read'
+import { asker } from '../../gate/session'
 import { phrases } from '../../lang/active'
 import { updateOrigin } from '../../runtime/badges/bindings'
 import { beforeChange } from '../../runtime/kit/press'
@@ -70,6 +71,7 @@ export async function API(
   if (!env.AUTH && !internal && !isOpen(endpoint)) return undefined
 
   const from = place()
+  const isStillHere = asker()
   const request = { ...fields, ...commonFields() }
   log(`API: ${endpoint}/${JSON.stringify(request, endpoint === '/signup' ? withoutCode : withoutCard)}`)
   const reply = await post(endpoint, request, mode instanceof FormData ? mode : undefined)
@@ -85,7 +87,7 @@ export async function API(
     if (!internal) toast(notAuthorized())
   }
   const plan = planApiReply(reply, { internal, title: options.needcrells_title, showCodes: env.LOCALTEST })
-  carryOut(plan.effects, from)
+  if (isStillHere()) carryOut(plan.effects, from)
   if (plan.diverted) return void options.diverted?.()
   const target = typeof mode === 'object' && !(mode instanceof FormData) ? mode : undefined
   if (changePage(readPageActions(reply.actions), target) === 'left') return void options.left?.()

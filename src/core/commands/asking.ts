@@ -2,7 +2,7 @@ import { type Clock, systemClock } from '../../base/clock'
 import { place } from '../../base/place'
 import type { Scope } from '../../base/scope'
 import { isRefusal } from '../../gate/reply'
-import { person, session } from '../../gate/session'
+import { asker, session } from '../../gate/session'
 import type { Reply } from '../../gate/types'
 import { toast } from '../../runtime/kit/windows'
 import { API, type ApiOptions, type ApiReply } from './api'
@@ -42,9 +42,8 @@ async function ask(path: string, fields: object, options: Omit<AskOptions, 'paym
   const { succeeds = reply => reply.ok, overdue, clock = systemClock, ...rest } = options
   let isDiverted = false
   const from = place()
-  const asker = person()
-  const isGone = () => asker !== undefined && asker !== session.uid
-  const tellUnknown = () => isGone() || toast('{Outcomeunknown}', 'long')
+  const isStillHere = asker()
+  const tellUnknown = () => isStillHere() && toast('{Outcomeunknown}', 'long')
   const stopWaiting = clock.after(PATIENCE, () => {
     tellUnknown()
     overdue?.()
@@ -52,7 +51,7 @@ async function ask(path: string, fields: object, options: Omit<AskOptions, 'paym
   const reply = await API(path, fields, 'internal', { ...rest, diverted: () => (isDiverted = true) })
   stopWaiting()
   if (isDiverted) return { is: 'diverted' }
-  if (!reply || isGone()) {
+  if (!reply || !isStillHere()) {
     tellUnknown()
     return { is: 'unknown' }
   }

@@ -109,6 +109,13 @@ test.each([
   expect(Object.keys(localStorage).find(key => key.startsWith('payment_'))).toBe(held)
 })
 
+test('what the service answers to a payment is no news for whoever is here by then', async () => {
+  const { result, end } = payment('fee')
+  session.uid = '18'
+  end({ ok: false, needcrells: 30 })
+  expect([await result, Object.keys(localStorage)]).toEqual([{ ok: false, told: true }, []])
+})
+
 test('what the service asks about a game is asked until that ends, and "yes" is not meant for the next one', async () => {
   fillSlot('showResponse', showResponse)
   const call = vi.spyOn(wsGate, 'call').mockResolvedValue({ confirm: { title: 'Undo for 10?', action: 'type=undo' } })

@@ -13,7 +13,7 @@ import { memoryStorage, type StoredKeys, stored } from '../../base/storage'
 import { DAY_MS } from '../../base/time'
 import { numberOf, recordOf } from '../../gate/read'
 import { isUnanswered, isWithdrawn, mayBeDone, showReply } from '../../gate/reply'
-import { session } from '../../gate/session'
+import { asker, session } from '../../gate/session'
 import type { Reply, SendOptions } from '../../gate/types'
 import { wsGate } from '../../gate/ws-gate'
 import { setContent } from '../../lang/phrases'
@@ -188,8 +188,9 @@ export async function payByCommand(
     const stopWaiting = clock.after(PATIENCE, tellUnknown)
     return send(how).finally(stopWaiting)
   }
+  const isStillHere = asker()
   const reply = await payOnce(payment, answer, each => !mayBeDone(each))
-  if (!reply) return TOLD
+  if (!reply || !isStillHere()) return TOLD
   if (mayBeDone(reply)) tellUnknown()
   else if (isUnanswered(reply)) showReply(reply)
   else if (!isWithdrawn(reply)) return reply
