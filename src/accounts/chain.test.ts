@@ -256,7 +256,7 @@ describe('another tab', () => {
   }
 
   test.each([
-    ['signs her out', undefined, undefined, ['LOGOUT', 'windows close']],
+    ['signs her out', undefined, undefined, ['LOGOUT', 'windows close', 'toast {Signinended}']],
     ['signs Boris in', BORIS, '19', ['LOGOUT', 'LOGIN t19']],
     ['renews her tokens', renewed, '17', []],
   ])('%s', async (_name, other, uid, said) => {

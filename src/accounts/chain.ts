@@ -164,9 +164,14 @@ export class SignInChain {
       if (known) this.kept.authorize(authorizationOf(known))
       return false
     }
+    const wasPerson = !isGuest()
     if (auth.uid) this.clear('Another tab', 'store')
     if (known) void this.resume(known)
-    else this.world.left()
+    else {
+      this.world.left()
+      // Perhaps the service has ended the sign-in, and the other tab was the first to hear of it.
+      if (wasPerson) this.world.tell('{Signinended}')
+    }
     return true
   }
 
