@@ -12,9 +12,10 @@ test('a second press on "Turn on" does not buy the shield again, and is not offe
   const panel = addTab.mock.calls[0]![0].object
   const turnOn = () => panel.querySelector<HTMLElement>('[data-shield=turnon]')
   const bought = () => table.sent.filter(line => line.includes('professor_buy')).length
+  const window = () => document.querySelector('#professor[open]')
   const icon = table.game.areas.littleIcons.querySelector<HTMLElement>('.shield_icon')!
   icon.click()
-  await vi.waitUntil(turnOn)
+  await vi.waitUntil(() => turnOn() && window())
   closeBigWindows()
   const { promise, resolve } = Promise.withResolvers<Reply>()
   table.reply = promise
@@ -22,10 +23,13 @@ test('a second press on "Turn on" does not buy the shield again, and is not offe
   await expect.poll(bought).toBe(1)
   table.reply = { ok: true, state: 'none' }
   icon.click()
-  await table.settle()
-  expect(turnOn()).toBeNull()
-  table.reply = { ok: true, state: 'active' }
+  await vi.waitUntil(window)
+  expect(document.querySelector('[data-shield=turnon]')).toBeNull()
+  closeBigWindows()
   resolve({ ok: true })
+  await table.settle()
+  table.reply = { ok: true, state: 'active' }
+  icon.click()
   await vi.waitUntil(() => panel.querySelector('[data-shield=turnoff]'))
   expect(bought()).toBe(1)
 })

@@ -1,6 +1,7 @@
 import { env } from '../../base/env'
 import { type Markup, markup } from '../../base/markup'
 import type { Cards } from '../../cards/tricks/cards'
+import { unansweredPayment } from '../../core/commands/pay-once'
 import { recordOf, textOf } from '../../gate/read'
 import { setContent } from '../../lang/phrases'
 import { construct, hide, makeVisible } from '../../runtime/kit/elements'
@@ -28,6 +29,9 @@ import {
 
 const RECORDS = { ...TABLE_RECORDS, professor: readLastDeal, profshield: readShield, profshield_msg: recordOf }
 
+/** By this its payment is known. */
+const SHIELD = 'professor'
+
 const WINDOW_PICTURES = new Map([
   ['inactive', 'shield_mark'],
   ['active', 'shield_mark_green'],
@@ -53,8 +57,6 @@ export class Professor implements Routes<typeof RECORDS> {
   private lastDeal: LastDeal
   private status: Status | undefined
   private request: Promise<Status | undefined> | undefined
-  /** It is being bought or turned off: what is asked meanwhile is asked afterwards. */
-  private change: Promise<unknown> = Promise.resolve()
   private isOnScreen = false
   private isListed = false
   private tab: Parameters<Game['panels']['addPanelTab']>[0] | undefined
@@ -174,18 +176,26 @@ export class Professor implements Routes<typeof RECORDS> {
   /** Whoever asks while a request is on its way shares its answer. */
   private askStatus(): Promise<Status | undefined> {
     if (this.request) return this.request
-    const asked = this.change.then(() => this.game.commands.send('professor'))
-    const request = asked.then(reply => {
+    const request = this.game.commands.send('professor').then(reply => {
       // Something has changed meanwhile: whoever asked is told what is true now.
       if (this.request !== request) return this.askStatus()
       this.request = undefined
       if (!reply?.ok) return undefined
-      this.status = readStatus(reply)
+      const status = readStatus(reply)
+      // What is not there yet is not offered again.
+      const isBeingBought = status.state === 'none' && unansweredPayment(SHIELD)?.isUnderWay
+      this.status = isBeingBought ? { ...status, state: 'bought' } : status
       this.drawPanel()
       return this.status
     })
     this.request = request
     return request
+  }
+
+  /** It changes: until the service tells it anew, a second press would buy again. */
+  private forgetStatus(): void {
+    this.status = this.request = undefined
+    this.drawPanel()
   }
 
   private get text(): Markup | undefined {
@@ -219,11 +229,10 @@ export class Professor implements Routes<typeof RECORDS> {
       void commands.send('professor_subscribe')
       await shopping('premium', 'professor')
     } else if (choice === 'turnon' || choice === 'turnoff') {
-      // What was offered until now would be bought again by a second press.
-      this.status = this.request = undefined
-      this.drawPanel()
-      this.change =
-        choice === 'turnoff' ? commands.send('professor_turnoff') : commands.pay('professor', 'professor_buy')
+      this.forgetStatus()
+      if (choice === 'turnoff') await commands.send('professor_turnoff')
+      else await commands.pay(SHIELD, 'professor_buy')
+      this.forgetStatus()
       if (this.isOnScreen) await this.askStatus()
     }
   }

@@ -94,6 +94,8 @@ export function messageOf({
       return cost === undefined
         ? undefined
         : markup`<p>${phraseWith('Shield_offer', inCrells(cost))} <b>{Shield_nomissnofee}</b></p><p>{Cancelanytime}.</p>`
+    case 'bought':
+      return markup`<p>{Payment_underway}</p>`
     case 'nocrells':
       return markup`<p>${phraseWith('Shield_nocrells', inCrells(cost ?? USUAL_COST))} ${turnOff}</p>`
     case 'inactive':
