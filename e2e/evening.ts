@@ -150,7 +150,7 @@ async function inviteAndTalk(anna: Page): Promise<void> {
   await look('whom to invite', found)
   await press(found)
   await button('Accept', anna).click()
-  await table().getByText('Anna').waitFor()
+  await table().getByText('Anna').first().waitFor()
   // A phone has no side panel: the table opens its own chat.
   const chatIcon = table().locator('.chat_icon')
   if (device.isMobile) await press(chatIcon)

@@ -56,7 +56,11 @@ test('whoever asks for a page whose files a new build has replaced arrives there
   await page.route('**/stablefoldername.txt*', route =>
     route.fulfill({ headers: { 'Access-Control-Allow-Origin': '*' }, body: '2100-01-01.0000' }),
   )
-  await page.route('**/js/host-*.js*', route => route.abort())
+  let isOldPage = true
+  page.on('request', request => {
+    if (request.isNavigationRequest()) isOldPage = false
+  })
+  await page.route('**/js/host-*.js*', route => (isOldPage ? route.abort() : route.continue()))
   const reloaded = page.waitForEvent('load')
   await page.evaluate(`void goLocation('my/teams')`)
   await reloaded

@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core'
-import { afterEach, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { houseOfTests } from './house'
 import { joinTable, openTable } from './tables'
 
@@ -10,7 +10,8 @@ const house = houseOfTests([
   '--allow-loopback-in-peer-connection',
   '--autoplay-policy=no-user-gesture-required',
 ])
-afterEach(async () => {
+// Not afterwards: a page that still tries would turn to the usual server.
+beforeEach(async () => {
   await house.service({ mediaServer: '' })
 })
 

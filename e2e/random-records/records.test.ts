@@ -118,12 +118,13 @@ describe.each(SEEDS)('seed %i', seed => {
 
   test.each(TOURNAMENTS)('tournament %i outlives random records and is right after a snapshot', async id => {
     const random = seededRandom(seed * 1000 + id)
-    const { lines, snapshots } = await tournamentTape(id, seed)
+    const { lines } = await tournamentTape(id, seed)
     // Else the phase of a tournament that is under way would depend on how long the tests before have taken.
     if (UNDER_WAY.includes(id)) await house.service({ tourRound: id })
     await Promise.all([fed, fresh].map(page => open(page, `/t/${id}`, TOURNAMENT.root)))
     const damage = mutatedLines(lines, [], LINES, random)
-    await feedWithoutFailure(fed, inMessages([...damage, ...emptied(damage, snapshots[0]!)], random))
+    await feedWithoutFailure(fed, inMessages([...damage, ...emptied(damage, [])], random))
+    // The live tournament has moved on since the tape was made: it tells itself how it stands.
     await fed.evaluate(`for (const topic of ['event_${id}', 'games_${id}']) wsGate.refresh(topic)`)
     await expectSameDrawing(TOURNAMENT)
   })

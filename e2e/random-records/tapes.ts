@@ -63,8 +63,7 @@ export function showcaseLines(game: Line): Line[] {
 
 /** A tournament from where it stands to its standings. */
 export const tournamentTape = (id: number, seed: number) =>
-  record([`event_${id}`, `games_${id}`], seed, () => (service, _, moment) => {
-    moment()
+  record([`event_${id}`, `games_${id}`], seed, () => service => {
     for (let step = 0; step < 12; step++) control(service, 'tourStep', { id })
   })
 
