@@ -97,6 +97,20 @@ describe('the HTTP API', () => {
     expect([await API('/edit', {}, mine), mine.isConnected]).toEqual([undefined, false])
   })
 
+  test('the shop opens for nobody but whoever has asked for what it is needed for', async () => {
+    const shop = vi.fn()
+    defineModules({ 'mods/shopping': async () => ({ shopping: shop }) })
+    for (const uid of ['18', '17']) {
+      answer = () => Response.json({ needcrells: uid })
+      session.uid = '17'
+      const asking = API('/addtour', {}, 'internal')
+      session.uid = uid
+      await asking
+    }
+    await expect.poll(() => shop.mock.calls.map(([{ needcrells }]) => needcrells)).toEqual([17])
+    session.uid = undefined
+  })
+
   test('a lost authorization is renewed once, and forgotten when that fails', async () => {
     const renewals: string[] = []
     fillSlot('restoreAuthorization', async () => {
