@@ -22,6 +22,8 @@ test('a conditional public hand gives way to the private one, an unconditional o
   expect([tell(1, 'ca', 'kibi'), tell(1, '?1')]).toEqual(['ca', undefined])
   // A watcher who may no longer see the hand follows what everybody is told.
   expect([tell(1, '', 'kibi'), tell(1, '?2'), tell(1, 'ca', 'kibi')]).toEqual(['1', '2', 'ca'])
+  // The public record may come again a moment after the private one, and is empty until then.
+  expect(tell(1, '')).toBeUndefined()
   account.newDeal()
   expect(tell(1, '?13')).toBe('13')
 })

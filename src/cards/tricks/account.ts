@@ -62,7 +62,11 @@ export class Account {
     if (side === this.own && !cards) side.delete(seat)
     else side.set(seat, { text: value, cards, cond })
     const open = this.open.get(seat)
-    if (side === this.open) return cond && (this.own.has(seat) || seat === mySeat) ? undefined : this.shown(seat, cards)
+    if (side === this.open) {
+      // On a slow new line the public record may be missing for a moment, and reads as empty.
+      const givesWay = this.own.has(seat) ? cond || !cards : cond && seat === mySeat
+      return givesWay ? undefined : this.shown(seat, cards)
+    }
     // Cards that come to an empty hand may be told to its owner first.
     return this.shown(seat, open && (!cards || (!open.cond && open.cards)) ? open.cards : cards)
   }
