@@ -64,7 +64,7 @@ export class Addressee {
   }
 
   /** The user talks to somebody else in private: nothing that is for these comes under the cursor by itself. */
-  isAwayFrom(others: Recipient): boolean {
+  isAwayFrom(others: Recipient | undefined): boolean {
     return isOne(this.current) && !isSame(others, this.current)
   }
 

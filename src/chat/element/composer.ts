@@ -124,11 +124,12 @@ export class Composer {
     addressee.reset()
   }
 
-  /** Whoever was only signed out goes on with their line. */
+  /** Whoever was only signed out goes on with their line, unless they have turned to somebody in private since. */
   enter(person: string | undefined): void {
     const { left, line, addressee } = this
     if (!left || left.by !== person) return
     this.left = undefined
+    if (addressee.isAwayFrom(left.to.begun)) return
     addressee.restore(left.to)
     line.text = left.text + line.text
   }

@@ -256,6 +256,23 @@ test('what a guest has begun is there after the sign-in, and for nobody but whoe
   login({ uid: '17' })
 })
 
+test('what is written in private before the next sign-in does not join a line for many', () => {
+  const { chat } = open()
+  const write = (text: string) => {
+    chat.input.value = text
+    chat.input.dispatchEvent(new InputEvent('input'))
+  }
+  write('Good evening, ')
+  login({ uid: '-1001', provider: 'socket', raw: { guest: true } })
+  Bus.fire('loggedin')
+  chat.selectRecipient('18', 'Boris', 'private')
+  write('only for you')
+  login({ uid: '17', provider: 'socket', raw: {} })
+  Bus.fire('loggedin')
+  expect([chat.input.value, chat.input.dataset.addressee]).toEqual(['only for you', '18'])
+  login({ uid: '17' })
+})
+
 test('a line that another page of the user sent to all friends says so', async () => {
   const { chat, texts } = open({ showsource: '1' })
   chat.addPrivateChannel('_letters.message')
