@@ -267,6 +267,8 @@ test('a press on what stood there does not enter when registration opens under i
   const shown = (selector: string) =>
     vi.waitUntil(() => [...head.querySelectorAll(selector)].find(each => each.checkVisibility()))
   const { x, y } = (await shown('.prizeline')).getBoundingClientRect()
+  // It has been seen.
+  await new Promise(requestAnimationFrame)
   // Events are dated by the real clock, which must not come near this one.
   now += 60_000
   wsGate.setLocal('event_15', { phase: 'reg', canreg: 1 })
