@@ -119,6 +119,9 @@ test.each([
   [{ type: 'coinche' }, ['double', 'pass']],
 ])('the box for %j offers %j', async (bidbox, codes) => {
   const table = await makeCards('bridge', 4, { records: { ...BIDDING, bidbox } })
+  // On a slow new line the state may come last.
+  await table.feed({ state: '' })
+  await table.feed({ state: 'bidding' })
   const buttons = [...(await find(table, '.bidbox.visible')).querySelectorAll<HTMLElement>('button:enabled')]
   expect(buttons.map(({ dataset }) => dataset.code)).toEqual(codes)
   buttons.at(-1)!.click()

@@ -64,7 +64,8 @@ export class Phase implements Routes {
     contracts.setContract(areas.phaseText, state === 'whist' ? '{Whisting}' : '')
     areas.playArea.dataset.phase = state
     areas.playArea.style.setProperty('--avatar-offset', '1px')
-    if (state !== 'bidding' && state !== 'bidfinal') extensions.bidbox?.hide()
+    // On a slow new line the state may be missing for a moment.
+    if (state && state !== 'bidding' && state !== 'bidfinal') extensions.bidbox?.hide()
     if (state === 'notstarted' && !oldstate) game.idle(() => this.sitAtDemo())
   }
 
