@@ -8,7 +8,7 @@ import { setCatalog } from '../../core/catalog'
 import { gamesTable } from '../../core/games-table'
 import { goBack } from '../../core/places/back'
 import { core } from '../../core/state'
-import { session } from '../../gate/session'
+import { session, setUid } from '../../gate/session'
 import type { Reply } from '../../gate/types'
 import { wsGate } from '../../gate/ws-gate'
 import { construct } from '../../runtime/kit/construct'
@@ -339,7 +339,7 @@ test('the rent is that of my seat, and a balance that is only a placeholder is n
   expect(areas.gameBrief.textContent).toContain('30 (10 × 3)')
   core.mycrells = { value: 5 }
   // The question does not come up over another table.
-  await makeTable()
+  await makeTable({ uid: '12' })
   wsGate.setLocal('_me', { crells: 5 })
   await t.settle()
   await t.clock.advance(1)
@@ -348,11 +348,15 @@ test('the rent is that of my seat, and a balance that is only a placeholder is n
   await expect.poll(() => stakes.rentNotenough).toBe(true)
 })
 
-test('a balance that is exactly the rent is enough', async () => {
+test.each([
+  ['a balance that is exactly the rent is enough', 30, '12'],
+  ['whoever has just signed out is not asked to buy crells', 0, undefined],
+])('%s', async (_, value, uid) => {
   const before = core.mycrells
   onTestFinished(() => void (core.mycrells = before))
-  core.mycrells = { value: 30 }
+  core.mycrells = { value }
   const t = await table({ state: 'notstarted', rent: '0,30,0,0' })
+  setUid(uid, 'test')
   await t.clock.advance(1)
   expect([t.game.stakes.myRent, t.game.stakes.rentNotenough]).toEqual([30, false])
 })

@@ -186,8 +186,9 @@ export class Stakes implements Routes<typeof RECORDS> {
     const { seats, phase, info, place } = this.game
     const { value: balance, fiction } = core.mycrells
     const couldSit = seats.isRealPlayer || seats.all.some(({ sitavail }) => sitavail)
-    this.wasPostponed = fiction === true
-    if (fiction || this.isBalanceChecked || phase.inprogress || !couldSit || balance >= this.myRent) return
+    // Whoever has just signed out has no balance yet.
+    this.wasPostponed = fiction === true || !session.uid
+    if (this.wasPostponed || this.isBalanceChecked || phase.inprogress || !couldSit || balance >= this.myRent) return
     const atSignIn = numberOf(recordOf(core.auth.info).crells) ?? 0
     if (balance <= 0 && atSignIn > 0) {
       this.awaitBalance(atSignIn)
