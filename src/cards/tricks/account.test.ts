@@ -19,11 +19,10 @@ test('a conditional public hand gives way to the private one, an unconditional o
     '12',
   ])
   expect([tell(0, 'hak', 's'), tell(0, 'da', 'kibi')]).toEqual(['hak', 'hak'])
-  expect([tell(1, 'ca', 'kibi'), tell(1, '?1')]).toEqual(['ca', undefined])
+  // After an outage the public record may come last, and stands for an empty hand until then.
+  expect([tell(1, 'ca', 'kibi'), tell(1, ''), tell(1, '?1')]).toEqual(['ca', '', 'ca'])
   // A watcher who may no longer see the hand follows what everybody is told.
   expect([tell(1, '', 'kibi'), tell(1, '?2'), tell(1, 'ca', 'kibi')]).toEqual(['1', '2', 'ca'])
-  // The public record may come again a moment after the private one, and is empty until then.
-  expect(tell(1, '')).toBeUndefined()
   account.newDeal()
   expect(tell(1, '?13')).toBe('13')
 })
@@ -37,7 +36,7 @@ test('after an open end of the deal, the private hand of the next one may come b
 
 test('cards that are drawn into an empty hand show, whoever is told first', () => {
   const { tell } = makeAccount()
-  expect([tell(2, ''), tell(2, '', '2'), tell(2, 'sak', '2'), tell(2, '?2')]).toEqual(['', '', 'sak', undefined])
+  expect([tell(2, ''), tell(2, '', '2'), tell(2, 'sak', '2'), tell(2, '?2')]).toEqual(['', '', 'sak', 'sak'])
 })
 
 test('a played card stays out of its hand, whoever is told of it first and however often', () => {

@@ -63,9 +63,10 @@ export class Account {
     else side.set(seat, { text: value, cards, cond })
     const open = this.open.get(seat)
     if (side === this.open) {
-      // On a slow new line the public record may be missing for a moment, and reads as empty.
-      const givesWay = this.own.has(seat) ? cond || !cards : cond && seat === mySeat
-      return givesWay ? undefined : this.shown(seat, cards)
+      const own = this.own.get(seat)
+      if (!cond || !(own || seat === mySeat)) return this.shown(seat, cards)
+      // The private hand counts again when an unconditional one has stood in its place.
+      return own && former && !former.cond ? this.shown(seat, own.cards) : undefined
     }
     // Cards that come to an empty hand may be told to its owner first.
     return this.shown(seat, open && (!cards || (!open.cond && open.cards)) ? open.cards : cards)
