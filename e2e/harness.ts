@@ -40,6 +40,14 @@ function readFirst(): void {
   sheet.replaceSync(`[data-unread] [data-decides] :is(button, label, a) { pointer-events: none }
     [data-unread-page] * { pointer-events: none !important }`)
   document.adoptedStyleSheets.push(sheet)
+  // What has been pressed already gets its click, whatever is told before that.
+  const wait = (on: boolean) => () => {
+    sheet.disabled = !on
+  }
+  addEventListener('pointerdown', wait(false), true)
+  addEventListener('click', wait(true), true)
+  // A drag has no click.
+  addEventListener('pointerup', () => setTimeout(wait(true), 100), true)
 }
 
 export async function openHouse(browserFlags: string[] = []): Promise<House> {
