@@ -44,7 +44,8 @@ function readFirst(): void {
   const wait = (on: boolean) => () => {
     sheet.disabled = !on
   }
-  addEventListener('pointerdown', wait(false), true)
+  // Not at the window: there the browser's driver checks first that it has met what it meant.
+  document.addEventListener('pointerdown', wait(false), true)
   addEventListener('click', wait(true), true)
   // A drag has no click.
   addEventListener('pointerup', () => setTimeout(wait(true), 100), true)
