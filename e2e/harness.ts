@@ -37,18 +37,24 @@ const PATIENCE = 60_000
 /** People read what has just changed before they press it, and other presses do not count: the browser waits too. */
 function readFirst(): void {
   const sheet = new CSSStyleSheet()
-  sheet.replaceSync(`[data-unread] [data-decides] :is(button, label, a) { pointer-events: none }
+  sheet.replaceSync(`[data-unread] [data-decides] :is(button, label, a):not([data-pressed]) { pointer-events: none }
     [data-unread-page] * { pointer-events: none !important }`)
   document.adoptedStyleSheets.push(sheet)
   // What has been pressed already gets its click, whatever is told before that.
-  const wait = (on: boolean) => () => {
-    sheet.disabled = !on
+  const release = () => {
+    for (const control of document.querySelectorAll('[data-pressed]')) control.removeAttribute('data-pressed')
   }
   // Not at the window: there the browser's driver checks first that it has met what it meant.
-  document.addEventListener('pointerdown', wait(false), true)
-  addEventListener('click', wait(true), true)
-  // A drag has no click.
-  addEventListener('pointerup', () => setTimeout(wait(true), 100), true)
+  document.addEventListener(
+    'pointerdown',
+    ({ target }) => {
+      release()
+      for (let each = target as Element | null; each; each = each.parentElement)
+        if (each.matches('button, label, a')) each.setAttribute('data-pressed', '')
+    },
+    true,
+  )
+  addEventListener('click', release, true)
 }
 
 export async function openHouse(browserFlags: string[] = []): Promise<House> {
