@@ -327,6 +327,22 @@ test('whoever looks around in the bridge edition is taken to the table that wait
   await expect.poll(() => pathOf(page)).toBe('/g/5300')
 })
 
+test('a report tells who sends it, and how the cards of their table came to lie', async () => {
+  const page = await visit('ozvena', '/play')
+  await page.locator('#myself .signin').waitFor()
+  await ask(page, `supabase.auth.signInWithPassword({ email: 'boris@site.example', password: 'boris' })`)
+  await page.locator('#myself .signed').waitFor()
+  await house.service({ table: { id: 5301, game: 'bridge', seats: ['19', 'robot', 'robot', 'robot'] } })
+  await ask(page, `navigate('/g/5301')`)
+  await expect.poll(() => ask(page, 'Boolean(layoutAuditInfo && tableRevealInfo)')).toBe(true)
+  const sent = page.waitForRequest(/secure_report_petition/)
+  await ask(page, `void bugReport('A card lies over another', new Error('a test'))`)
+  const files: { name: string; data: string }[] = Object.values((await sent).postDataJSON()).find(Array.isArray) ?? []
+  const facts = JSON.parse(Buffer.from(files.find(({ name }) => name === 'vars.json')?.data ?? '', 'base64').toString())
+  expect(facts).toMatchObject({ vt_uname: 'Борис Соколов', vt_layout: expect.stringContaining('"game":"bridge"') })
+  expect(JSON.parse(facts.vt_timing).reveal).toMatchObject({ game: 'cards' })
+})
+
 test('what is over in the bridge edition leaves a way on: a table, a stay in another tab, a session', async () => {
   const page = await visit('ozvena', '/g/99998')
   await page.locator('ozu-tableitem').first().waitFor()

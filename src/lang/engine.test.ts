@@ -10,7 +10,9 @@ const engine = new PhraseEngine({
   needLoad: key => asked.push(key) > 0,
   transliterate: text => text,
   recordOf: origin =>
-    origin === 'club' ? { itemid: `team_7' onclick='x`, getShowName: '<b>Dogs & Cats</b>' } : undefined,
+    origin === 'club'
+      ? { itemid: `team_7' onclick='x`, getShowName: '<b>Dogs & Cats</b>', motto: 'A & B', balance: 0 }
+      : undefined,
 })
 
 beforeEach(() => {
@@ -30,6 +32,7 @@ beforeEach(() => {
     fraction_num: '{ *11: долей; *1: доля; *2: доли; *: долей }',
     invites: '$1 зовёт $0 в клуб [club.name]',
     who: '[nobody.name] здесь',
+    about: '[club.motto]: [club.balance], [club.nothing]; $0',
     terms: 'Правила & <br>условия',
     link: '<a href="$0">$0</a>',
     quoted: 'Клуб "Весна"',
@@ -107,6 +110,7 @@ describe('what users wrote never becomes markup', () => {
     ['http://x.org/{yes} {yes} https://{DOMAIN}', 'text', 'http://x.org/{yes} да https://example.org'],
     ['{invites,A &amp; B,Cup [2024]}', 'markup', `Cup [2024] зовёт A &amp; B в клуб ${club}`],
     ['{invites,%5Bclub.name%5D,b}', 'text', `b зовёт [club.name] в клуб ${club}`],
+    ['{about,[club.motto]}', 'plain', 'A & B: 0, <b>Dogs & Cats</b>; <b>Dogs & Cats</b>'],
     ['{invites,[club.itemid],b}', 'text', `b зовёт ${club} в клуб ${club}`],
     ['{link,javascript%3Ago()}', 'text', '<a href="javascript%3Ago%28%29">javascript:go()</a>'],
     ['{invites,%E0%A4%A,b}', 'plain', 'b зовёт %E0%A4%A в клуб <b>Dogs & Cats</b>'],

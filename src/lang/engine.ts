@@ -75,7 +75,7 @@ const RANKS = 'akqjt'
 /** "$0", "[club]", "[user_5.name]". */
 const PLACE = /\$(\d)|\[([\w.]+)\]/g
 const LIVE_NAME = /\[([\w.]+)\]/
-/** A live name shows a name, whatever field it asks for: anybody can write one into an argument. */
+/** What a live place in an argument may show: anybody can write one there. The dictionary's own show any field. */
 const OTHER_NAMES = ['firstname', 'official', 'fio']
 
 /**
@@ -161,7 +161,7 @@ export class PhraseEngine {
     const argument = (place: string) => args[Number(place)] ?? ''
     const inText = (text: string) =>
       text.replace(PLACE, (_, place: string, inside?: string) =>
-        inside ? (this.liveName(inside, writing) ?? inside) : this.withLiveNames(argument(place), writing),
+        inside ? (this.livePlace(inside, writing) ?? inside) : this.withLiveNames(argument(place), writing),
       )
     // Inside a tag an argument is a piece of an address at most, never the address.
     const inTag = (tag: string) => tag.replace(/\$(\d)/g, (_, place) => addressPiece(decoded(argument(place), log)))
@@ -177,23 +177,25 @@ export class PhraseEngine {
     return argument
       .split(LIVE_NAME)
       .map((part, index) =>
-        index % 2 ? (this.liveName(part, writing) ?? `[${part}]`) : writing.value(decoded(part, log)),
+        index % 2 ? (this.livePlace(part, writing, OTHER_NAMES) ?? `[${part}]`) : writing.value(decoded(part, log)),
       )
       .join('')
   }
 
-  /** A name that follows its record, and opens the record's card when clicked. */
-  private liveName(inside: string, writing: Writing): string | undefined {
+  /** A name, or another field, that follows its record, and opens the record's card when clicked. */
+  private livePlace(inside: string, writing: Writing, allowed?: readonly string[]): string | undefined {
     const [origin = '', asked = ''] = inside.split('.')
-    const record = this.services.recordOf(origin, asked === 'name' || asked === 'showname')
+    const isName = ['', 'name', 'showname'].includes(asked)
+    const record = this.services.recordOf(origin, isName && asked !== '')
     if (!record) return undefined
-    const other = OTHER_NAMES.includes(asked) ? asked : undefined
-    const named = other && (record as unknown as Readonly<Record<string, unknown>>)[other]
-    const name = writing.value(typeof named === 'string' && named ? named : record.getShowName)
-    if (!writing.markup || writing.plainNames) return name
+    const field = isName || allowed?.includes(asked) === false ? undefined : asked
+    const told = field && (record as unknown as Readonly<Record<string, unknown>>)[field]
+    const isTold = typeof told === 'number' || (typeof told === 'string' && told !== '')
+    const shown = writing.value(isTold ? String(told) : record.getShowName)
+    if (!writing.markup || writing.plainNames) return shown
     const id = escapeMarkup(record.itemid)
-    const binding = `data-origin='${id}' data-field='${other ?? 'name'}' data-name='${id}.${other ?? 'showname'}'`
-    return `<span class='control blue' ${binding}>${name}</span>`
+    const binding = `data-origin='${id}' data-field='${field ?? 'name'}' data-name='${id}.${field ?? 'showname'}'`
+    return `<span class='control blue' ${binding}>${shown}</span>`
   }
 
   private player(game: SeatNames, seat: number, writing: Writing): string {

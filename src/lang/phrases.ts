@@ -20,6 +20,9 @@ export function localizePlain(text: string | null | undefined, options?: PhraseO
   return phrases.translate(text, 'plain', options)
 }
 
+/** "{Teacher}": nothing but the key of a phrase. */
+export const isPhraseKey = (text: string): boolean => /^\{[^\s{}][^{}]*\}$/.test(text)
+
 /** A name in Latin letters, for readers of editions that need them. Phrases come so by themselves. */
 export const needTransliterate = (text: string): string => transliterated(text, phrases.language)
 

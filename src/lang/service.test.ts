@@ -128,6 +128,15 @@ test.each([0, 3000])('a language without phrases gives way to the next one that 
   expect([page.reload.mock.calls, stored.get('language')]).toEqual([[], undefined])
 })
 
+test('a chosen language stays chosen before it has phrases, over the built-in ones', async () => {
+  const { clock, engine, page, service, stored } = newPage(['en-GB'], HOST)
+  stored.set('language', 'kk')
+  void service.start(BUILT_IN)
+  await clock.advance(10_000)
+  expect([service.language, engine.translate('{yes}'), engine.isStopgap]).toEqual(['kk', 'да', false])
+  expect([page.setDocumentLanguage.mock.calls, [...service.allLanguages]]).toEqual([[['kk']], ['ru', 'en', 'kk']])
+})
+
 test('a kept dictionary that is still the current one is not fetched again', async () => {
   const { clock, dicts, downloads, engine, service } = newPage(['en'], HOST)
   await dicts.put({ lang: 'en', hash: 'h1', dict: { yes: 'yeah' }, long: {} })

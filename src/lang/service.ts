@@ -209,7 +209,8 @@ export class PhraseService {
   ): Promise<void> {
     const { clean, engine, files, page } = this.world
     const manifest = await files.manifest()
-    const spoken = (manifest && !kept && this.firstWithPhrases(code, manifest)) || code
+    const isGuess = code !== this.storedLanguage()
+    const spoken = (manifest && !kept && isGuess && this.firstWithPhrases(code, manifest)) || code
     if (spoken !== code && code === this.language) {
       engine.language = spoken
       page.setDocumentLanguage(spoken)
@@ -229,7 +230,10 @@ export class PhraseService {
     if (isBetter && engine.dictionary === dictionary) page.phrasesArrived()
   }
 
-  /** A language may be on offer before anybody has translated into it: then the reader's next one speaks. */
+  /**
+   * A language may be on offer before anybody has translated into it. Who has chosen it keeps it, over the built-in
+   * phrases; where we only guessed, the reader's next one speaks.
+   */
   private firstWithPhrases(code: string, { ui }: Manifest): string | undefined {
     return [code, ...this.myLanguages].find(each => each === this.base || (ui[each] && this.allLanguages.has(each)))
   }

@@ -3,6 +3,7 @@ import { asWritten, type Markup, markup } from '../../base/markup'
 import type { DealChoice } from '../../cards/tricks/bridge/deal-commands'
 import { listOf, numberOf, recordOf, textOf } from '../../gate/read'
 import { session } from '../../gate/session'
+import { isPhraseKey } from '../../lang/phrases'
 import type { ItemRecord } from '../../people/users-view'
 
 type Row = Readonly<Record<string, unknown>>
@@ -47,7 +48,7 @@ export function prepareUnit(unit: Row): ItemRecord {
   const common = { id: textOf(unit.id), kind: textOf(unit.kind), unit }
   if (unit.kind === 'pool') {
     const picture = textOf(unit.picture) || RANDOM_PICTURE
-    return { ...common, title: /^\{[^{}]*\}$/.test(title) ? title : '{Randomboards}', picture }
+    return { ...common, title: isPhraseKey(title) ? title : '{Randomboards}', picture }
   }
   const progress = unit.kind === 'path' ? progressOf(unit.id) : {}
   const sets = numberOf(unit.sets) || progress.sets || 0

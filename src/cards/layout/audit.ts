@@ -6,6 +6,7 @@ import { tabStored } from '../../base/storage'
 import { animate } from '../../runtime/animation/animate'
 import { layoutPass, layoutStats } from '../../runtime/layout/layout'
 import { isSeen } from '../../runtime/queries'
+import { tellReports } from '../../runtime/reports/facts'
 import { cssIsLoaded } from '../../runtime/styles'
 import type { Cards } from '../tricks/cards'
 import { coarseSize, findIssues, type Issue, type Seen, sayIssue, signatureOf } from './findings'
@@ -135,6 +136,7 @@ export class Audit {
       return
     }
     Object.assign(globalThis, { layoutAuditInfo: info })
+    tellReports('vt_layout', () => info)
     if (signature === this.lastAuditSignature) return
     this.lastAuditSignature = signature
     log(`layout audit: ${sayAll(info.issues) || 'ok'} | ${info.table} ${info.game}${info.compact ? ' compact' : ''}`)

@@ -2,6 +2,7 @@ import { log } from '../../base/log'
 import type { End, Scope } from '../../base/scope'
 import { stored } from '../../base/storage'
 import { isTestAudience } from '../../base/test-audience'
+import { tellReports } from '../../runtime/reports/facts'
 import { cssIsLoaded } from '../../runtime/styles'
 import type { Cards } from './cards'
 
@@ -134,7 +135,9 @@ export class Reveal {
       stored.setJson(this.key, next)
       const { q, shows, misses } = next
       const facts = { game: this.kind, why, shownAt, quietUsed: record.q, quietNext: q, miss, shows, misses }
-      Object.assign(globalThis, { tableRevealInfo: miss ? { ...facts, before, after } : facts })
+      const tableRevealInfo = miss ? { ...facts, before, after } : facts
+      Object.assign(globalThis, { tableRevealInfo })
+      tellReports('reveal', () => tableRevealInfo)
       const verdict = miss ? 'MISS (table moved after show)' : 'clean'
       log(`cards: reveal check: ${verdict}, quiet ${record.q} -> ${q}ms, shows=${shows} misses=${misses}`)
     })

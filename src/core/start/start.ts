@@ -7,7 +7,9 @@ import { bridge } from '../../base/phone-app'
 import { fillSlot, slot } from '../../base/slots'
 import { stored } from '../../base/storage'
 import { textOf } from '../../gate/read'
+import { session } from '../../gate/session'
 import { loadModule } from '../../runtime/modules/loader'
+import { tellReports } from '../../runtime/reports/facts'
 import { API } from '../commands/api'
 import { showResponse } from '../commands/show-response'
 import { startKeys } from '../keys'
@@ -72,6 +74,7 @@ export function answerSlots(): void {
     'namedRecord',
     (origin, wanted = true) => User.get(origin) ?? ((wanted && /\d/.test(origin) && User.set(origin)) || undefined),
   )
+  tellReports('vt_uname', () => User.getNick(session.uid))
 }
 
 /** Starts the core: from here on it follows the service, the user and the page. Called once by `boot/`. */

@@ -70,6 +70,8 @@ const REDRAW_DELAY = 250
 /** All records of the page: finds them, fills them, keeps copies on this device, and tells the page what changed. */
 export class UserBook {
   readonly robots = new Set<string>()
+  /** Phrases by which the service's lists call people: "{Teacher}", by id. */
+  readonly phraseNames = new Map<string, string>()
   private readonly records = new Map<string, User>()
   private readonly loaded = new Set<string>()
   private readonly waiters = new Map<string, ((user: User | undefined) => void)[]>()
@@ -231,13 +233,14 @@ export class UserBook {
     this.store(user)
   }
 
-  /** Writes the record after the current work, once for all its changes. Guests and robots are not kept. */
+  /** Writes the record after the current work, once for all its changes: not those of guests, nor names in one language. */
   store(user: UserRecord): void {
     const { store, clock } = this.world
-    if (!store || this.applying || this.toStore.has(user) || user.isrobot || isGuest(user)) return
+    if (!store || this.applying || this.toStore.has(user)) return
     this.toStore.add(user)
     clock.after(0, () => {
       this.toStore.delete(user)
+      if (user.isCalledByPhrase || isGuest(user)) return
       if (user.loading !== 'LOADING' && !this.unknown.has(user.id)) void store.put(storedForm(user), user.id)
     })
   }

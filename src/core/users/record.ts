@@ -94,13 +94,16 @@ export abstract class UserRecord {
 
   // ---- What it is called
 
-  /** Robots alone may be called by a phrase. */
+  /** Whom the service calls by a phrase is called so in the reader's words. What people call themselves stays. */
   get name(): string | undefined {
-    const name = this.givenName
-    return name && this.isrobot ? localizePlain(name) : name
+    return this.givenName && this.isCalledByPhrase ? localizePlain(this.givenName) : this.givenName
   }
   set name(name: string | undefined) {
     this.givenName = name
+  }
+
+  get isCalledByPhrase(): boolean {
+    return this.isrobot || (!!this.givenName && this.book.phraseNames.get(this.id) === this.givenName)
   }
 
   get getShowName(): string {

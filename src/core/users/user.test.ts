@@ -284,8 +284,12 @@ describe('what a record shows', () => {
   })
 })
 
-test("a record is found by its number, and a robot's name is in the reader's words", () => {
-  phrases.dictionary = new Map([['Robot', 'Робот']])
+test("a record is found by its number; whom the service's lists call by a phrase is called so in the reader's words", () => {
+  phrases.dictionary = new Map(Object.entries({ Robot: 'Робот', Teacher: '<b>Учитель</b>', Home: 'Домой' }))
+  expect(User.set('8:{Teacher}')?.getShowName).toBe('Учитель')
+  // What somebody calls themselves is no phrase.
+  User.get('8')?.fetchResult({ id: 8, name: '{Home}' })
+  expect(User.get('8')?.getShowName).toBe('{Home}')
   const robot = User.set('7:{Robot} Kim')
   expect([User.get(7), robot?.name, User.getNick('7'), robot?.isrobot]).toEqual([robot, 'Робот Kim', 'Робот Kim', true])
   phrases.dictionary = undefined

@@ -2,6 +2,7 @@ import { env } from '../../base/env'
 import { log } from '../../base/log'
 import { listOf, numberOf, recordOf, textOf } from '../../gate/read'
 import { session } from '../../gate/session'
+import { isPhraseKey } from '../../lang/phrases'
 import { currency } from '../../runtime/badges/amounts'
 import { CACHED, type CachedField, type StoredUser, UserBook, type UserHead, type UserWorld } from './book'
 import * as clubs from './clubs'
@@ -63,6 +64,7 @@ export class User extends UserRecord {
     if (!read || !id) return null
     // Whoever reads this page is no robot, whatever one damaged record says: the mark would stay until a reload.
     if (read.robot && id !== session.uid) book.robots.add(id)
+    if (isPhraseKey(read.name)) book.phraseNames.set(id, read.name)
     let user = book.get(id)
     if (!user?.name) {
       const name = read.name || options.showname || options.name

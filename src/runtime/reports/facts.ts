@@ -1,5 +1,7 @@
 /** What features know of the state that a bug is seen in, by the name of its field in the report. */
 export type FactName =
+  /** What the signed-in user is called. */
+  | 'vt_uname'
   /** The record of the room on the screen. */
   | 'viewRoom'
   /** How the cards of the table were measured and laid out. */

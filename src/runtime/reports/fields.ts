@@ -126,7 +126,7 @@ function putTable(fields: Fields): void {
 }
 
 function putUser(fields: Fields, { isForced }: ReportStart, core: Readonly<CoreState> | undefined): void {
-  fields.text('vt_uname', () => nameOfUser(core))
+  fields.text('vt_uname', () => nameOfUser())
   if (!isForced && session.uid) fields.text('vt_uid', () => session.uid)
   fields.json('vt_auth', () => core?.auth)
   fields.json('vt_params', () => core?.params)
@@ -179,8 +179,8 @@ function putBuild(fields: Fields): void {
   })
 }
 
-function nameOfUser(core: Readonly<CoreState> | undefined): string {
-  if (session.uid) return core?.auth.info?.showname || document.body.dataset.showname || session.uid
+function nameOfUser(): unknown {
+  if (session.uid) return factFor('vt_uname') || document.body.dataset.showname || session.uid
   if (env.LOCALTEST) return 'WEB debug'
   return env.DEBUG ? 'WEB test' : 'WebGuest'
 }
