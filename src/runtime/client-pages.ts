@@ -14,14 +14,6 @@ declare module '../base/storage' {
     screentheme: string
   }
 }
-declare module '../base/phone-app' {
-  interface PhoneBridge {
-    /** Opens an address in the app's own browser. */
-    openBrowser?(address: string): void
-    /** Opens an address in the system's browser. */
-    openSystemBrowser?(address: string): void
-  }
-}
 
 let shared: BigWindow | undefined
 
@@ -82,18 +74,14 @@ const FOR_PROGRAMS = /^(?:mailto|tel|market):/i
 
 export function openExternalLink(address: string): void {
   if (!address || env.STATIC) return
-  const open = bridge()?.openSystemBrowser
-  if (open) open(address)
-  else if (FOR_PROGRAMS.test(address)) location.assign(address)
+  if (FOR_PROGRAMS.test(address)) location.assign(address)
   else localBrowser(address)
 }
 
 /** Opens an address in the phone app's browser, else in a new window of this one. */
 export function inappBrowser(address: string): void {
   log(`Opening inapp: ${address.split('?')[0]}`)
-  const open = bridge()?.openBrowser
-  if (open) open(address)
-  else globalThis.open(address, '_blank', 'noopener')
+  globalThis.open(address, '_blank', 'noopener')
 }
 
 interface BrandedNavigator extends Navigator {

@@ -6,6 +6,7 @@ import { waitFor } from '../../base/latches'
 import { log } from '../../base/log'
 import { hasHostedSignIn } from '../../base/params'
 import { appInfo, installBridge, type PhoneBridge } from '../../base/phone-app'
+import { siteLink } from '../../base/site-link'
 import { fillSlot, slot } from '../../base/slots'
 import { recordOf } from '../../gate/read'
 import { askConfirm } from '../../runtime/kit/windows'
@@ -33,6 +34,7 @@ const logFailure = (failure: unknown) => log(`app: ${messageOf(failure)}`)
 export async function startInApp(startClient: () => void): Promise<void> {
   const phone = await makeBridge()
   installBridge(phone)
+  openWindowsInApp()
   startClient()
   followFontScale()
   followKeyboard()
@@ -49,9 +51,8 @@ export async function startInApp(startClient: () => void): Promise<void> {
 }
 
 async function makeBridge(): Promise<PhoneBridge> {
-  const [app, device, browser, share] = [plugin('App'), plugin('Device'), plugin('Browser'), plugin('Share')]
+  const [app, device, share] = [plugin('App'), plugin('Device'), plugin('Share')]
   const [facts, id] = (await Promise.all([device?.getInfo(), device?.getId()]).catch(logFailure)) ?? []
-  const open = (url: string) => void browser?.open({ url }).catch(logFailure)
   return {
     platform: platform(),
     device: { ...facts, platform: platform(), uuid: id?.identifier ?? '' },
@@ -62,15 +63,23 @@ async function makeBridge(): Promise<PhoneBridge> {
     exitApp: () => void app?.exitApp(),
     plugins: pluginNames(),
     ...nativeExtras(logFailure),
-    ...(browser && {
-      openBrowser: open,
-      openSystemBrowser: address => (/^https?:/i.test(address) ? open(address) : location.assign(address)),
-    }),
     ...(share && {
       share: ({ message, url, chooserTitle }) =>
         void share.share({ text: message, url, dialogTitle: chooserTitle }).catch(logFailure),
     }),
     ...(plugin('SocialLogin') && { nativeAuth, signInWithGoogle: () => void nativeAuth('google') }),
+  }
+}
+
+/** A new window of a page in an app is the app's own browser; what other programs open goes to the phone. */
+function openWindowsInApp(): void {
+  const browser = plugin('Browser')
+  if (!browser) return
+  window.open = address => {
+    const url = URL.parse(String(address), location.href)
+    if (url && /^https?:$/.test(url.protocol)) browser.open({ url: siteLink(url.href) }).catch(logFailure)
+    else if (url && url.protocol !== 'javascript:') location.assign(url)
+    return null
   }
 }
 

@@ -94,20 +94,18 @@ function shareMarkup({ url, origin, needcode }: ShareOptions): Markup {
 }
 
 function send(way: string, url: string, text: string, title: string): void {
-  const inSystem = bridge()?.openSystemBrowser
   if (way === 'share') {
     // Closing the sheet counts as a failure.
     navigator.share({ url, text, title }).catch(() => {})
   } else if (way === 'facebook') {
     const { sharePage = '', shareMobilePage = sharePage } = deployment
     const fields = { display: 'page', u: pathForm(url), t: text, redirect_url: siteLink() }
-    if (inSystem) inSystem(withQuery('fb://faceweb', { fhref: withQuery(shareMobilePage, fields) }))
-    else inappBrowser(withQuery(sharePage, fields))
-  } else {
-    const link = messengerLink(way as Messenger, url, text)
-    if (inSystem) inSystem(link)
-    else globalThis.open(link, '_system', 'location=yes')
-  }
+    inappBrowser(
+      bridge()
+        ? withQuery('fb://faceweb', { fhref: withQuery(shareMobilePage, fields) })
+        : withQuery(sharePage, fields),
+    )
+  } else globalThis.open(messengerLink(way as Messenger, url, text), '_system', 'location=yes')
 }
 
 async function resetCode(window: HTMLElement, link: ShareOptions & { url: SiteLink }): Promise<void> {

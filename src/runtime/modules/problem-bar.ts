@@ -1,6 +1,5 @@
 import { Bus } from '../../base/bus'
 import { markup } from '../../base/markup'
-import { bridge } from '../../base/phone-app'
 import { setContent } from '../../lang/phrases'
 import { toast } from '../kit/toast'
 
@@ -25,7 +24,6 @@ export const followVersion = () =>
   })
 
 function show(text: string): void {
-  if (bridge()) return
   bar.element ??= makeBar()
   setContent(bar.element.firstElementChild!, text)
   bar.element.hidden = false
