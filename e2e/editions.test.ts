@@ -59,6 +59,28 @@ test('the bridge edition goes by paths, searches people and follows a live table
   expect(pathOf(page)).toBe('/tournaments')
 })
 
+test('a route of the page around the bridge edition opens, names and removes a page of its own', async () => {
+  const page = await visit('ozvena', '/play')
+  await page.locator('ozu-tableitem').first().waitFor()
+  await ask(
+    page,
+    `route('our/:id', ({ id }, stack) => {
+      const page = stack.newSheet('<button>Leave ' + id + '</button><p style="height: 300vh">Long</p>')
+      page.querySelector('button').onclick = () => stack.removePage(page)
+      stack.open({ sheet: page, header: { title: 'Ours' } }, 'our/' + id)
+    }); navigate('/our/5')`,
+  )
+  await page.getByText('Long').waitFor()
+  expect([await page.title(), pathOf(page)]).toEqual(['Ours — Ozvena', '/our/5'])
+  const height = await ask(
+    page,
+    `document.querySelector('[data-swipetop]').scrollTo(0, 99), document.querySelector('[data-swipetop]').scrollTop`,
+  )
+  expect(height).toBe(99)
+  await page.getByRole('button', { name: 'Leave 5' }).click()
+  await page.locator('ozu-tableitem').first().waitFor()
+})
+
 test('a tournament of the bridge edition shows who takes part, then the tables, then the standings', async () => {
   const page = await visit('ozvena', '/t/85')
   const lists = ['ozu-participants ozu-person', 'ozu-tableitem', 'ozu-ranking .row', 'ozu-list > .emptylist']

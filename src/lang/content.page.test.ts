@@ -4,7 +4,15 @@ import { phrases } from './active'
 import { setChat } from './chat-text'
 import { cleanMarkup, serviceContent } from './clean'
 import { inlineContent } from './clean-inline'
-import { insertContent, retranslate, setContent, setLabel, setOutsideContent, translatePage } from './content'
+import {
+  insertContent,
+  retranslate,
+  setContent,
+  setLabel,
+  setOutsideContent,
+  setPageMarkup,
+  translatePage,
+} from './content'
 import { fill } from './dictionary'
 
 const speak = (texts: Record<string, string>) => {
@@ -106,6 +114,17 @@ test('markup from outside keeps what the service needs, and nothing that acts', 
     '<a data-command="type=come" class="blue" style="color: red" target="_blank">A</a><img src="x.png">',
   )
   expect(serviceContent('2 < 3 & 4 > 1')).toBe('2 < 3 & 4 > 1')
+})
+
+test('the own markup of the page around the client stays as it is written, and is translated', () => {
+  const box = make()
+  const style = '<style>b { color: rgb(1, 2, 3) } i { left: 0 }</style>'
+  const handler = 'onclick="if (this.title) { this.title = 5 }"'
+  setPageMarkup(box, `${style}<b ${handler} title="{yes}">{yes} {soon}</b>`)
+  speak({ soon: 'скоро' })
+  expect(box.innerHTML).toBe(`${style}<b ${handler} title="да">да скоро</b>`)
+  box.querySelector('b')!.click()
+  expect(box.querySelector('b')!.title).toBe('5')
 })
 
 test('the fields of the service keep their names, and our own elements stay', () => {

@@ -72,6 +72,16 @@ export function setOutsideContent(element: Element, content: unknown, game?: Sea
 }
 
 /**
+ * Shows markup that the page around the client brings of its own: it stays as it is written, with its styles, forms and
+ * handlers, and only its texts are translated. Never for what the service, an address or a user says.
+ */
+export function setPageMarkup(element: Element, html: string): void {
+  element.innerHTML = html
+  wait(element, {}, false)
+  retranslate()
+}
+
+/**
  * The first phrases are there: also texts that went into the page by other ways than `setContent` get theirs. What
  * people and tables are called stays as somebody wrote it.
  */

@@ -4,7 +4,7 @@ import type { Content } from './content'
 import type { PhraseOptions } from './engine'
 import { transliterated } from './transliterate'
 
-export { type Content, insertContent, setContent, setLabel } from './content'
+export { type Content, insertContent, setContent, setLabel, setPageMarkup } from './content'
 export type { NamedRecord, PhraseOptions, SeatNames } from './engine'
 
 /**

@@ -14,8 +14,8 @@ import { toast } from '../../runtime/kit/toast'
 import { loadModule } from '../../runtime/modules/loader'
 import type { Page } from '../../runtime/shell/page'
 import type { Tourhead } from '../../tournaments/head/head'
-import type { Route } from './router'
 import type { PageSpec, Sheets } from './sheets'
+import type { RouteParams } from './table'
 
 const PLACES = [
   ['play', '{Tables}'],
@@ -45,10 +45,13 @@ const tablesOf = (room?: number) =>
   markup`<ozu-list data-topic="${room && topicOf(room)}" data-tiles="tiles" data-item="ozu-tableitem"
     data-itemtopic="gbrief_*" data-itemtopic-byvalue data-numbervisible="${room ? 0 : 1}" data-empty="{Notables}"></ozu-list>`
 
-const add = (pattern: string, page: Route) => route(pattern, page)
+/** A page of ours, or what opens one. */
+type OwnRoute = PageSpec | ((params: RouteParams, sheets: Sheets) => unknown)
 
 /** The pages of the bridge edition. Those that the page around the client has registered come first, and so win. */
-export function addBridgePages(): void {
+export function addBridgePages(sheets: Sheets): void {
+  const add = (pattern: string, page: OwnRoute) =>
+    route(pattern, typeof page === 'function' ? (params: RouteParams) => page(params, sheets) : page)
   const play = place(
     'play',
     markup`<ozu-hallbuttons data-room="room_3" data-modes="robots friends"></ozu-hallbuttons>${tablesOf(3)}`,
@@ -57,7 +60,7 @@ export function addBridgePages(): void {
   const study = markup`<ozu-hallbuttons data-room="room_17" data-newgame="1" data-newgame-kind="teaching"
     data-continue="none"></ozu-hallbuttons>`
   /** For a path that has no page of its own: the one in front remains, under its own path. */
-  const stay = (sheets: Sheets) => {
+  const stay = () => {
     if (sheets.current) sheets.showPath(sheets.current.dataset.path ?? '')
     else sheets.open(play, 'play')
   }
@@ -78,20 +81,20 @@ export function addBridgePages(): void {
   const clubs = markup`<ozu-livecollection data-table="clubs" data-order="name.asc" data-render="club"></ozu-livecollection>`
   add('clubs', place('clubs', clubs))
   add('c/:id', club)
-  add('g/:id', async ({ id, hashObject }, sheets) => {
+  add('g/:id', async ({ id, hashObject }) => {
     const tables = await loadModule('mods/vgame')
     await tables?.routeGame({ id: String(id), hashObject: hashObject ?? {} }, sheets)
     // There is no such table.
-    if (!sheets.current?.classGame) stay(sheets)
+    if (!sheets.current?.classGame) stay()
   })
   add('t/:id', tournament)
-  add('p/:id', ({ id }, sheets) => {
-    stay(sheets)
+  add('p/:id', ({ id }) => {
+    stay()
     void showCard(String(id))
   })
-  add('me', (_, sheets) => {
+  add('me', () => {
     if (!isGuest()) return openMyPage(sheets)
-    stay(sheets)
+    stay()
     void askForName()
   })
 }
@@ -101,7 +104,7 @@ async function showCard(id: string): Promise<void> {
   if (!User.get(id)?.name) toast(User.isUnknown(id) ? '{Notfound}' : '{Couldnotload}')
 }
 
-const club: Route = ({ id }, sheets) => {
+const club: OwnRoute = ({ id }, sheets) => {
   // It goes into a filter, where a comma or a dot would begin another condition.
   const key = String(id).replace(/[^\w-]/g, '')
   const body = markup`<div class="routepage clubpage"><ozu-livecollection data-table="clubs" data-render="club"
@@ -110,7 +113,7 @@ const club: Route = ({ id }, sheets) => {
 }
 
 /** Some tournaments are addressed by a name: "t/spring". */
-const tournament: Route = async ({ id }, sheets) => {
+const tournament: OwnRoute = async ({ id }, sheets) => {
   const place = `t/${id}`
   // The code of an invitation stays: whoever signs in with a provider leaves the page and comes back to this address.
   const path = sheets.lastPath?.startsWith(`${place}?inv=`) ? sheets.lastPath : place

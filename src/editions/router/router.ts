@@ -11,11 +11,11 @@ import { openExternalLink } from '../../runtime/client-pages'
 import { loadModule } from '../../runtime/modules/loader'
 import type { Page } from '../../runtime/shell/page'
 import { isWebAddress } from '../links/read'
-import type { PageSpec, Sheets } from './sheets'
+import type { PageSpec, PageStack, Sheets } from './sheets'
 import { type RouteParams, type RouteTable, readPath } from './table'
 
 /** A page, or what opens one by itself. */
-export type Route = PageSpec | ((params: RouteParams, sheets: Sheets) => unknown)
+export type Route = PageSpec | ((params: RouteParams, stack: PageStack) => unknown)
 
 /** One of these makes a query the link to a deal. */
 const DEAL_NAMES = ['n', 's', 'pbn']
@@ -68,7 +68,7 @@ export class Router {
     const shown = found ? path : ''
     if (typeof route.data === 'function') {
       this.sheets.showPath(shown)
-      route.data({ ...route.params, ...params }, this.sheets)
+      route.data({ ...route.params, ...params }, this.sheets.stack)
     } else this.sheets.open(route.data, shown)
   }
 

@@ -4,8 +4,7 @@ import { Markup } from '../../base/markup'
 import { coreParams } from '../../base/params'
 import { setBack } from '../../core/places/back'
 import { recordOf, textOf } from '../../gate/read'
-import { cleanMarkup } from '../../lang/clean'
-import { localizePlain, setContent } from '../../lang/phrases'
+import { localizePlain, setContent, setPageMarkup } from '../../lang/phrases'
 import { makeHeader } from '../../lobby/header/header'
 import { makeOwnThings } from '../../lobby/manager/own-things'
 import { replaceLocation } from '../../runtime/history'
@@ -18,7 +17,7 @@ export interface PageSpec {
   sheet?: Page
   /** The swipe id of a page that stands already. */
   sheetid?: string
-  /** What a new page holds; a text is markup of the page around the client. */
+  /** What a new page holds; a text is the markup of the page around the client. */
   body?: Markup | string
   id?: string
   header?: { back?: string; title?: string; picture?: string; [name: string]: string | undefined }
@@ -31,12 +30,16 @@ export interface PageSpec {
   shown?(page: Page): void
 }
 
+/** What the routes of the page around the client open their pages with: the stack, and what the router can do with it. */
+export type PageStack = Stack & Pick<Sheets, 'header' | 'newSheet' | 'setTitle' | 'open'> & { checkCurrent(): void }
+
 /**
  * The pages of the routing edition under their common header. The stack itself is the client's one: tables bring
  * themselves to the front there, in whatever edition.
  */
 export class Sheets {
   readonly header = makeHeader()
+  readonly stack: PageStack
   /** What the page that was opened last was made from. */
   last: PageSpec | undefined
   /** The path that was opened last: asking for it again opens nothing. */
@@ -45,7 +48,14 @@ export class Sheets {
   private readonly background = construct('.sheetbg')
   private readonly own = construct('.ownthings')
 
-  constructor(readonly stack: Stack) {
+  constructor(stack: Stack) {
+    this.stack = Object.assign(stack, {
+      header: this.header,
+      newSheet: (body: Markup | string) => this.newSheet(body),
+      setTitle: (title?: string) => this.setTitle(title),
+      open: (spec: PageSpec, path?: string) => this.open(spec, path),
+      checkCurrent: () => stack.current ?? stack.act(stack.allPages()[0]),
+    })
     const { holder } = stack.shell
     holder.classList.add('routing')
     holder.prepend(this.header, this.own, this.background)
@@ -70,7 +80,8 @@ export class Sheets {
   newSheet(body: Markup | string, id?: string): Page {
     const page = construct('.sheet_page')
     if (id !== undefined) page.dataset.swipeid = id
-    setContent(page, body instanceof Markup ? body : cleanMarkup(body))
+    if (body instanceof Markup) setContent(page, body)
+    else setPageMarkup(page, body)
     this.stack.addSheet(page)
     return page
   }

@@ -42,7 +42,7 @@ export async function startRouter(): Promise<void> {
   if (!isDue && document.readyState !== 'complete') {
     await new Promise(loaded => addEventListener('load', loaded, { once: true }))
   }
-  addBridgePages()
+  addBridgePages(sheets)
   stack.home = () => {
     // Whoever had opened the table from another page is back there.
     if (!stack.current?.isConnected) router.navigate('/play')

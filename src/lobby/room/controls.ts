@@ -6,8 +6,7 @@ import { getMyTeam } from '../../core/core'
 import { core } from '../../core/state'
 import type { User } from '../../core/users/user'
 import { isGuest, session } from '../../gate/session'
-import { cleanMarkup } from '../../lang/clean'
-import { type Content, setContent } from '../../lang/phrases'
+import { type Content, setContent, setPageMarkup } from '../../lang/phrases'
 import { icon } from '../../runtime/icons'
 import { construct, makeVisible } from '../../runtime/kit/elements'
 import { importQuietly, loadModule } from '../../runtime/modules/loader'
@@ -31,7 +30,7 @@ import type { RoomView } from './view'
 declare global {
   interface Window {
     /** The page that embeds the client may put its own footer under the home room. */
-    homeFooter?: () => string
+    homeFooter?: () => string | undefined
   }
 }
 
@@ -56,10 +55,8 @@ export class Controls {
 
   showFooter(on: boolean): void {
     // An element with this id is a member of the window too.
-    if (on && !this.footer && typeof window.homeFooter === 'function') {
-      this.footer = construct('.flexline.homefooter', this.view.doorsTableArea)
-      setContent(this.footer, cleanMarkup(window.homeFooter()))
-    }
+    const html = on && !this.footer && typeof window.homeFooter === 'function' && window.homeFooter()
+    if (html) setPageMarkup((this.footer = construct('.flexline.homefooter', this.view.doorsTableArea)), html)
     if (this.footer) this.footer.hidden = !on
   }
 

@@ -1,6 +1,5 @@
 import { Bus } from '../../base/bus'
-import { cleanMarkup } from '../../lang/clean'
-import { setContent } from '../../lang/phrases'
+import { setPageMarkup } from '../../lang/phrases'
 import { construct } from '../../runtime/kit/elements'
 
 declare global {
@@ -28,7 +27,7 @@ export class Landing {
 
   private build(html: string): HTMLElement {
     const element = construct('#land.land')
-    setContent(element, cleanMarkup(html))
+    setPageMarkup(element, html)
     element.addEventListener('click', ({ target }) => {
       void (target as Element).querySelector('video')?.play()
     })
