@@ -1,4 +1,5 @@
 import { env } from '../../base/env'
+import { gamesCatalog } from '../../core/catalog'
 import { ownOf } from '../../core/me/own'
 import type { User } from '../../core/users/user'
 import { type ChoiceCard, select } from '../../forms/tools'
@@ -63,14 +64,15 @@ class Picker {
   }
 
   async chooseHall(named: readonly Hall[]): Promise<Hall | undefined> {
-    const { team } = this.options
-    const offered = named.filter(hall => this.gamesOf(hall).length > 0)
+    const { team, action = 'newgame' } = this.options
+    // Without games of its own a hall stands for its game, as bridge does; a family such as "board" is none.
+    const standsForGame = ({ id }: Hall) => action !== 'newgame' && gamesCatalog.get(id) !== null
+    const offered = named.filter(hall => this.gamesOf(hall).length > 0 || standsForGame(hall))
     const cards = offered.map(({ id, title, icon }) => ({ action: id, name: title, picture: pictureOf(icon) }))
     const ids = { id: `regerselecthall_${team?.id ?? ''}`, storeid: `friendgame-${team?.itemid ?? ''}` }
     return halls.get((await this.ask(cards, ids)) ?? '')
   }
 
-  /** A hall that lists no games stands for its game itself. */
   async chooseGame(hall: Hall): Promise<Reger | Hall | undefined> {
     const games = this.gamesOf(hall)
     if (games.length === 0 && !this.options.settings_cb) return hall

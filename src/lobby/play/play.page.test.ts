@@ -3,6 +3,8 @@ import { Bus } from '../../base/bus'
 import { sleep } from '../../base/clock'
 import { env } from '../../base/env'
 import { fillSlot } from '../../base/slots'
+import { setCatalog } from '../../core/catalog'
+import { gamesTable } from '../../core/games-table'
 import { fillMine } from '../../core/me/owner'
 import { core } from '../../core/state'
 import type { User } from '../../core/users/user'
@@ -45,6 +47,7 @@ async function openForm(custom: forms.TableForm, game: string, club?: User) {
 
 beforeAll(() => {
   session.uid = session.uid = '17'
+  setCatalog(gamesTable)
   fillSlot('gateConnect', () => {})
 })
 afterEach(() => {
@@ -234,6 +237,18 @@ test('nobody pays for the others by a switch that is not in view', async () => {
   expect(await complete()).toMatchObject({ payforeveryone: 1 })
   play.mockResolvedValue({ ok: false })
   expect(await (await openForm(forms.shortGammon, 'bg-short'))()).toMatchObject({ payforeveryone: 0 })
+})
+
+test('a tournament may be of any hall that is named, also of one whose tables need no choice', async () => {
+  const offered = async (action: 'newgame' | 'newtour') => {
+    void selectGame('bridge poker draughts board', { action })
+    await shown('[data-closeselect]')
+    const cards = [...document.querySelectorAll<HTMLElement>('dialog[open] [data-closeselect]')]
+    closeBigWindows()
+    return cards.map(card => card.dataset.closeselect)
+  }
+  expect(await offered('newtour')).toEqual(['close', 'bridge', 'poker', 'draughts'])
+  expect(await offered('newgame')).not.toContain('poker')
 })
 
 test('the table that somebody made last is offered again to them alone', async () => {
