@@ -1,4 +1,4 @@
-import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { Bus } from '../../base/bus'
 import { sleep } from '../../base/clock'
 import { env } from '../../base/env'
@@ -8,6 +8,7 @@ import { hands } from '../../runtime/input/hands'
 import '../../styles/main.css'
 import type { OzuList } from './list'
 import './list'
+import { Table } from './my-table'
 import type { OzuTableItem } from './table-item'
 import './table-item'
 
@@ -243,6 +244,20 @@ test('a host may offer the free seats, and counts who has come', () => {
     true,
     null,
   ])
+})
+
+test('the mirror edition names people only where the user belongs', () => {
+  env.VIZIDOVOVADI = true
+  onTestFinished(() => void (env.VIZIDOVOVADI = false))
+  const tiles = [document.createElement('ozu-tableitem'), new Table().holder]
+  document.body.append(...tiles)
+  const named = tiles.map(tile => {
+    tile.collecting = true
+    tile.setPlayers('8:Ned,9:Ida')
+    return tile.querySelectorAll('[data-kind=person]').length
+  })
+  expect(named).toEqual([0, 2])
+  expect(tiles[1]!.querySelector('.title')?.textContent).toMatch(/^Ned /)
 })
 
 test('a large hall whose list tells no places stands in order from the first, and only what is near is followed', async () => {

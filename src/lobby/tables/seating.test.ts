@@ -1,6 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
 import { ManualClock } from '../../base/clock'
-import { env } from '../../base/env'
 import { openUsers } from '../../core/users/user'
 import { session } from '../../gate/session'
 import { readSeating, type SeatingHost, type SeatView } from './seating'
@@ -37,6 +36,12 @@ test.each<[string, string, string, SeatingHost?]>([
   ['two places', '*,6:Eva', 'free:N Eva - -', { emptynames: 'sides' }],
   ['three places', '*,?,*', 'free:S free:W free:E -', { emptynames: 'sides' }],
   [
+    'where nobody else is named',
+    '17:Anna,5:Bob,:lee,6:Eva',
+    'me silhouette silhouette silhouette',
+    { isDiscreet: true },
+  ],
+  [
     'robots, guests and people without names',
     '301:{Robot}::r,302:R,:bob lee,?3::::lt:1500',
     'Bob silhouette robot robot',
@@ -47,12 +52,6 @@ test.each<[string, string, string, SeatingHost?]>([
   ['who is hidden does not', '?,?,?,?,?,?', '0 - - -'],
 ])('%s', (_, players, shown, host) => {
   expect(words(readSeating(players, host).shown)).toBe(shown)
-})
-
-test('the mirror edition names nobody but the user', () => {
-  env.VIZIDOVOVADI = true
-  expect(words(readSeating('17:Anna,5:Bob,:lee,6:Eva').shown)).toBe('me silhouette silhouette silhouette')
-  env.VIZIDOVOVADI = false
 })
 
 test('tells who sits where', () => {

@@ -1,4 +1,3 @@
-import { env } from '../../base/env'
 import { User } from '../../core/users/user'
 import { session } from '../../gate/session'
 import { rankColors, seatColor } from '../../runtime/badges/colors'
@@ -10,6 +9,8 @@ export interface SeatingHost {
   onsit?: ((choice: { target: unknown; place: string }) => void) | undefined
   /** "sides": free seats show the letter of their side. */
   emptynames?: 'sides' | undefined
+  /** Nobody is named but the user. */
+  isDiscreet?: boolean | undefined
   /** The seats are not turned towards the user. */
   nordup?: boolean | undefined
   /** The game that the seats belong to: who plays in it may not take another. */
@@ -78,14 +79,13 @@ function drawSeating(seats: readonly SeatEntry[], host: SeatingHost): Seating {
     const user = users[place]
     if (!seat || seat.kind === 'none') return NOTHING
     if (seat.kind === 'anonymous') return { kind: 'silhouette', player: 'anon', color: colors[place]! }
-    // The mirror edition shows nobody's name to others.
     if (seat.kind === 'guest') {
-      if (env.VIZIDOVOVADI) return { kind: 'silhouette', player: 'anon', color: seatColor(seat.name) }
+      if (host.isDiscreet) return { kind: 'silhouette', player: 'anon', color: seatColor(seat.name) }
       return { kind: 'guest', name: seat.name }
     }
     if (user?.isrobot) return { kind: 'robot', id: user.id }
     if (user && place !== cansit) {
-      if (env.VIZIDOVOVADI && !user.isMe) return { kind: 'silhouette', player: user.id, color: seatColor(user.id) }
+      if (host.isDiscreet && !user.isMe) return { kind: 'silhouette', player: user.id, color: seatColor(user.id) }
       return { kind: 'person', user, isMe: user.isMe }
     }
     const isOpen = place === cansit || (seat.kind === 'free' && cansit === undefined && !isPlaying)

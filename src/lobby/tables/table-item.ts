@@ -1,4 +1,5 @@
 import { Bus } from '../../base/bus'
+import { env } from '../../base/env'
 import { log } from '../../base/log'
 import type { End } from '../../base/scope'
 import { mapOf, numberOf, recordOf, textOf } from '../../gate/read'
@@ -33,6 +34,8 @@ const ROBOTS_LAST = 1_000_000_000
 export class OzuTableItem extends TableTile implements ListItem {
   static readonly observedAttributes = ['data-brief', 'data-topic', 'data-paused']
 
+  /** The mirror edition names nobody to those who only look around. */
+  readonly isDiscreet = env.VIZIDOVOVADI
   listId?: string
   sortKey?: number
   sortIndex?: number

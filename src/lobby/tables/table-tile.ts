@@ -170,8 +170,7 @@ export class TableTile extends HTMLElement implements AskedTable, SeatingHost {
   checkCaption(): void {
     if (!this.collecting) return
     const { users, filled, places } = this.seating
-    const first = env.VIZIDOVOVADI ? undefined : users[0]?.getShowName
-    const name = this.caption || first || this.title2 || phraseWith('Teamno', this.teamNumber ?? '')
+    const name = this.caption || users[0]?.getShowName || this.title2 || phraseWith('Teamno', this.teamNumber ?? '')
     this.face.setTitle(collectingTitle(name, filled, places))
   }
 
