@@ -4,6 +4,7 @@ import { env } from '../base/env'
 import { Scope } from '../base/scope'
 import { askOnce } from '../core/commands/asking'
 import { core } from '../core/state'
+import { User } from '../core/users/user'
 import { login, logout } from '../gate/session'
 import { wsGate } from '../gate/ws-gate'
 import { hide } from '../runtime/kit/elements'
@@ -452,6 +453,21 @@ test('whoever is dragged into the seating of the next round is not put into the 
   act('drop', '[data-place="1"]')
   expect(send.mock.calls[0]?.[0]).toContain('substitute')
   bar.remove()
+})
+
+test('a team is listed with its own picture, also when that is told later', async () => {
+  const [early, late] = ['a', 'b'].map(sign => sign.repeat(32))
+  User.set('team_31', { name: 'Owls', picture: early })
+  const team = { uins: '17,18', state: 'reg', name: 'Owls' }
+  wsGate.setLocal('event_31', { phase: 'reg', participant_31: { ...team, id: 31, team_id: 31 } })
+  const list = new ParticipantsElement()
+  list.dataset.tourid = '31'
+  document.body.append(list)
+  const shown = () => expect.poll(() => list.querySelector<HTMLElement>('.unit img')?.dataset.magicid)
+  await shown().toBe(early)
+  User.get('team_31')!.setPicture(late)
+  await shown().toBe(late)
+  list.remove()
 })
 
 test('a tile keeps its topic when it is moved, and lets go when it is removed', async () => {

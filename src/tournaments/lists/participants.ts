@@ -10,6 +10,7 @@ import { rootOf, scrollerOf } from '../../lobby/tables/scroller'
 import { type Held, LiveComponent, listening } from '../../people/live-component'
 import { icon } from '../../runtime/icons'
 import { construct } from '../../runtime/kit/elements'
+import { fillMagicIMG } from '../../runtime/pictures/images'
 import { dress } from '../../runtime/styles'
 import { arrange, type PersonLook, person, put } from '../drawing'
 import { readRobots, readTour } from '../topic/records'
@@ -170,10 +171,12 @@ function members({ members, free = 0, name }: Unit, look: PersonLook): Markup {
 }
 
 function teamSign({ id, name }: Unit): Markup {
+  const team = User.setTeam(id)
   const title = name
     ? markup`<span class="ellipsis">${asWritten(name)}</span>`
-    : markup`<span class="ellipsis" data-name="team_${id}.showname">${asWritten(User.setTeam(id)?.getShowName ?? '')}</span>`
-  return markup`${icon('shield')}${title}`
+    : markup`<span class="ellipsis" data-name="team_${id}.showname">${asWritten(team?.getShowName ?? '')}</span>`
+  const picture = fillMagicIMG(team?.getPicture, { type: 'logo', origin: team?.itemid, nozoom: true, noinfo: true })
+  return markup`${picture}${title}`
 }
 
 customElements.define('ozu-participants', ParticipantsElement)
