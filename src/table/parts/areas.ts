@@ -48,10 +48,11 @@ const frame = () => markup`<div class="playarea peektitle" data-noheader="1">
         <button class="startgame primary display_none" data-action="startgame" data-help="table.start">{Startgame}</button>
       </div>
       <div class="pupils display_none">
-        <button class="invitepupils chip display_none">{Invitestudents}</button>
-        <div class="strip display_none">
+        <button class="invitepupils chip display_none" data-help="teaching.invite">{Invitestudents}</button>
+        <div class="strip display_none" data-help="teaching.pupils">
           <span class="pupilscount"></span>
-          <button class="invitepupil chip round" title="{Invite}" aria-label="{Invite}">${icon('add')}</button>
+          <button class="invitepupil chip round" data-help="teaching.addpupil" title="{Invite}"
+            aria-label="{Invite}">${icon('add')}</button>
         </div>
         <div class="groups hideempty"></div>
       </div>
@@ -81,10 +82,10 @@ const frame = () => markup`<div class="playarea peektitle" data-noheader="1">
         <button class="adjust chip" data-name="adjust">{Adjustment}</button>
       </div>
       <div class="teachingpanel display_none">
-        <button class="tundo chip round" title="{Undo}" aria-label="{Undo}">${icon('undo')}</button>
-        <button class="tpause chip round" title="{Pause}" aria-label="{Pause}">${icon('pause')}</button>
-        <button class="tdeals chip">{Deals}</button>
-        <div class="teacherface hideempty"></div>
+        <button class="tundo chip round" data-help="teaching.undo" title="{Undo}" aria-label="{Undo}">${icon('undo')}</button>
+        <button class="tpause chip round" data-help="teaching.pause" title="{Pause}" aria-label="{Pause}">${icon('pause')}</button>
+        <button class="tdeals chip" data-help="teaching.deals">{Deals}</button>
+        <div class="teacherface hideempty" data-help="teaching.teacher"></div>
       </div>
     </div>
   </div>

@@ -31,7 +31,7 @@ declare module '../../base/storage' {
 
 /** Finding a partner. Each step has three roads: the lobby service, the tournament's own, or the invitation flows. */
 export class Partners {
-  readonly lookers = construct('.tourcard.partners[hidden]')
+  readonly lookers = construct('.tourcard.partners[hidden][data-help=tour.partners]')
   readonly blocks = construct('.partnerblocks')
   /** By whom it was prepared for: the recent partners are the person's own. */
   private readonly prepared = new Map<string, unknown>()
