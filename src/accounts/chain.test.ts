@@ -337,9 +337,9 @@ describe('a refused token', () => {
     expect(who()).toEqual(NOBODY)
   })
 
-  test('is renewed once for all who need it, every hour of a long evening, also when the clock is put back', async () => {
+  test('is renewed once for all who need it, every hour of two days, also when the clock is put back', async () => {
     const { refuses, accepts, answer, news, clock, chain } = await refused(ANNA)
-    for (let hour = 0; hour < 60; hour++) {
+    for (let hour = 0; hour < 50; hour++) {
       answer({ ...ANNA, token: `t${hour}` })
       refuses()
       await chain.restore()
@@ -349,6 +349,10 @@ describe('a refused token', () => {
       clock.now = () => now
     }
     expect(who().uid).toBe('17')
+    // A page that has asked so often asks no more.
+    refuses()
+    await clock.advance(0)
+    expect(news()).not.toContain(renewal)
   })
 
   test('waits for the API when that is away too', async () => {
