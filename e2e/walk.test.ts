@@ -46,7 +46,7 @@ test.each([
 
 test.each([
   ['/nowhere', 'There is no such place here'],
-  ['/no/where', 'There is no such place here'],
+  ['/no/where?a=1', 'There is no such place here'],
   ['/room_77', 'There is no such place here'],
   ['/g/99999', 'There is no such game'],
 ])('the unknown address %s leads home with a word of explanation', async (path, words) => {

@@ -33,13 +33,11 @@ test('a page that plays without the service brings its own modules', async () =>
 })
 
 test('it finds the client by its names', () => {
-  expect(outside('return [typeof kobrCore.do, typeof API, checkMS("5"), localize("{yes}"), $("#place").id]')).toEqual([
-    'function',
-    'function',
-    5000,
-    'да',
-    'place',
-  ])
+  expect(
+    outside(
+      'return [typeof kobrCore.do, typeof API, checkMS("5"), localize("{yes}"), $("#place").id, parseBrief("n=4").n]',
+    ),
+  ).toEqual(['function', 'function', 5000, 'да', 'place', '4'])
   const heard = vi.fn()
   Object.assign(window, { heard })
   outside('dispatch("goroom", heard); fire("goroom", "room_9"); undispatch("goroom", heard); fire("goroom", "room_3")')

@@ -108,7 +108,13 @@ function startKit(): void {
 /** Where the page runs, for whom, and by which hosts it reaches the service. */
 function readPage(flags: readonly string[]): void {
   for (const flag of flags) Object.assign(window, { [flag]: true })
-  const url = new URL(location.href)
+  const opened = new URL(location.href)
+  const isDeployed = import.meta.url.includes('/halvex/')
+  env.STRAYED = isDeployed && isUnknownPath(opened)
+  const shown = cleanAddress(opened, isDeployed)
+  if (shown !== undefined) history.replaceState(history.state, '', shown)
+  // Whatever else a dead link says, it leads to the rooms.
+  const url = env.STRAYED ? new URL(location.href) : opened
   const declared = window as unknown as Readonly<Record<string, unknown>>
   takeTitleMap(declared.mapTitle)
   startEnvironment({
@@ -121,11 +127,7 @@ function readPage(flags: readonly string[]): void {
     scripts: Array.from(document.head.querySelectorAll('script'), script => script.src),
     declared,
   })
-  keepSwitches(env.GETparams, ['testaudience', 'newlayout', 'handplaces'])
-  const isDeployed = import.meta.url.includes('/halvex/')
-  env.STRAYED = isDeployed && isUnknownPath(url)
-  const shown = cleanAddress(url, isDeployed)
-  if (shown !== undefined) history.replaceState(history.state, '', shown)
+  keepSwitches(env.GETparams, ['testaudience', 'newlayout', 'handplaces', 'sidepanel'])
 
   const mirror = storedMirror()
   if (mirror) document.body.dataset.domain = mirror

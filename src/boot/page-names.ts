@@ -38,6 +38,7 @@ import { cleanMarkup, serviceContent } from '../lang/clean'
 import { languageEmo } from '../lang/languages'
 import { localize, needTransliterate } from '../lang/phrases'
 import { kobrLang } from '../lang/start'
+import { parseBrief } from '../lobby/tables/brief'
 import { autoSpinEnd } from '../runtime/actions/auto-spinner'
 import { execute } from '../runtime/actions/execute'
 import { tourEditor } from '../runtime/actions/features'
@@ -165,6 +166,7 @@ export const NAMES = {
   mapTitle,
   numberWithCommas,
   pad00,
+  parseBrief,
   parsePhase,
   prettyCrells,
   readCookie,
@@ -233,6 +235,7 @@ export const NAMES = {
   navigate: (address?: string) => slot('navigate')?.(address),
   openExternalLink,
   replaceLocation,
+  roomTitleOf: (number: string | number) => slot('roomTitleOf')?.(String(number)),
   setHash,
   setMyLocation,
   showInfo,
@@ -318,6 +321,7 @@ export const VALUES = {
   language: () => kobrLang.language,
   layoutSettleInfo: () => layoutStats.last,
   myLanguages: () => kobrLang.myLanguages,
+  pendingHeaderTitle: () => env.pendingHeaderTitle,
   perfomanceLog,
   visibilityObserver,
 } satisfies Record<string, () => unknown>

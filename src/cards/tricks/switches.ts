@@ -1,7 +1,7 @@
 import { env } from '../../base/env'
 import { coreParams } from '../../base/params'
 import { stored } from '../../base/storage'
-import { isTestAudience, keepSwitches } from '../../base/test-audience'
+import { isTestAudience } from '../../base/test-audience'
 
 declare module '../../base/storage' {
   interface StoredKeys {
@@ -27,6 +27,5 @@ export const isTester = (): Promise<boolean> => isTestAudience(0)
 export const sidePanelBanned = (): boolean => env.ZENTOLA || env.VIZIDOVOVADI || coreParams().id === 'zt'
 
 export async function isSidePanelAllowed(): Promise<boolean> {
-  keepSwitches(env.GETparams, ['sidepanel'])
   return !sidePanelBanned() && isSwitchedOn('sidepanel', () => env.OZVENA || coreParams().id === 'ozu' || isTester())
 }
