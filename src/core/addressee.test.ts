@@ -66,3 +66,21 @@ test('a default that was written to stays, and is there again after a private ta
   await clock.advance(2000)
   expect([addressee.endTalk(), whom(), addressee.endTalk()]).toEqual([true, 'friends', false])
 })
+
+test('a line that was erased holds nobody back from turning to others', () => {
+  const { addressee, whom } = make()
+  addressee.choose(person('18'))
+  addressee.write(true)
+  addressee.write(false, true)
+  addressee.choose(FRIENDS)
+  expect(whom()).toBe('friends')
+})
+
+test('whoever comes next at the device writes to nobody that the former user has chosen', () => {
+  const { addressee, whom } = make()
+  addressee.choose(person('18'))
+  addressee.write(true)
+  addressee.write(false)
+  addressee.reset()
+  expect([whom(), addressee.choice]).toEqual(['friends', undefined])
+})

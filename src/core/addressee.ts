@@ -174,8 +174,7 @@ export class Addressee {
   }
 
   private isHeld(to: Recipient): boolean {
-    if (!this.begun || isSame(to, this.begun)) return false
-    return !isOne(to) || (this.hasText && isOne(this.begun))
+    return this.hasText && !isSame(to, this.begun) && (!isOne(to) || isOne(this.begun))
   }
 
   private letGo(): void {

@@ -13,7 +13,7 @@ test.each<[what: string, before: Told, changes: Told, over: string | undefined]>
   ['nothing', BRIDGE, {}, undefined],
   ['cards that others played', BRIDGE, { '0_hand': 'ak.qj5.t98.k74', hands: '?12,?11,87.a84.kq2.j95,?12' }, undefined],
   ['a trick', { ...BRIDGE, tricks: '0,0' }, { tricks: '1,0', tricklast: '0c7,1c8,2c9,3ct' }, 'turn'],
-  ['cards thrown in', { battle: { lines: ['c7c9'] } }, { battle: { lines: ['c7c9d7', 'c8'] } }, undefined],
+  ['cards thrown in', { battle: { lines: ['c7c9'] } }, { battle: { lines: ['c7c9d7', 'c8'] } }, 'position'],
   ['a battle', { battle: { lines: ['c7c9'] } }, { battle: { lines: ['', ''] } }, 'turn'],
   ['the record of the deal left out', BRIDGE, { deal: '' }, undefined],
   ['the next deal', BRIDGE, { deal: { number: 3, dealer: 2 } }, 'deal'],

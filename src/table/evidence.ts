@@ -2,11 +2,20 @@ import { listOf, readText, recordOf } from '../gate/read'
 import { readBySeat, readDeal } from './records'
 
 /** The widest first. */
-const MOMENTS = ['game', 'deal', 'turn'] as const
+const MOMENTS = ['game', 'deal', 'turn', 'position'] as const
 export type MomentName = (typeof MOMENTS)[number]
 
 /** What the service tells of a game or a match once it is over, and keeps. */
 const RESULTS = ['lastgame', 'matchscore']
+
+/** What is played, or taken back, is told by some of these. The first ones are kept. */
+const KEPT_PLAY = ['auction', 'bids', 'battle', 'dominotails']
+const PLAY = new Set([
+  ...KEPT_PLAY,
+  ...['cardmove', 'cardmoves', 'undocardmove', 'trickdone', 'unflop', 'bmove', 'bbattle', 'bflop'],
+  ...['position', 'figmove', 'bgpos', 'bgmove', 'dominomove'],
+])
+export const isPlay = (record: string | null | undefined): boolean => PLAY.has(record ?? '')
 
 /** The records of a table that hold something, by name. */
 export type Told = Readonly<Record<string, unknown>>
@@ -24,7 +33,8 @@ export function whatIsOver(before: Told, now: Told): MomentName | undefined {
   // The same may be offered in one trick or battle after another.
   const isOtherTrick =
     differ(before.tricks, now.tricks) || isNew('tricklast', before, now) || isOtherBattle(before, now)
-  return isOtherTrick ? 'turn' : undefined
+  if (isOtherTrick) return 'turn'
+  return KEPT_PLAY.some(record => isNew(record, before, now)) ? 'position' : undefined
 }
 
 const isNew = (record: string, before: Told, now: Told) =>

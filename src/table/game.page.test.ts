@@ -258,6 +258,21 @@ test('a press that was meant for a button which a record has taken off does not 
   await expect.poll(() => press() && commandsOf(table)).toEqual(['say'])
 })
 
+test('what is pressed twice in one position is one wish to take back, and none once something was played', async () => {
+  const { game, feed } = await makeTable({ uid: '11', records: { ...PLAYING, bids: ',,' } })
+  const press = async () => {
+    await game.undo.takeBack()
+    return vi.mocked(wsGate.sendPlay).mock.lastCall![1]!.within!
+  }
+  const [first, again] = [await press(), await press()]
+  expect([again === first, first.ended]).toEqual([true, false])
+  await feed({ bids: 'pass,,' })
+  const later = await press()
+  expect([first.ended, later.ended]).toEqual([true, false])
+  await feed({ state: 'finished' })
+  expect(later.ended).toBe(true)
+})
+
 test('the question about an undo ends with the game', async () => {
   const { game, feed, sent } = await makeTable({ uid: '11', records: { undo: '*', ...PLAYING } })
   const isAsked = () => document.querySelector('#confirmwindow[open]') !== null

@@ -1,6 +1,6 @@
 import type { Scope } from '../base/scope'
 import type { Change } from '../gate/types'
-import type { MomentName } from './evidence'
+import { isPlay, type MomentName } from './evidence'
 import type { Game } from './game'
 import type { TableEvent } from './records'
 import type { Routes } from './routes'
@@ -32,6 +32,8 @@ export class Moments implements Routes {
   deal: Scope
   /** Lasts until nothing is offered any more, or the play has gone on: another trick, another round of bets. */
   turn: Scope
+  /** Lasts until anything is played or taken back. */
+  position: Scope
   /** When the running deal began; 0 before any. */
   dealAt = 0
   private endDoubt = () => {}
@@ -44,6 +46,7 @@ export class Moments implements Routes {
     this.play = this.game.child()
     this.deal = this.game.child()
     this.turn = this.deal.child()
+    this.position = this.turn.child()
   }
 
   primeroute_event({ type }: TableEvent): void {
@@ -52,8 +55,10 @@ export class Moments implements Routes {
   }
 
   primeroute_state(state: string): void {
-    if (state === 'finished') this.play.end()
-    else if (this.play.ended) this.play = this.game.child()
+    if (state === 'finished') {
+      this.play.end()
+      this.end('position')
+    } else if (this.play.ended) this.play = this.game.child()
   }
 
   /** The line was lost: what lasts is not known until `trust` is called, and no command of a moment goes out before. */
@@ -69,20 +74,25 @@ export class Moments implements Routes {
   /** The moment is over, and with it all that stand in it. */
   end(moment: MomentName): void {
     const { table } = this
+    const isDeal = moment === 'game' || moment === 'deal'
     if (moment === 'game') {
       this.game.end()
       this.game = table.scope.child()
       this.play = this.game.child()
     }
-    if (moment !== 'turn') {
+    if (isDeal) {
       this.deal.end()
       this.deal = this.game.child()
       this.dealAt = table.clock.now()
     }
-    this.turn.end()
-    this.turn = this.deal.child()
+    if (moment !== 'position') {
+      this.turn.end()
+      this.turn = this.deal.child()
+    }
+    this.position.end()
+    this.position = this.turn.child()
     if (moment === 'game') for (const owner of table.owners) owner.ongameend?.()
-    if (moment !== 'turn') for (const owner of table.owners) owner.ondealend?.()
+    if (isDeal) for (const owner of table.owners) owner.ondealend?.()
   }
 
   /**
@@ -100,6 +110,8 @@ export class Moments implements Routes {
    * table is to hear of a record: itself, the offer that stands in place of a withdrawn one, or nothing.
    */
   hear(change: Change): Change | undefined {
+    // What is only told again has not been played since.
+    if (isPlay(change.minor) && !this.game.doubt) this.end('position')
     const isOffer = OFFERS.some(record => record === change.minor)
     if (!isOffer) return change
     // Each part of the table that hears the record asks.

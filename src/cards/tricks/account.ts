@@ -113,6 +113,14 @@ export class Account {
     this.settle(({ seat }) => this.trick.has(seat))
   }
 
+  /** Whether this is the trick that was told. */
+  isRunning(trick: readonly { place: number; cards: string }[]): boolean {
+    return (
+      trick.length === this.trick.size &&
+      trick.every(({ place, cards }) => this.codes(cards).join() === this.trick.get(place)?.join())
+    )
+  }
+
   trickEnded(): void {
     this.trick.clear()
   }

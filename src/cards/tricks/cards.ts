@@ -5,6 +5,7 @@ import { construct } from '../../runtime/kit/construct'
 import { track } from '../../runtime/settings'
 import { cssInject } from '../../runtime/styles'
 import type { Draginfo } from '../../table/drag/draginfo'
+import type { MomentName, Told } from '../../table/evidence'
 import type { Game } from '../../table/game'
 import { isHandled, markHandled } from '../../table/handled'
 import type { KindHooks } from '../../table/kind'
@@ -35,7 +36,7 @@ import { Premove } from './input/premove'
 import { SpecialButtons } from './input/special'
 import { Moves } from './moves'
 import { Plates } from './plates'
-import { CARD_RECORDS, type CardRoutes, type MoveRecord } from './records'
+import { CARD_RECORDS, type CardRoutes, type MoveRecord, readTrick } from './records'
 import { Reveal } from './reveal'
 import { Trick } from './trick'
 
@@ -175,6 +176,10 @@ export class Cards implements CardRoutes, KindHooks {
   handCardsRect(seat: number): Rect | undefined {
     const hand = this.holders.hand(seat)
     return hand && handRect(hand)
+  }
+
+  whatIsOver({ cardmoves }: Told): MomentName | undefined {
+    return this.account.isRunning(readTrick(cardmoves)) ? undefined : 'position'
   }
 
   rehomeBoxes(): void {

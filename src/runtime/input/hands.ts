@@ -6,6 +6,8 @@ const MOVED_MS = 500
 /** What was begun and not touched for so long has been left: a line, a form, an answer, a press. */
 export const LEFT_MS = 10_000
 const AWAY_MS = 30_000
+/** Whoever types on without such a pause has not looked up yet. */
+export const LOOKING_UP_MS = 1000
 
 /**
  * When the user last touched something. Whatever is concluded about what they do, that they write, drag or think about an
@@ -14,6 +16,7 @@ const AWAY_MS = 30_000
 export class Hands {
   touchedAt = Number.NEGATIVE_INFINITY
   private movedAt = Number.NEGATIVE_INFINITY
+  private typedAt = Number.NEGATIVE_INFINITY
   private isPressing = false
 
   constructor(private readonly clock: Clock = systemClock) {
@@ -29,6 +32,7 @@ export class Hands {
       addEventListener(type, follow as EventListener, options)
     }
     for (const type of ['keydown', 'input', 'wheel']) addEventListener(type, touch, options)
+    addEventListener('input', () => (this.typedAt = clock.now()), options)
     // Also by a press in a frame.
     addEventListener('blur', touch)
     document.addEventListener('visibilitychange', touch)
@@ -42,6 +46,10 @@ export class Hands {
   /** Whoever has not even moved the mouse for so long does not look for anything under it. */
   get areAway(): boolean {
     return this.clock.now() >= Math.max(this.touchedAt, this.movedAt) + AWAY_MS
+  }
+
+  get areTyping(): boolean {
+    return this.clock.now() < this.typedAt + LOOKING_UP_MS
   }
 
   get areHolding(): boolean {

@@ -1,6 +1,7 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { Scope } from '../../base/scope'
+import { wsGate } from '../../gate/ws-gate'
 import { beforeChange, watchPresses } from './press'
 
 const scope = new Scope()
@@ -56,6 +57,22 @@ test.each(CHANGES)('a control that %s', async (_, before, after, ms, counts) => 
   now += ms
   press()
   expect(heard.mock.calls).toEqual(counts ? [[after]] : [])
+})
+
+test('what comes in front of a page by a reply is read first, though nothing was to decide there before', async () => {
+  document.body.innerHTML = '<div class="swipe_page" data-swipetop></div>'
+  const page = document.querySelector('.swipe_page')!
+  const place = 'style="position:fixed;left:0;top:0;width:80px;height:40px"'
+  page.innerHTML = `<a ${place}>My club</a>`
+  wsGate.feed('REPLY 7 ok\n')
+  page.innerHTML = `<div data-decides><button ${place}>Accept</button></div>`
+  page.querySelector('button')!.onclick = () => heard('Accept')
+  await frame()
+  press()
+  expect(heard).not.toHaveBeenCalled()
+  now += 300
+  press()
+  expect(heard).toHaveBeenCalledOnce()
 })
 
 test('a press counts only for what it began on', async () => {

@@ -18,7 +18,9 @@ const LONGEST_PRESS_MS = 10_000
 const CONTROL = 'button, a, label, input, select, [role="button"], .clickable'
 /** A card or a figure is no control, but a press that was meant for one is not meant for what covers it. */
 const PRESSABLE = `${CONTROL}, [draggable_old]`
-const PAGES = 'dialog, .playarea, .sheet_page'
+/** Something to decide may come to any of these at any time. */
+const IN_FRONT = 'dialog[open], [data-swipetop]'
+const PAGES = 'dialog, .swipe_page'
 
 interface Spot {
   readonly box: DOMRect
@@ -70,12 +72,9 @@ function beforeChoice(event: Event): void {
 }
 
 function takePicture(isTheirs: boolean, takenAt: number): Picture {
-  const deciding = [...document.querySelectorAll('[data-decides]')]
-  const pages = new Set(deciding.map(each => each.closest(PAGES) ?? document.body))
-  const controls = [...pages].flatMap(page =>
-    // A table in the background changes as often as the one in front.
-    page.checkVisibility() ? [...page.querySelectorAll<HTMLElement>(PRESSABLE)] : [],
-  )
+  const isBeside = [...document.querySelectorAll('[data-decides]')].some(each => !each.closest(PAGES))
+  const places = isBeside ? [document.body] : [...document.querySelectorAll(IN_FRONT)]
+  const controls = places.flatMap(each => [...each.querySelectorAll<HTMLElement>(PRESSABLE)])
   const spots = controls.filter(isPressable).map(spotOf)
   const picture = { isTheirs, spots, takenAt, shownAt: Number.POSITIVE_INFINITY }
   pictures.push(picture)

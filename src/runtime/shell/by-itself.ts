@@ -1,11 +1,9 @@
 import type { Clock } from '../../base/clock'
 import { type End, Scope } from '../../base/scope'
-import { swallow, swallowUnread } from '../kit/swallow'
+import { hands, LOOKING_UP_MS } from '../input/hands'
+import { READING_MS, swallow, swallowUnread } from '../kit/swallow'
 import { isTyping } from './mode'
 import type { Sheets } from './sheets'
-
-/** Whoever types on without such a pause has not looked up yet. */
-const LOOKING_UP_MS = 1000
 
 /**
  * Whatever brings another page to the front that the user did not go to, does it here. What they type on goes to whoever it
@@ -39,9 +37,9 @@ function swallowTypedOn(clock: Clock): void {
   const isMeant = () => isTyping(field) && document.activeElement === field && field?.dataset.addressee === to
   let hasBegun = false
   let look: End | undefined
-  const typesOn = () => {
+  const looksUpAfter = (ms: number) => {
     look?.()
-    look = typing.after(clock, LOOKING_UP_MS, () => typing.end())
+    look = typing.after(clock, ms, () => typing.end())
   }
   const hear = (event: KeyboardEvent) => {
     const { key, ctrlKey, metaKey, altKey } = event
@@ -50,10 +48,10 @@ function swallowTypedOn(clock: Clock): void {
     hasBegun ||= /^\S$/u.test(key)
     if (!hasBegun || (key !== 'Enter' && key?.length !== 1)) return
     if (!isMeant()) swallow(event)
-    typesOn()
+    looksUpAfter(LOOKING_UP_MS)
   }
   typing.listen<KeyboardEvent>(window, 'keydown', hear, { capture: true })
   // Whoever presses something has looked up.
   typing.listen(window, 'pointerdown', () => typing.end())
-  typesOn()
+  looksUpAfter(hands().areTyping ? LOOKING_UP_MS : READING_MS)
 }

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { ManualClock, systemClock } from '../../base/clock'
+import { hands } from '../input/hands'
 import { READING_MS } from '../kit/swallow'
 import { changeByItself } from './by-itself'
 import type { Page } from './page'
@@ -94,9 +95,9 @@ test.each([
 })
 
 test.each([
-  ['a chat that turns to others', 'game_31', 'friends', ''],
-  ['a private talk', '18', '18', 'fool'],
-  ['a form', undefined, undefined, 'fool'],
+  ['a chat that turns to others', 'game_31', 'friends', 'You '],
+  ['a private talk', '18', '18', 'You fool'],
+  ['a form', undefined, undefined, 'You fool'],
 ])(
   'what is typed on in %s while a table goes by itself is for whom it was, or for nobody',
   async (_, to, later, text) => {
@@ -112,8 +113,11 @@ test.each([
     room!.onSwiperChange = () => address(later)
     address(to)
     field.focus()
+    hands()
 
+    await userEvent.keyboard('You ')
     await stack.removePage(table!)
+    await clock.advance(READING_MS)
     await userEvent.keyboard('fool')
     expect(field.value).toBe(text)
     await clock.advance(1000)
@@ -124,6 +128,23 @@ test.each([
     field.remove()
   },
 )
+
+test('whoever greets a table that has come wrote nothing before: it hears the whole greeting', async () => {
+  const clock = new ManualClock()
+  const stack = new Sheets()
+  const field = document.createElement('input')
+  document.body.append(stack.holder, field)
+  field.focus()
+  vi.spyOn(hands(), 'areTyping', 'get').mockReturnValue(false)
+  changeByItself(stack, () => stack.addPage(document.createElement('div')), clock)
+  field.dataset.addressee = 'game_31'
+  await clock.advance(READING_MS)
+  await userEvent.keyboard('hello')
+  expect(field.value).toBe('hello')
+  vi.restoreAllMocks()
+  stack.holder.remove()
+  field.remove()
+})
 
 test('a touch that was not meant for the page, and became no click, takes none from the keyboard', async () => {
   const clock = new ManualClock()

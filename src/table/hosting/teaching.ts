@@ -32,8 +32,8 @@ export class Teaching implements Routes<typeof RECORDS> {
   }
 
   start(): void {
-    const { areas, commands, moments } = this.game
-    areas.find('.tundo').onclick = () => void commands.send('undo', undefined, { within: moments.deal })
+    const { areas, undo } = this.game
+    areas.find('.tundo').onclick = () => void undo.takeBack()
     areas.find('.tpause').onclick = () => void this.pauseClick()
     areas.find('.tdeals').onclick = () => this.game.kind.selectBoards?.()
     areas.find('.teacherface').append(this.face)

@@ -13,7 +13,7 @@ export class Undo implements Routes {
   /** "*": everybody may undo; else a bit for each seat that may. */
   private rule: unknown
   private giveup: readonly string[] = []
-  /** The user is asked whether they give up at this price. */
+  /** The price at which the user was asked whether they give up, for as long as it holds. */
   private asked: { cost: string; lasts: Scope } | undefined
 
   constructor(private readonly game: Game) {}
@@ -76,21 +76,27 @@ export class Undo implements Routes {
   }
 
   private async askUndo(): Promise<void> {
-    const { phase, isSolo, roles, commands, areas, moments } = this.game
+    const { phase, isSolo, roles, areas, moments } = this.game
     // What the next deal would lose was never meant, nor a result.
     const within = moments.deal.child()
     moments.play.add(() => within.end())
     if (!phase.inprogress) void hide(areas.buttons.undo)
-    else if (isSolo || roles.canOperate || (await askConfirm('{Undo}?', within)))
-      await commands.send('undo', undefined, { within })
+    else if (isSolo || roles.canOperate || (await askConfirm('{Undo}?', within))) await this.takeBack()
+  }
+
+  /** However often it is pressed, one position is taken back once, and never a later one. */
+  async takeBack(): Promise<void> {
+    const { commands, moments } = this.game
+    await commands.send('undo', undefined, { within: moments.position })
   }
 
   private async askGiveup(): Promise<void> {
     const cost = this.canGiveup
     if (!cost) return
     const text = cost === 'koks' || cost === 'mars' ? `{Resign} ({${cost}})` : '{Resign}'
-    const within = this.game.moments.play.child()
-    this.asked = { cost, lasts: within }
+    if (this.asked?.cost !== cost || this.asked.lasts.ended)
+      this.asked = { cost, lasts: this.game.moments.play.child() }
+    const within = this.asked.lasts
     if (await askConfirm(`${text}?`, within)) await this.doGiveup(text, within)
   }
 
