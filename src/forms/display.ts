@@ -1,5 +1,6 @@
 import { asWritten, type Markup, markup } from '../base/markup'
 import { HOUR_MS } from '../base/time'
+import { wordsOf } from '../gate/read'
 import { fillMagicIMG } from '../runtime/pictures/images'
 
 /** The games of the checklist, in its order. */
@@ -21,8 +22,6 @@ export const GAMES: readonly (readonly [id: string, emoji: string, phrase?: stri
 ]
 
 const NEAR_MS = 23 * HOUR_MS
-
-export const wordsOf = (text: string | undefined): string[] => text?.split(/[\s,]+/).filter(Boolean) ?? []
 
 /** Local time as a date input writes it: "2026-03-01T19:30". */
 export function localMinute(seconds: number): string {

@@ -2,13 +2,14 @@ import { log } from '../base/log'
 import { markup } from '../base/markup'
 import { capitalize, phraseOf } from '../base/text'
 import { phraseToken } from '../core/catalog'
+import { wordsOf } from '../gate/read'
 import { setContent } from '../lang/phrases'
 import { goSheet } from '../runtime/actions/sheets'
 import { dataset } from '../runtime/attributes'
 import { icon } from '../runtime/icons'
 import { type BigWindow, makeBigWindow } from '../runtime/kit/windows'
 import { ask, isAbandoned, makeTabsWindow } from './dialogs'
-import { datatypeSetContent, GAMES, wordsOf } from './display'
+import { datatypeSetContent, GAMES } from './display'
 
 /** A game, or a family with its variants by their actions. */
 type Entry = readonly [value: string, text: string, variants?: Readonly<Record<string, string>>, title?: string]

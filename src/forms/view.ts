@@ -1,11 +1,11 @@
 import { asWritten, type Markup, markup } from '../base/markup'
 import { encodeText } from '../base/text'
-import { flagOf, listOf, numberOf, textOf } from '../gate/read'
+import { flagOf, listOf, numberOf, textOf, wordsOf } from '../gate/read'
 import { localizePlain } from '../lang/phrases'
 import { attributes, dataset } from '../runtime/attributes'
 import { hasIcon, icon } from '../runtime/icons'
 import { fillMagicIMG } from '../runtime/pictures/images'
-import { datatypeSetContent, multipleText, wordsOf } from './display'
+import { datatypeSetContent, multipleText } from './display'
 import { type Field, type FieldKind, readChoices, type Sheet, valueText } from './model'
 import type { ChoiceCard, EditOptions } from './schema'
 

@@ -11,6 +11,16 @@ export function listOf(value: unknown): readonly unknown[] {
   return Array.isArray(value) ? value : []
 }
 
+/** The words of a list, which comes as one or as a text: "s1,h2". */
+export const wordsOf = (value: unknown): string[] =>
+  (textOf(value)?.split(/[\s,]+/) ?? listOf(value).map(readText)).map(word => word.trim()).filter(Boolean)
+
+/** A list that narrows what is allowed. The service leaves it out or sends it empty: either narrows nothing. */
+export function limitOf(value: unknown): readonly string[] | undefined {
+  const words = wordsOf(value)
+  return words.length > 0 ? words : undefined
+}
+
 const NO_ENTRIES: ReadonlyMap<string, string> = new Map()
 
 /** The entries of a map record. */

@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import { getCellFromNotation, isOtherGame, kindOfGame, notationOf } from './grid'
 import { chessPlay, pathPlay, startOf } from './proto'
+import { readOffer } from './records'
 
 it.each([
   [8, 'a1', 0],
@@ -28,6 +29,17 @@ it.each([
   ['chess', 8, { position: 'K.k\ntoast 1!B' }, 'K.ktoast', 1],
 ])('%s starts as its link says', (chain, width, params, position, side) => {
   expect(startOf(chain, width, params)).toEqual({ position, side })
+})
+
+it.each([
+  [{ cells: null, denycells: '', moves: '12[20,28]' }, undefined, [[12, [20, 28]]]],
+  [{ cells: [], denycells: [3], moves: '' }, { allow: undefined, deny: [3] }, []],
+  [{ cells: [5], denycells: [] }, { allow: [5], deny: [] }, []],
+  [{ denycells: [] }, { allow: undefined, deny: [] }, []],
+  [{ pass: 1 }, undefined, []],
+])('a list that is sent empty forbids nothing: %o', (on, click, moves) => {
+  const offer = readOffer({ on })!
+  expect([offer.click, [...offer.moves]]).toEqual([click, moves])
 })
 
 const only = (figure: string, cell: number, cells = 64) => figure.padStart(cell + 1, '.').padEnd(cells, '.')

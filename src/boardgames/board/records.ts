@@ -1,4 +1,4 @@
-import { flagOf, listOf, numberOf, readText, recordOf } from '../../gate/read'
+import { flagOf, limitOf, listOf, numberOf, readText, recordOf } from '../../gate/read'
 import { readBySeat, readFields, TABLE_RECORDS } from '../../table/records'
 
 /** What the user may do now. */
@@ -15,8 +15,7 @@ export interface Offer {
   text: string
 }
 
-const readCells = (raw: unknown) =>
-  raw === undefined ? undefined : readBySeat(raw).flatMap(cell => numberOf(cell) ?? [])
+const readCells = (raw: unknown) => limitOf(raw)?.flatMap(cell => numberOf(cell) ?? [])
 
 /** `12[20,28],11[19!tag]` */
 function readMoves(text: string): Map<number, number[]> {
@@ -29,7 +28,8 @@ export function readOffer(raw: unknown): Offer | undefined {
   if (!fields) return undefined
   const on = recordOf(fields.on)
   const [allow, deny, moves] = [readCells(on.cells), readCells(on.denycells), readText(on.moves)]
-  const isClick = allow || deny || moves === '*' || moves === 'empty'
+  // Where no figure moves, a list of no denied cells opens them all.
+  const isClick = allow || deny || moves === '*' || moves === 'empty' || (!moves && on.denycells != null)
   return {
     click: isClick ? { allow, deny: deny ?? [] } : undefined,
     moves: readMoves(isClick ? '' : moves),

@@ -24,6 +24,7 @@ import {
   type Fields,
   hasFlag,
   hasGrid,
+  isSingleLevel,
   numberChoices,
   type Offer,
   offersCall,
@@ -127,8 +128,9 @@ export default class Bidbox {
     game.turn.wantsAction('bid')
     const talon = cardsKind(game)?.holders.talon
     if (offer.subType === 'final' && !talon?.movedTo?.matches('.cardholder_hand')) talon?.clear()
-    // A grid's only bid may go out at once, though not again after a refusal.
-    if (hasGrid(offer) && occasion !== 'again') this.grid?.confirmBareLevel()
+    // A grid's only bid may go out at once, though not again after a refusal, and unasked only where nothing else is offered.
+    const mayGo = occasion !== 'again' && (this.needsConfirmation() || isSingleLevel(offer))
+    if (hasGrid(offer) && mayGo) this.grid?.confirmBareLevel()
   }
 
   hide(): void {

@@ -1,4 +1,4 @@
-import { flagOf, textOf } from '../../gate/read'
+import { flagOf, limitOf } from '../../gate/read'
 import { construct } from '../../runtime/kit/elements'
 import type Bidbox from './bidbox'
 import type { BidPanel } from './bidbox'
@@ -43,7 +43,7 @@ export class King implements BidPanel {
     this.positive.hidden = otbiv !== 'games'
     this.negativeTitle.hidden = this.negative.hidden = !flagOf(zakaz)
     this.bylast.hidden = flagOf(zakaz)
-    const allowed = textOf(mayplay)?.split(' ')
+    const allowed = limitOf(mayplay)
     if (allowed) for (const [button, word] of this.buttons) button.disabled = !allowed.includes(word)
   }
 

@@ -1,4 +1,4 @@
-import { flagOf, listOf, numberOf, recordOf, textOf } from '../../gate/read'
+import { flagOf, limitOf, numberOf, recordOf, textOf, wordsOf } from '../../gate/read'
 import { readSeat } from '../tricks/records'
 
 export type Fields = Readonly<Record<string, unknown>>
@@ -31,10 +31,6 @@ export interface Choice {
 export const GRID_LEVELS = [6, 7, 8, 9, 10]
 const EXTRA_SIGNS: Readonly<Record<string, string>> = { '*': 'double', '**': 'redouble' }
 
-/** A list comes as one, or as a text with commas. */
-export const wordsOf = (value: unknown): string[] =>
-  (textOf(value)?.split(',') ?? listOf(value).map(String)).map(word => word.trim()).filter(Boolean)
-
 export function readOffer(raw: unknown): Offer | undefined {
   const params = recordOf(raw)
   if (Object.keys(params).length === 0) return undefined
@@ -50,10 +46,10 @@ export function readOffer(raw: unknown): Offer | undefined {
     suitOrder,
     first: first ? { level: Number(first.slice(1)) || 10, strain: suitOrder.indexOf(first.charAt(0)) } : undefined,
     lastLevel: Number(last?.slice(1)) || undefined,
-    bigBids: params.bids ? wordsOf(params.bids) : isSingle ? [first] : [],
+    bigBids: limitOf(params.bids) ?? (isSingle ? [first] : []),
     allow,
     disabled: parseDisable(wordsOf(params.disable), allow),
-    only: params.only ? wordsOf(params.only) : undefined,
+    only: limitOf(params.only),
     extras: wordsOf(params.spec).map(name => EXTRA_SIGNS[name] ?? name),
     params,
   }
@@ -122,7 +118,8 @@ export function gridLevels({ first, lastLevel, disabled, allow }: Offer, strain?
 /** The strains that can be bid at a level of the preferans grid. */
 export function gridStrains(offer: Offer, level: number): string[] {
   const { disabled, params } = offer
-  const highest = (strain: string) => (params.maxlevels ? (numberOf(recordOf(params.maxlevels)[strain]) ?? 0) : 10)
+  const most = recordOf(params.maxlevels)
+  const highest = (strain: string) => (Object.keys(most).length > 0 ? (numberOf(most[strain]) ?? 0) : 10)
   return [...offer.suitOrder].filter(
     strain =>
       isHighEnough(offer, level, strain) &&
@@ -131,6 +128,10 @@ export function gridStrains(offer: Offer, level: number): string[] {
       !disabled.has(strain + level),
   )
 }
+
+/** Nothing but a level can be said: neither a strain nor a word. */
+export const isSingleLevel = (offer: Offer): boolean =>
+  offer.extras.length === 0 && !gridLevels(offer).some(({ code }) => gridStrains(offer, Number(code)).length > 0)
 
 /** Steps of five through a whole game of 1000 points: no deal is worth more. */
 const MOST_NUMBERS = 200

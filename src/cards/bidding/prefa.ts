@@ -1,11 +1,11 @@
 import { markup } from '../../base/markup'
-import { numberOf, textOf } from '../../gate/read'
+import { numberOf, textOf, wordsOf } from '../../gate/read'
 import { type Content, setContent } from '../../lang/phrases'
 import { construct, html } from '../../runtime/kit/elements'
 import type Bidbox from './bidbox'
 import type { BidPanel } from './bidbox'
 import { wordButton } from './buttons'
-import { type Fields, wordsOf } from './offer'
+import type { Fields } from './offer'
 import { actionHtml, bidHtml, STEPS, stepCode, stepIndex } from './prefa-contracts'
 
 export { Kitapi } from './kitapi'

@@ -5,7 +5,16 @@ import { rectAt } from '../layout/rects'
 import { markOf, readPool } from '../pool/sheet'
 import { BazarChoice, type BazarPress } from './bazar-choice'
 import { liftOf } from './lift'
-import { bidLines, type Choice, gridLevels, gridStrains, numberChoices, readOffer, spokenBid } from './offer'
+import {
+  bidLines,
+  type Choice,
+  gridLevels,
+  gridStrains,
+  isSingleLevel,
+  numberChoices,
+  readOffer,
+  spokenBid,
+} from './offer'
 import { contractHtml, stepCode, stepIndex } from './prefa-contracts'
 
 const written = (choices: Choice[]) => choices.map(({ code, isEnabled }) => (isEnabled ? code : '-')).join(' ')
@@ -15,6 +24,7 @@ test.each([
   [{ first: 'n6' }, '- - - - n6 c7 d7 h7 s7 n7', false],
   [{ first: 'c1', only: 'd3,n3' }, '- d3 - - n3', false],
   [{ first: 'c8' }, '- - - - -', false],
+  [{ first: 's7', only: [] }, '- - - s7 n7', false],
 ])('the bridge lines of %o', (record, cells, hasMore) => {
   const lines = bidLines(readOffer({ type: 'bridge', ...record })!, false)
   expect([written(lines.cells), lines.hasMore]).toEqual([cells, hasMore])
@@ -26,9 +36,18 @@ test.each([
   [{ first: 's6', disable: 's7,c7,d7,h7,n7,h0' }, '6 8 9 10', 10, 'scdn'],
   [{ first: 's6', disable: 's7,c7,d7,h7,n7', allow: '7' }, '6 7 8 9 10', 7, ''],
   [{ first: 's6', maxlevels: { s: 7, h: 8 } }, '6 7 8 9 10', 8, 'h'],
+  [{ first: 's6', maxlevels: {} }, '6 7 8 9 10', 8, 'scdhn'],
 ])('the preferans grid of %o', (record, levels, level, strains) => {
   const offer = readOffer({ type: 'pref', subtype: 'final', ...record })!
   expect([written(gridLevels(offer)), gridStrains(offer, level).join('')]).toEqual([levels, strains])
+})
+
+test.each([
+  [{ first: 's10', allow: '10', disable: 's10,c10,d10,h10,n10' }, true],
+  [{ first: 's10', allow: '10', disable: 's10,c10,d10,h10,n10', spec: 'pass' }, false],
+  [{ first: 's10', allow: '10' }, false],
+])('only a level can be said at %o: %s', (record, isSingle) => {
+  expect(isSingleLevel(readOffer({ type: 'pref', subtype: 'final', last: 'n10', ...record })!)).toBe(isSingle)
 })
 
 test.each([

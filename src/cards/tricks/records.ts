@@ -1,5 +1,5 @@
 import { log } from '../../base/log'
-import { numberOf, readText } from '../../gate/read'
+import { numberOf, readText, textOf } from '../../gate/read'
 import { readBySeat, readFields, readRaw, TABLE_RECORDS } from '../../table/records'
 import type { Routes } from '../../table/routes'
 
@@ -148,7 +148,7 @@ function readOffer(on: Fields): Offer {
       const seat = plno ?? readSeat(parts.shift())
       return { seat, cards: parts[0] ?? '', targets: parts[1] ?? '' }
     }),
-    groups: 'groups' in on ? readText(on.groups) : undefined,
+    groups: textOf(on.groups),
     multi: numberOf(on.multi) ?? 0,
     min: numberOf(on.min) || undefined,
     max: numberOf(on.max) || undefined,

@@ -3,7 +3,7 @@
 import { env } from '../../base/env'
 import { type Markup, markup } from '../../base/markup'
 import { encodeText } from '../../base/text'
-import { flagOf, listOf, numberOf, readText, recordOf, textOf } from '../../gate/read'
+import { flagOf, limitOf, listOf, numberOf, readText, recordOf, textOf } from '../../gate/read'
 import { isMe } from '../../gate/session'
 import { setContent } from '../../lang/phrases'
 import { fillPlayerHTML } from '../../runtime/badges/player'
@@ -27,7 +27,7 @@ export function drawLastGame(game: Game, value: Fields): void {
 
   const caption = textOf(value.text) ?? (winner === -1 ? '{Draw}' : match ? '{Matchcompleted}' : '{Gamecompleted}')
   const champions =
-    mySeat !== undefined || 'text' in value
+    mySeat !== undefined || textOf(value.text) !== undefined
       ? []
       : winners.flatMap(seat => players[seat] || seats.getUser(seat)?.id || [])
   const head = hasWon
@@ -64,7 +64,8 @@ function ownSeat({ seats }: Game, players: readonly string[]): number | undefine
 }
 
 function winnersOf({ winners, winner }: Fields, isPairs: boolean): number[] {
-  if (Array.isArray(winners)) return winners.flatMap(seat => numberOf(seat) ?? [])
+  const all = limitOf(winners)
+  if (all) return all.flatMap(seat => numberOf(seat) ?? [])
   const seat = numberOf(winner) ?? -1
   if (seat < 0) return []
   return isPairs ? [seat, (seat + 2) % 4] : [seat]
