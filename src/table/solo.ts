@@ -15,8 +15,8 @@ export interface SoloDriver {
   readonly getUndo?: boolean | { action: string; caption: string } | undefined
   /** True when it has taken the user somewhere. */
   clickBack?(event?: Event): boolean | undefined
-  /** Hears a click on the auction before the auction does. */
-  auctionClick?(event: MouseEvent): unknown
+  /** Hears a click on the auction before the auction does. True when it has begun the play. */
+  auctionClick?(event: MouseEvent): boolean
   fillMenu?(): MarkupPart
   externalAction?(action: string, event?: Event): unknown
 }

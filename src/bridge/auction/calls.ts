@@ -7,11 +7,13 @@ export interface BidEntry {
   explanation?: string | undefined
 }
 
+type Call = Pick<BidEntry, 'plno' | 'bid'>
+
 const SHORT_CALLS: Readonly<Record<string, string>> = { p: 'pass', d: 'double', r: 'redouble' }
 
 /**
- * The calls of one deal as the record `auction` tells them. In "0s1,pass,h2,3" a digit names the seat of the next
- * call; "!1sp2h" adds calls to those that stand.
+ * The calls of one deal as the record `auction` tells them. "0s1,pass,h2,3" tells them all; a digit names the seat of the
+ * next call. "!1sp2h" adds calls to those that stand.
  */
 export class Calls {
   readonly allBids: BidEntry[] = []
@@ -20,48 +22,59 @@ export class Calls {
   /** How often the first caller has called. */
   rounds = 0
   waitBid = false
-  lastStr = ''
-  private roundStarter: number | undefined
+  /** What was read, for a table whose seats are counted later. */
+  texts: readonly string[] = []
 
   constructor(readonly columns: number) {}
 
-  /** Whether the text only adds to what was read. */
+  /** Whether the text tells the calls that stand, and perhaps more. */
   isContinuedBy(text: string): boolean {
-    return text.startsWith('!') || text.startsWith(this.lastStr)
+    if (text.startsWith('!')) return true
+    const { calls } = this.readWhole(text)
+    return this.allBids.every(({ plno, bid }, index) => calls[index]?.plno === plno && calls[index].bid === bid)
   }
 
   /** Reads a text that continues the auction, and gives the new calls. */
   read(text: string): BidEntry[] {
     const known = this.allBids.length
-    if (text.startsWith('!')) this.parseCompact(text)
-    else {
-      const rest = text.slice(this.lastStr.length)
-      this.lastStr = text
-      for (const entry of rest.split(',')) {
-        const [, seat, code] = /^(\d?)(.*)$/s.exec(entry)!
-        if (seat) [this.bidPlr, this.waitBid] = [Number(seat), true]
-        if (!code) continue
-        this.roundStarter ??= this.bidPlr
-        this.realBid(code)
-      }
-      if (rest.endsWith(',')) this.waitBid = true
+    const isMore = text.startsWith('!')
+    this.texts = isMore ? [...this.texts, text] : [text]
+    if (isMore) {
+      for (const [call, level, strain] of text.matchAll(/(\d)(.)|[pdr]/g))
+        this.add({ plno: this.bidPlr, bid: level ? strain + level : SHORT_CALLS[call]! })
+    } else {
+      const { calls, next, isAwaited } = this.readWhole(text)
+      for (const call of calls.slice(known)) this.add(call)
+      this.bidPlr = next
+      this.waitBid = isAwaited
     }
     return this.allBids.slice(known)
   }
 
-  private parseCompact(text: string): void {
-    for (const [call, level, strain] of text.matchAll(/(\d)(.)|[pdr]/g)) {
-      this.realBid(level ? strain + level : SHORT_CALLS[call]!)
+  private readWhole(text: string): { calls: Call[]; next: number; isAwaited: boolean } {
+    const calls: Call[] = []
+    let [next, isAwaited] = [0, false]
+    for (const entry of text.split(',')) {
+      const [, seat, bid] = /^(\d?)(.*)$/s.exec(entry)!
+      if (seat) next = Number(seat)
+      if (bid) calls.push({ plno: next, bid })
+      if (bid) next = this.after(next)
+      isAwaited = !bid
     }
+    return { calls, next, isAwaited }
   }
 
-  private realBid(bid: string): void {
-    const entry = { index: this.allBids.length, plno: this.bidPlr, bid }
+  private add(call: Call): void {
+    const entry = { ...call, index: this.allBids.length }
     this.allBids.push(entry)
     this.lastBids[entry.plno] = entry
-    if (entry.plno === this.roundStarter) this.rounds++
+    if (entry.plno === this.allBids[0]?.plno) this.rounds++
     this.waitBid = false
-    this.bidPlr = (entry.plno + 1) % this.columns
+    this.bidPlr = this.after(entry.plno)
+  }
+
+  private after(seat: number): number {
+    return (seat + 1) % this.columns
   }
 }
 

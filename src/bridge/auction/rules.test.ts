@@ -10,7 +10,15 @@ test('an auction text adds to the one before, in either form', () => {
   const read = (text: string) => calls.read(text).map(({ plno, bid }) => plno + bid)
   expect([read('3'), read('3s1,pass,'), read('3s1,pass,h2,')]).toEqual([[], ['3s1', '0pass'], ['1h2']])
   expect([calls.waitBid, calls.rounds, calls.isContinuedBy('3s1,double')]).toEqual([true, 1, false])
-  expect([read('!2sp?r'), calls.lastStr, calls.rounds]).toEqual([['2s2', '3pass', '0redouble'], '3s1,pass,h2,', 2])
+  expect([read('!2sp?r'), calls.rounds]).toEqual([['2s2', '3pass', '0redouble'], 2])
+  // What was told call by call may be told whole again, with or without the seats.
+  const whole = '3s1,pass,h2,s2,pass,redouble'
+  expect([calls.isContinuedBy(whole), read(whole), read(`${whole},1pass,2`), calls.bidPlr]).toEqual([
+    true,
+    [],
+    ['1pass'],
+    2,
+  ])
 })
 
 test('the viewer stands last at bridge and first elsewhere', () => {

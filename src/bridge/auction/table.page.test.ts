@@ -99,6 +99,15 @@ test("an operator's claim leaves no button behind", async () => {
   expect([sentOf(table).at(-1), claim.holder.matches('.visible')]).toEqual(['type=claim data="10"', false])
 })
 
+test('the tray shows the auction, though its own record is behind or does not come', async () => {
+  const table = await makeCards('bridge', 4, { records: { ...BIDDING, auction: '0c1,d1,2' } })
+  const tray = await find(table, 'ozu-tray')
+  const calls = () => [...tray.querySelectorAll<HTMLElement>('.tray_bid')].map(({ dataset }) => dataset.code).join()
+  await expect.poll(calls).toBe('c1,d1')
+  await table.feed({ auction: '!1s', auction_b: 'n1c1d' })
+  await expect.poll(calls).toBe('c1,d1,s1')
+})
+
 test('a previewed auction outlasts the next card, and goes after its time', async () => {
   const hands = `${DEAL[0]},13,${DEAL[2]},13`
   const table = await makeCards('bridge', 4, { records: { hands, contract: '2s1', auction: '2s1,pass,pass,pass' } })

@@ -102,10 +102,14 @@ export class Tray extends HTMLElement {
     void makeVisible(this.arrow, target !== undefined && !this.model.isdone)
   }
 
-  private read(): void {
+  /** The calls with their explanations come in a record of their own. Where that is behind, the auction itself counts. */
+  read(): void {
     const { model, lines } = this
+    const { allBids, bidPlr } = this.view.calls
     model.setDealer(this.dealer)
     model.parse(this.dataset.auction)
+    if (allBids.length > model.length)
+      model.parse([allBids[0]!.plno + allBids.map(({ bid }) => bid).join(), bidPlr].join())
     const counts = [0, 0, 0, 0]
     const made: HTMLElement[] = []
     this.bids = model.bids.flatMap(({ plno, bid }, bidno) => {

@@ -13,6 +13,7 @@ import { readRaw } from '../../table/records'
 import { Calls, columnOf } from './calls'
 import { Center } from './center'
 import { Explanations } from './explanations'
+import { splitNote } from './notes'
 
 const BRIDGE_HEADINGS = ['←', '↑', '→', '↓']
 const SEAT_LETTERS = ['', 'N', 'NS', 'SWE', 'NESW']
@@ -54,7 +55,7 @@ export default class AuctionView implements CenterAuction {
   }
 
   get isEmpty(): boolean {
-    return this.calls.lastStr === ''
+    return this.calls.allBids.length === 0
   }
 
   get isdone(): boolean {
@@ -67,6 +68,7 @@ export default class AuctionView implements CenterAuction {
     if (!text || !this.calls.isContinuedBy(text)) this.clear()
     if (text) this.read(text)
     this.checkShow()
+    this.center?.tray?.read()
   }
 
   clear(): void {
@@ -158,10 +160,10 @@ export default class AuctionView implements CenterAuction {
 
   /** The number of seats may be told after the auction. */
   route_game(): void {
-    const { columns, lastStr } = this.calls
+    const { columns, texts } = this.calls
     if (columns === (this.game.seats.maxPlayers || columns)) return void this.onlayout()
     this.clear()
-    this.parse(lastStr)
+    for (const text of texts) this.parse(text)
   }
 
   watch_dealinfo(): void {
@@ -220,8 +222,10 @@ export default class AuctionView implements CenterAuction {
     const { game } = this
     const target = event.target as Element
     markHandled(event)
-    game.solo?.auctionClick?.(event)
     const bidno = target.closest<HTMLElement>('[data-bidno]')?.dataset.bidno
+    // Whoever has pressed to play sees no window over the cards, unless it explains something.
+    const note = splitNote(this.calls.allBids[Number(bidno)]?.explanation)
+    if (game.solo?.auctionClick?.(event) && !note.text) return
     if (bidno && this.explanations.showExplain(Number(bidno))) return
     if (game.info.isbridge && target.closest('.side')) this.trayClick()
     else if (this.center) this.toggleShow()

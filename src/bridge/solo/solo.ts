@@ -425,8 +425,10 @@ export class Solo implements SoloDriver {
     this.actions.externalAction(name)
   }
 
-  auctionClick(): void {
-    if (this.puzzle.isStarting) this.startPhase()
+  auctionClick(): boolean {
+    const isBeginning = this.puzzle.isStarting
+    if (isBeginning) this.startPhase()
+    return isBeginning
   }
 
   clickBack(): boolean {
