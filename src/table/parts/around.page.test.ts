@@ -283,6 +283,16 @@ test('after a game the user thanks, then plays again; closing the brief gives th
   expect(isVisible(brief)).toBe(true)
 })
 
+test('the words that end a game stand on its sheet, until that has a record of its own', async () => {
+  const t = await table({ state: 'finished', bigstate: { type: 'endofgame', text: 'won on time', winner: 0 } })
+  const { postGameBrief: brief } = t.game.areas
+  await expect.poll(() => isVisible(brief) && brief.querySelector('.reason')?.textContent).toBe('won on time')
+  await t.feed({ lastgame: { winner: 0, reason: 'resigned' }, bigstate: '' })
+  await expect.poll(() => brief.querySelector('.reason')?.textContent).toBe('resigned')
+  await t.feed({ event: 'newgame' })
+  expect(isVisible(brief)).toBe(false)
+})
+
 test.each([
   ['has changed seats since', '12:Bob,11:Ann', '.victory'],
   ['came after the game', '11:Ann,13:Cid', '.champions'],

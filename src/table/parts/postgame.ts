@@ -6,7 +6,7 @@ import { setContent } from '../../lang/phrases'
 import { hide, makeVisible, show } from '../../runtime/kit/elements'
 import type { Game } from '../game'
 import { loadOptional } from '../optional'
-import { readFields } from '../records'
+import { type BigState, readFields } from '../records'
 import type { Routes } from '../routes'
 
 type Result = ReturnType<typeof readFields>
@@ -16,7 +16,9 @@ const RECORDS = { lastgame: readFields }
 /** When the sheet after a game shows, and what it offers to do next. */
 export class Postgame implements Routes<typeof RECORDS> {
   readonly records = RECORDS
+  /** What the sheet tells: its own record or, where that comes late or never, the words that ended the game. */
   private result: Result
+  private hasRecord = false
   private drawn: Result
   /** The user has closed the sheet to look at the table. */
   private isDismissed = false
@@ -40,6 +42,22 @@ export class Postgame implements Routes<typeof RECORDS> {
   }
 
   route_lastgame(result: Result): void {
+    if (result || this.hasRecord) this.setResult(result)
+    this.hasRecord = result !== undefined
+  }
+
+  route_bigstate(state: BigState | undefined): void {
+    const isEnd = state?.type === 'endofgame' || state?.type === 'endofmatch'
+    if (isEnd && !this.hasRecord) this.setResult({ winner: state.winner, reason: state.text, baseno: state.protocol })
+  }
+
+  /** The next game has begun. */
+  ongameend(): void {
+    this.hasRecord = false
+    this.setResult(undefined)
+  }
+
+  private setResult(result: Result): void {
     if (JSON.stringify(result) !== JSON.stringify(this.result)) this.isDismissed = false
     this.result = result
     void this.draw()

@@ -87,6 +87,18 @@ test('bubbles, states, bids and chat lines are text, and go in time', async () =
   expect([other!.elmsg.textContent, mine!.elbid.textContent]).toEqual(['again', ''])
 })
 
+test('the contract stands at its declarer, though the service does not repeat it there', async () => {
+  const { game, feed } = await makeTable({ records: { game: cards(2), players: '1,2', contract: '1s4*' } })
+  const states = () => game.seats.all.map(({ elstate }) => isVisible(elstate) && elstate.dataset.code)
+  expect(states()).toEqual([false, 's4'])
+  await feed({ plrstate1: 'claims' })
+  expect(states()).toEqual([false, 'claims'])
+  await feed({ plrstate1: '', contract: '0h2' })
+  expect(states()).toEqual(['h2', false])
+  await feed({ contract: '' })
+  expect(states()).toEqual([false, false])
+})
+
 test('a bid that comes while the last one fades out stays', async () => {
   const { game, feed, clock } = await makeTable({ records: { game: cards(2), players: '1,2' } })
   for (const bids of ['h1,', '', 'h2,']) await feed({ bids })

@@ -41,13 +41,15 @@ export class Seats implements Routes {
   private areNamesHidden = false
   private timers: readonly string[] = []
   private ratings: readonly (readonly [number, string])[] = []
+  private states: string[] = []
 
   constructor(private readonly game: Game) {
     for (let seat = 0; seat < MOST_SEATS; seat++) {
       this._route[`bubble${seat}`] = raw => this.checkPlayer(seat).setObject('bubble', readText(raw))
       this._route[`plrstate${seat}`] = raw => {
-        this.checkPlayer(seat).setObject('state', readText(raw).replace(/^!/, ''))
-        this.markContract()
+        this.states[seat] = readText(raw).replace(/^!/, '')
+        this.checkPlayer(seat).setObject('state', this.states[seat])
+        this.showContract()
       }
     }
   }
@@ -330,20 +332,23 @@ export class Seats implements Routes {
   }
 
   ondealend(): void {
+    this.states = []
     for (const player of this.all) player.setObject('state', '')
   }
 
   route_contract(): void {
-    this.game.idle(this.markContract)
+    this.game.idle(this.showContract)
   }
 
-  private readonly markContract = (): void => {
-    const { declarer, bid } = this.game.contracts.contract ?? {}
+  /** Bridge and preferans show the contract as the declarer's state, whether the service repeats it there or not. */
+  private readonly showContract = (): void => {
+    const { contracts, info } = this.game
+    const { declarer, bid = '' } = contracts.contract ?? {}
     for (const player of this.all) {
-      player.elstate.classList.toggle(
-        'contract',
-        player.place === declarer && bid?.toLowerCase() === player.getValue('state'),
-      )
+      const contract = player.place === declarer ? bid.toLowerCase() : ''
+      const state = info.isbridge || info.ispref ? contract : ''
+      if (!this.states[player.place] && state !== (player.getValue('state') ?? '')) player.setObject('state', state)
+      player.elstate.classList.toggle('contract', contract !== '' && contract === player.getValue('state'))
     }
   }
 }
