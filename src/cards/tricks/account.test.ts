@@ -50,6 +50,13 @@ test('a played card stays out of its hand, whoever is told of it first and howev
   ])
 })
 
+test('what is told of a battle says nothing of a trick', () => {
+  const { account, struckOut } = makeAccount()
+  account.put({ seat: 2, code: 'sk' })
+  account.tellBattleLeft()
+  expect(struckOut).not.toHaveBeenCalled()
+})
+
 test('a move that nobody has answered ends with its deal', () => {
   const { account, tell, struckOut } = makeAccount()
   const move = account.put({ seat: 2, code: 'sk' })

@@ -135,10 +135,10 @@ export class Account {
     this.settle(() => !isSameBattle)
   }
 
-  /** These cards have left the battle; all, unless they are named. */
+  /** These cards have left the battle; all, unless they are named. A trick knows nothing of battles. */
   tellBattleLeft(codes?: readonly string[]): void {
     this.lines = this.lines.map(line => (codes ? line.filter(code => !codes.includes(code)) : []))
-    this.settle(() => this.lines.flat().length === 0)
+    this.settle(({ line }) => line !== undefined && this.lines.flat().length === 0)
   }
 
   // ---- What the user has done

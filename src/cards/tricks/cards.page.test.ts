@@ -48,6 +48,7 @@ test('a trick is played from open and closed hands, and swept after a second', a
   await table.clock.advance(1)
   expect(table.cards.holders.playedSeats).toEqual([])
   expect(lastMove.slice(0, 4).map(place => place.str)).toEqual(['da', 'dt', 'd2', 'd9'])
+  expect(table.cards.holders.trickLast.matches('.visible')).toBe(true)
   const hasArrow = () => table.game.seats.players[0]!.elarrow.matches('.visible')
   expect(hasArrow()).toBe(true)
   // The deal is over, and the hands lie open.
@@ -95,6 +96,17 @@ test('the last card of an open hand returns to it when it is taken back, though 
   await table.feed({ undocardmove: '2sa' })
   await table.rest()
   expect(holderOf(table, 'sa')).toBe('2')
+})
+
+test('the hand of the next deal may come before its event', async () => {
+  const table = await bridge()
+  await table.feed({ hands: DEAL.join(), state: 'dealcompleted' })
+  await table.feed({ '2_cardhand': DEAL[1] }, 2)
+  for (const event of ['newgame', 'newdeal']) await table.feed({ event })
+  await table.feed({ hands: '?13,?13,?13,?13', state: 'bidding' })
+  const { cardHolder } = table.cards.holders
+  expect(cardHolder.map(hand => [hand.count, hand.isOpened()])).toEqual([0, 1, 2, 3].map(seat => [13, seat === 2]))
+  expect(holderOf(table, 'dq')).toBe('2')
 })
 
 test('a new deal forgets where the cards were, and their marks', async () => {
@@ -252,10 +264,11 @@ test('the last card of a hand comes back when it is refused', async () => {
   await expect.poll(() => [moves(table), holderOf(table, 'sa')]).toEqual([['sa'], '2'])
 })
 
-test('a card played after the analysis has ended foretells no result', async () => {
-  const table = await bridge()
+test('the analysis may come before the contract; a card played after its end foretells no result', async () => {
+  const table = await bridge({ contract: '' })
   const { prognosis } = table.cards.dd
   await table.feed({ ddnextplay: { plays: [{ suit: 'S', rank: 'A', score: 13 }], next: 2, level: 10 } })
+  await table.feed({ contract: '2s4' })
   expect(prognosis.textContent).toBe('+3')
   await table.feed({ ddnextplay: '' })
   await offer(table, { plno: 2, cards: 'sa' })

@@ -1,6 +1,6 @@
 import { log } from '../../base/log'
 import type { End, Scope } from '../../base/scope'
-import { hide, makeVisible } from '../../runtime/kit/visibility'
+import { makeVisible } from '../../runtime/kit/visibility'
 import { markHandled } from '../../table/handled'
 import type { Card } from '../deck/card'
 import type { Cardholder } from '../holder/cardholder'
@@ -84,7 +84,6 @@ export class Trick implements CardRoutes {
   }
 
   route_tricklast(trick: TrickEntry[]): void {
-    makeVisible(this.view.holders.trickLast, trick.length)
     this.setLastTrick(trick)
   }
 
@@ -124,11 +123,9 @@ export class Trick implements CardRoutes {
   }
 
   ondealend(): void {
-    const { trickLast } = this.view.holders
     this.dropTrickDone()
     this.cardMoveIndex = 0
-    trickLast.classList.remove('clicked')
-    hide(trickLast)
+    this.view.holders.trickLast.classList.remove('clicked')
     this.setLastTrick([])
   }
 
@@ -147,6 +144,7 @@ export class Trick implements CardRoutes {
   }
 
   setLastTrick(trick: readonly TrickEntry[]): void {
+    makeVisible(this.view.holders.trickLast, trick.length)
     trickFormat(this.view.holders.lastMove, trick)
     this.view.sidePanel.syncSideLastTrick()
     this.view.layout.request('lasttrick')

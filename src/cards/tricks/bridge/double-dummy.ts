@@ -16,6 +16,8 @@ export class DoubleDummy implements CardRoutes {
   readonly icon = construct('button.ddicon.chip[title={Makeabletricks}]')
   private readonly spinner = construct('.dd_wait.dd_spinner.display_none')
   private solvedCards: Card[] = []
+  /** Tells again what says nothing without the contract, which may come later. */
+  private awaiting: (() => void)[] = []
 
   constructor(private readonly view: Pick<Cards, 'game' | 'panel' | 'holders'>) {}
 
@@ -51,7 +53,8 @@ export class DoubleDummy implements CardRoutes {
     const { game, holders } = this.view
     const { contract } = game.contracts
     this.dropSolutions()
-    if (!value || !contract) return
+    if (!value) return
+    if (!contract) return void this.awaiting.push(() => this.route_ddnextplay(value))
     if (!value.plays) {
       this.setPrognosisAll(value.prognosis)
       makeVisible(this.spinner, value.next !== undefined)
@@ -69,6 +72,11 @@ export class DoubleDummy implements CardRoutes {
 
   route_ddprognosis(text: string): void {
     if (this.view.game.contracts.contract) this.setPrognosisAll(text)
+    else this.awaiting.push(() => this.route_ddprognosis(text))
+  }
+
+  route_contract(): void {
+    if (this.view.game.contracts.contract) for (const tell of this.awaiting.splice(0)) tell()
   }
 
   ondealend(): void {
@@ -80,6 +88,7 @@ export class DoubleDummy implements CardRoutes {
       delete dataset.solution
       delete dataset.ddstricks
     }
+    this.awaiting = []
     this.setPrognosisAll('')
     hide(this.spinner)
   }
