@@ -50,6 +50,12 @@ export class Topics {
     this.tell(topic, setLine(topic, record, wireValue(value)))
   }
 
+  /** Stores a list of ids, of which its present readers hear only who came or went: "+18", and "--1001" for a guest. */
+  edit(topic: string, record: string, ids: readonly string[], id: string): void {
+    this.keep(topic, record, ids.join(' '))
+    this.tell(topic, setLine(topic, record, `${ids.includes(id) ? '+' : '-'}${id}`))
+  }
+
   /** Stores a value for those who come later; its present readers hear nothing. */
   keep(topic: string, record: string, value: unknown): void {
     this.records(topic).set(record, wireValue(value))

@@ -62,7 +62,7 @@ export class People implements Area {
   }
 
   welcome({ uid }: Account): void {
-    this.publishMutes(uid)
+    this.service.topics.set(`user#${uid}`, 'allmutes', this.mutesOf(uid).join(' '))
   }
 
   /** A person's page of the site, to which "My profile" leads. */
@@ -95,8 +95,10 @@ export class People implements Area {
     const { accounts, world, topics } = this.service
     const account = accounts.get(uid)
     if (!account || account.isGuest) return { ok: false, errcode: 'guest' }
-    account.friends = [...(account.friends ?? []).filter(id => id !== other), ...(isFriend ? [other] : [])]
-    topics.set(`user#${uid}`, 'allfriends', account.friends.join(' '))
+    const { friends = [] } = account
+    if (friends.includes(other) === isFriend) return undefined
+    account.friends = isFriend ? [...friends, other] : friends.filter(id => id !== other)
+    topics.edit(`user#${uid}`, 'allfriends', account.friends, other)
     const person = world.people.get(uid)
     if (person) world.publishFriends(Object.assign(person, { account }))
     return undefined
@@ -108,14 +110,11 @@ export class People implements Area {
 
   mute(uid: string, other: string, isMuted: boolean): undefined {
     const muted = this.mutes.get(uid) ?? new Set()
+    if (muted.has(other) === isMuted) return
     this.mutes.set(uid, muted)
     if (isMuted) muted.add(other)
     else muted.delete(other)
-    this.publishMutes(uid)
-  }
-
-  private publishMutes(uid: string): void {
-    this.service.topics.set(`user#${uid}`, 'allmutes', this.mutesOf(uid).join(' '))
+    this.service.topics.edit(`user#${uid}`, 'allmutes', [...muted], other)
   }
 }
 

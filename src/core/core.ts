@@ -7,7 +7,7 @@ import { API } from './commands/api'
 import { doFromOutside, playFromOutside } from './commands/outside'
 import { showResponse } from './commands/show-response'
 import { setAuth } from './me/identity'
-import { fillMine } from './me/owner'
+import { fillMine, isToldMine } from './me/owner'
 import { canpayfor, isClubPayer, isHallPayer, isPremium, paysKnown } from './me/payments'
 import { checkAuth } from './me/sign-in'
 import { addOffer, hideOffers, showOffers } from './offers'
@@ -29,6 +29,8 @@ export const getTourPlace = (event: string | number): string | undefined => core
 /** The user's place in a club ("D$USD-12.5"); undefined for clubs that are not the user's. */
 export const getMyTeam = (club: string | number): string | undefined => core.myTeamsMap.get(String(club))
 export const isFriend = (id: string | number): boolean => core.myFriends.has(String(id))
+/** Nobody is a friend of the user's, which is certain once it was told. */
+export const isFriendless = (): boolean => isToldMine('myFriends') && core.myFriends.size === 0
 export const isMute = (id: string | number | null | undefined): boolean => !!id && core.myMutes.has(String(id))
 
 /** Mutes a person on this page, until the service sends its own list. */

@@ -6,8 +6,8 @@ import { media } from '../base/read-env'
 import { stored } from '../base/storage'
 import { addressee, type Recipient } from '../core/addressee'
 import { API } from '../core/commands/api'
+import { isFriendless } from '../core/core'
 import { followRecord } from '../core/follow-record'
-import { readIdList } from '../core/me/read'
 import { User } from '../core/users/user'
 import { listOf, mapOf, numberOf, recordOf } from '../gate/read'
 import { isGuest, session } from '../gate/session'
@@ -39,7 +39,6 @@ export class Groups {
   private own = FRIENDS
   /** The club whose room is in view: its people are shown meanwhile. */
   private visited: string | undefined
-  private isFriendless = false
 
   constructor(
     private readonly panel: PanelFrame,
@@ -73,10 +72,7 @@ export class Groups {
     Bus.on(['sessionchanged', 'loggedout', 'loggedin'], () => this.identityChanged())
     Bus.on('sessionchanged', () => this.groupChanged())
     followRecord('_me.myteams', value => this.takeClubs(value))
-    followRecord('_me.allfriends', value => {
-      this.isFriendless = value !== undefined && readIdList(value, new Map()).size === 0
-      this.changed()
-    })
+    Bus.on('friends', () => this.changed())
     this.list.addEventListener('groupchat', ({ target }) => {
       // A press beside the names ends no private talk, and does nothing that the user does not see.
       const isMeant = target !== this.list || !(this.panel.isPhone || addressee.choice?.kind === 'private')
@@ -113,7 +109,7 @@ export class Groups {
 
   /** To whom the user writes in a room. A newcomer has nobody there but the room. */
   get usual(): Recipient | undefined {
-    return this.own === FRIENDS && this.isFriendless ? undefined : this.chosen
+    return this.own === FRIENDS && isFriendless() ? undefined : this.chosen
   }
 
   /** Shows the members of the club whose room is in view, and afterwards what the user had chosen. */

@@ -6,6 +6,7 @@ import { env } from '../base/env'
 import { installCoreParams } from '../base/params'
 import { stored } from '../base/storage'
 import { addressee } from '../core/addressee'
+import { followMyRecords } from '../core/me/records'
 import { User } from '../core/users/user'
 import { login, logout, session } from '../gate/session'
 import { wsGate } from '../gate/ws-gate'
@@ -30,6 +31,7 @@ class Chat extends HTMLElement {
 }
 
 beforeAll(async () => {
+  followMyRecords()
   customElements.define('ozu-chat', Chat)
   installCoreParams({ id: 'ludr', useRightPanel: true })
   openPeople('17:Anna', '18:Boris', '19:Cecilia')
@@ -132,9 +134,16 @@ test('what is written in a room is for the own group, in a club’s room and at 
     whom.push(writesTo())
   }
   expect(whom).toEqual(['friends', 'team_14', 'game_5', 'friends'])
-  wsGate.feed('SET _me.allfriends \n')
-  await turn()
-  expect(writesTo()).toBe('room_9')
+  // One friend less is not yet none.
+  for (const [told, to] of [
+    ['18 19', 'friends'],
+    ['-18', 'friends'],
+    ['-18', 'friends'],
+    ['-19', 'room_9'],
+  ]) {
+    wsGate.feed(`SET _me.allfriends ${told}\n`)
+    expect([told, writesTo()]).toEqual([told, to])
+  }
   logout()
   Bus.fire('sessionchanged')
   expect(writesTo()).toBe('room_9')

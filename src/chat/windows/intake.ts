@@ -5,6 +5,7 @@ import { outcomeOf, requestTold } from '../../core/transfer-requests'
 import { numberOf, textOf } from '../../gate/read'
 import { isMe } from '../../gate/session'
 import { loadModule } from '../../runtime/modules/loader'
+import { isAmong } from '../element/duplicates'
 import { type ChatMessage, nowSeconds, type Writer, writerOf } from '../message'
 import { safeRich } from '../rich-text'
 import { MessageList } from '../view/list'
@@ -158,8 +159,9 @@ export class Intake {
     const message = takenOf(received, author, text, game)
     const at = this.placeOf(message)
     const previous = at === this.list.lines.length ? this.last : undefined
-    if (previous && isRepeat(message, previous.message)) {
-      if (message.serverseed) this.serverSeeds.set(message.serverseed, previous)
+    // The same words are the same line only as far as nothing tells the two apart.
+    if (previous && !isTransfer(message) && isAmong(message, [previous.message])) {
+      this.complete(previous, message, loading)
       return 'skipped'
     }
     if (isMute(author.id)) return 'muted'
@@ -228,9 +230,6 @@ export class Intake {
 
 /** The id alone would not do: the lines of a table's room stand in the same window. */
 const nameOf = ({ id, f, text }: ChatMessage) => id && `${id}|${f}|${text}`
-
-const isRepeat = (one: TakenMessage, other: TakenMessage) =>
-  one.author.id === other.author.id && one.text === other.text && one.pos === other.pos && !isTransfer(one)
 
 function contentOf(message: TakenMessage): string | Markup {
   const { html, parse_mode, text, author } = message

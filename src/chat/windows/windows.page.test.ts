@@ -243,6 +243,18 @@ test('a new window has the stored lines; after a sign-out nothing is stored', as
   expect(JSON.stringify({ ...sessionStorage })).not.toContain('secret')
 })
 
+test('the same words are another line when they are said another day, or with another number', async () => {
+  const now = Math.floor(Date.now() / 1000)
+  const ask = (more: object) => fromBoris(0, { text: 'At nine?', ...more })
+  for (const time of [now - 86_400, now, now]) ask({ time })
+  const chat = Chat.getBychatid(218)!
+  await expect.poll(() => texts(chat)).toEqual(['At nine?', 'At nine?'])
+  for (const no of [1, 2, 2]) ask({ no, time: now })
+  chat.input.value = 'At nine?'
+  chat.input.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }))
+  await expect.poll(() => texts(chat).length).toBe(4)
+})
+
 test('at a table: greetings, repeats, the filter, and the same lines after a reload', () => {
   const { chat, playerChat } = sitAtBridge('game_2')
   chat.parse_message({ f: '301::R', text: '{glp}' })

@@ -3,8 +3,10 @@ import { findPayable, goneLoots, readActions, readClubState, readCrells, readGam
 
 test('a list of ids replaces the present one, or edits it', () => {
   let friends = new Map<string, string>()
+  const known = new Set<string>()
   const after = (value: unknown) => {
-    friends = readIdList(value, friends)
+    friends = readIdList(value, friends, known)
+    for (const id of friends.keys()) known.add(id)
     return [...friends.keys()]
   }
   expect(after('5 6')).toEqual(['5', '6'])
@@ -13,6 +15,14 @@ test('a list of ids replaces the present one, or edits it', () => {
   expect(after('- 8')).toEqual(['8'])
   expect(after(new Map([['1', '']]))).toEqual(['1'])
   expect(after('')).toEqual([])
+  // A removal may be told again; whoever was never on the list is a guest.
+  expect(after('-5')).toEqual([])
+  expect(after('-1001')).toEqual(['-1001'])
+  expect(after('+17')).toEqual(['-1001', '17'])
+  expect(after('-1001 17 -1002')).toEqual(['-1001', '17', '-1002'])
+  expect(after('+-1003 -17')).toEqual(['-1001', '-1002', '-1003'])
+  expect(after('--1001')).toEqual(['-1002', '-1003'])
+  expect(after('- -1002')).toEqual(['-1002'])
 })
 
 test.each([

@@ -3,17 +3,22 @@ import type { Crells, Loot, Pays } from '../state'
 
 /**
  * A list of ids, as friends and mutes come: a map, a full list ("5 6", or with "-" alone in front), or changes to the
- * present list ("+7 -5").
+ * present list ("+7 -5"). Guests have negative ids: "-5" takes off the person 5 who is `known` from such a list, and else
+ * is the guest -5.
  */
-export function readIdList(value: unknown, present: ReadonlyMap<string, string>): Map<string, string> {
+export function readIdList(
+  value: unknown,
+  present: ReadonlyMap<string, string>,
+  known: Pick<ReadonlySet<string>, 'has'> = present,
+): Map<string, string> {
   if (value instanceof Map) return new Map(mapOf(value))
   const words = (textOf(value) ?? '').split(/\s+/).filter(Boolean)
-  const isFull = words[0] === '-' || !words.some(word => /^[+-]/.test(word))
-  const ids = new Map(isFull ? [] : present)
+  const isRemoval = (word: string) => word.startsWith('-') && known.has(word.slice(1))
+  const isChange = words[0] !== '-' && words.some(word => word.startsWith('+') || isRemoval(word))
+  const ids = new Map(isChange ? present : [])
   for (const word of words) {
-    if (word === '-') continue
-    if (word.startsWith('-')) ids.delete(word.slice(1))
-    else ids.set(word.replace(/^\+/, ''), '')
+    if (isRemoval(word)) ids.delete(word.slice(1))
+    else if (word !== '-') ids.set(word.replace(/^\+/, ''), '')
   }
   return ids
 }

@@ -2,6 +2,7 @@ import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
 import { log } from '../../base/log'
 import { type Markup, markup } from '../../base/markup'
+import { Scope } from '../../base/scope'
 import { slot } from '../../base/slots'
 import { flagOf, mapOf, numberOf, recordOf, textOf } from '../../gate/read'
 import { session } from '../../gate/session'
@@ -13,12 +14,12 @@ import { makeVisible } from '../../runtime/kit/elements'
 import { makeBigWindow, toast } from '../../runtime/kit/windows'
 import { loadModule } from '../../runtime/modules/loader'
 import { front } from '../../runtime/shell/front'
-import { followRecord } from '../follow-record'
+import { followLine, followRecord } from '../follow-record'
 import { News } from '../news'
 import { core } from '../state'
 import { User } from '../users/user'
-import { fillMine } from './owner'
-import { isHallPayer } from './payments'
+import { fillMine, isToldMine } from './owner'
+import { isHallPayer, paysKnown } from './payments'
 import { goneLoots, readActions, readClubState, readCrells, readIdList, readLoots, readPays } from './read'
 
 declare module '../../base/bus' {
@@ -27,6 +28,8 @@ declare module '../../base/bus' {
     checkads: undefined
     mytdchanged: undefined
     mutes: undefined
+    /** Who the user's friends are has been told. */
+    friends: undefined
     checkmyteams: undefined
   }
 }
@@ -45,6 +48,22 @@ const notice =
   (value, record, change) => {
     if (value && record && news.isNew(record, [session.uid, value], change)) show(value, record, change)
   }
+
+/** Everybody who has been on one of the user's lists. */
+const listed = new Set<string>()
+
+function takeIds(value: unknown, present: ReadonlyMap<string, string>): Map<string, string> {
+  for (const id of present.keys()) listed.add(id)
+  const ids = readIdList(value, present, listed)
+  for (const id of ids.keys()) listed.add(id)
+  return ids
+}
+
+function takeFriends(value: unknown): void {
+  fillMine('myFriends', takeIds(value, core.myFriends))
+  log(`My friends count=${core.myFriends.size}`)
+  Bus.fire('friends')
+}
 
 /** The user's private records, as the service sends them. */
 const handlers: RecordHandlers = {
@@ -91,13 +110,10 @@ const handlers: RecordHandlers = {
   },
   myteams: value => checkMyTeams(value),
   allmutes: value => {
-    fillMine('myMutes', readIdList(value, core.myMutes))
+    fillMine('myMutes', takeIds(value, core.myMutes))
     Bus.fire('mutes')
   },
-  allfriends: value => {
-    fillMine('myFriends', readIdList(value, core.myFriends))
-    log(`My friends count=${core.myFriends.size}`)
-  },
+  allfriends: takeFriends,
   toast: notice(value => toast(serviceContent(textOf(value) ?? ''))),
   message: openChatMessage,
   newmessage: openChatMessage,
@@ -111,6 +127,9 @@ export function followMyRecords(): void {
   wsGate.addParser('_me', handlers)
   // Whoever left the last club while the line was away is told of none.
   followRecord('_me.myteams', value => value === undefined && checkMyTeams(new Map()))
+  // A newcomer is told of no friends by nobody.
+  const nothing = () => {}
+  followLine(new Scope(), nothing, () => paysKnown() && !isToldMine('myFriends') && takeFriends(''))
 }
 
 function openChatMessage(value: unknown): void {

@@ -4,7 +4,6 @@ import { markup } from '../../base/markup'
 import { Scope } from '../../base/scope'
 import { slot } from '../../base/slots'
 import type { Chat } from '../../chat/windows/chat'
-import { followRecord } from '../../core/follow-record'
 import { core } from '../../core/state'
 import { User } from '../../core/users/user'
 import { isGuest, session } from '../../gate/session'
@@ -101,7 +100,7 @@ function follow(element: HTMLElement): Scope {
   measure()
   sizes.observe(element)
   made.add(() => sizes.disconnect())
-  made.add(followRecord('_me.allfriends', () => queueMicrotask(addPeople)).release)
+  made.add(Bus.on('friends', addPeople))
   made.add(slot('assistant')?.().onChange(addPeople) ?? (() => {}))
   return made
 }
