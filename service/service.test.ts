@@ -110,7 +110,7 @@ it('does a marked command once and seats the person for all to see', async () =>
   expect(await anna.line('REPLY 1')).toBe('REPLY 1 ')
   expect(await anna.line('REPLY 2')).toBe('REPLY 2 ')
   expect(table.people.filter(({ id }) => id === '17')).toHaveLength(1)
-  await anna.line(`SET user#17.plays {"${table.item}":{`)
+  await anna.line(new RegExp(`^SET user#17.plays {"(game_)?${table.id}":{`))
   await watcher.line(/^SET gbrief_.*players .*17:Anna Ivanova/)
 })
 

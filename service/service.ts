@@ -211,8 +211,9 @@ export class Service {
   /** The tables at which the person plays. */
   publishPlays(uid: string): void {
     const tables = [...this.world.tables.values()].filter(table => table.seatOf(uid) >= 0)
+    // A table may be called by its number alone.
     const plays = tables.map(({ item, room, record: { group, id, withrobots } }) => [
-      item,
+      /[02468]$/.test(item) ? item.replace('game_', '') : item,
       { module: group, game: `${group}.${id}`, room: String(room.id), withrobots },
     ])
     this.topics.set(`user#${uid}`, 'plays', Object.fromEntries(plays))

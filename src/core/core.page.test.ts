@@ -160,6 +160,25 @@ describe("the user's records", () => {
     ])
   })
 
+  test('a message of the service reaches whoever plays, and is shown until it was not a table that closed it', async () => {
+    const opened = vi.spyOn(front(), 'open').mockImplementation(show => show())
+    const isPlaying = vi.spyOn(front(), 'isInGame', 'get').mockReturnValue(true)
+    tell({ usermessage: { caption: 'Service', text: 'We restart at nine' } })
+    expect(toasted()).toBe('Service We restart at nine')
+    const isOpen = () => document.querySelector('#usermessage[open]') !== null
+    for (const times of [1, 2]) {
+      await expect.poll(() => [opened.mock.calls.length, isOpen()]).toEqual([times, true])
+      leavePlace()
+      closeBigWindows()
+    }
+    await expect.poll(() => [opened.mock.calls.length, isOpen()]).toEqual([3, true])
+    closeBigWindows()
+    await settled()
+    expect([opened.mock.calls.length, isOpen()]).toEqual([3, false])
+    opened.mockRestore()
+    isPlaying.mockRestore()
+  })
+
   test('flags come as texts, and "0" is off', () => {
     tell({ admin: '1', iamavailable: '0' })
     expect([kobrCore.ADMIN, env.ADMIN, kobrCore.expert]).toEqual([true, true, { available: false }])

@@ -35,8 +35,10 @@ test('the remembered user is there at start, confirmed by the sign-in, and forgo
 
 test("another user's sign-in ends the former session, and keeps what the new user's own records brought early", () => {
   login({ uid: '5', provider: 'socket' })
-  fillDynamic('5', 'plays', { game_1: {} })
-  expect([session.isPlaying(1), session.isPlaying('game_1')]).toEqual([true, true])
+  for (const name of ['1', 'game_1']) {
+    fillDynamic('5', 'plays', { [name]: {} })
+    expect([name, session.isPlaying(1), session.isPlaying('game_1')]).toEqual([name, true, true])
+  }
   posted = []
   fillDynamic('17', 'regers', new Map([['77', '']]))
   login({ uid: '17', provider: 'socket' })

@@ -59,10 +59,16 @@ export interface SignInRecord {
 export interface DynamicRecords {
   /** Ids of the user's registrations. */
   regers?: unknown
-  /** Running games by item id. */
+  /** Running games; `playsOf` reads them. */
   plays?: unknown
   [record: string]: unknown
 }
+
+/** The user's running games by their items: {"game_31":{"game":"cards.BRIDGE"}}. The service may say "31" for "game_31". */
+export const playsOf = (value: unknown): Readonly<Record<string, unknown>> =>
+  Object.fromEntries(
+    Object.entries(recordOf(value)).map(([key, entry]) => [/^\d+$/.test(key) ? `game_${key}` : key, entry]),
+  )
 
 export interface Session extends SignedIn {
   /** The remembered id is an anonymous one, and no sign-in has come yet. */
@@ -80,7 +86,7 @@ export const session: Session = {
   dynamic: newDynamic(),
   isReged: id => mapOf(session.dynamic.regers).has(String(id)),
   isPlaying: id => {
-    const plays = recordOf(session.dynamic.plays)
+    const plays = playsOf(session.dynamic.plays)
     return Object.hasOwn(plays, String(id)) || Object.hasOwn(plays, `game_${id}`)
   },
 }

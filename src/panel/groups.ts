@@ -35,8 +35,10 @@ export class Groups {
   private readonly saved = new SavedGroup(stored, identityNow)
   private readonly online: OnlineCount
   private identity = identityNow()
-  /** A club's id, or "friends": what the user has chosen to see, and to write to in rooms. */
+  /** A club's id, or "friends": whom the user has chosen to write to in rooms. */
   private own = FRIENDS
+  /** Whom the list shows: the group that was chosen, or the own club that was visited since. */
+  private listed = FRIENDS
   /** The club whose room is in view: its people are shown meanwhile. */
   private visited: string | undefined
 
@@ -93,7 +95,7 @@ export class Groups {
 
   /** The club whose members are shown; undefined for friends. */
   get club(): string | undefined {
-    const shown = this.visited ?? this.own
+    const shown = this.visited ?? this.listed
     return shown === FRIENDS ? undefined : shown
   }
 
@@ -112,12 +114,23 @@ export class Groups {
     return this.own === FRIENDS && isFriendless() ? undefined : this.chosen
   }
 
-  /** Shows the members of the club whose room is in view, and afterwards what the user had chosen. */
+  /** Shows the members of the club whose room is in view. Those of an own club stay, and nobody writes to them for that. */
   visit(club: string | undefined): void {
     if (club === this.visited) return
     log(`rightpanel: visited team ${club ?? 'none'}`)
     this.visited = club
+    this.keepVisited()
     this.show()
+  }
+
+  private keepVisited(): void {
+    const { visited } = this
+    if (visited && this.clubs.has(visited)) this.keep(visited)
+  }
+
+  private keep(group: string): void {
+    this.listed = group
+    this.saved.save(group, this.own, group === FRIENDS ? undefined : nameOf(group) || group)
   }
 
   /** The clubs to choose from, under the tab of the list. */
@@ -156,7 +169,7 @@ export class Groups {
     log(`rightpanel: switch to ${group}`)
     this.own = group
     this.visited = undefined
-    this.saved.save(group, group === FRIENDS ? undefined : nameOf(group) || group)
+    this.keep(group)
     this.show()
   }
 
@@ -164,7 +177,7 @@ export class Groups {
 
   private show(): void {
     const { list, club } = this
-    list.dataset.caption = club ? nameOf(club) || (club === this.own && this.saved.name) || club : '{Friends}'
+    list.dataset.caption = club ? nameOf(club) || (club === this.listed && this.saved.name) || club : '{Friends}'
     list.dataset.key = club ? clubKey(club) : FRIENDS_KEY
     this.addClubExtras()
     this.groupChanged()
@@ -175,7 +188,7 @@ export class Groups {
     const name = nameOf(club)
     if (!name) return
     this.list.dataset.caption = name
-    if (club === this.own) this.saved.saveName(name)
+    if (club === this.listed) this.saved.saveName(name)
     this.addClubExtras()
   }
 
@@ -205,7 +218,8 @@ export class Groups {
   // ---- Whose list it is
 
   private restore(): void {
-    this.own = this.saved.read() ?? FRIENDS
+    this.listed = this.saved.read() ?? FRIENDS
+    this.own = this.saved.written ?? FRIENDS
     this.show()
   }
 
@@ -222,9 +236,13 @@ export class Groups {
   private checkClubs(former: ReadonlySet<string>): void {
     addressee.leave(to => [...former].some(club => to === `team_${club}` && !this.clubs.has(club)))
     // Who the user is may have become known after the panel was made.
-    if (this.own === FRIENDS) this.restore()
-    if (this.own === FRIENDS || this.clubs.has(this.own)) return
-    log(`rightpanel: restored team ${this.own} — no longer a member, back to friends`)
+    if (this.listed === FRIENDS) this.restore()
+    const left = [this.own, this.listed].find(group => group !== FRIENDS && !this.clubs.has(group))
+    if (!left) {
+      this.keepVisited()
+      return
+    }
+    log(`rightpanel: restored team ${left} — no longer a member, back to friends`)
     this.choose(FRIENDS)
   }
 
@@ -242,7 +260,7 @@ export class Groups {
     if (!identity) this.saved.forget()
     if (!this.club) return
     log('rightpanel: identity changed — group back to friends')
-    this.own = FRIENDS
+    this.own = this.listed = FRIENDS
     this.visited = undefined
     this.show()
   }

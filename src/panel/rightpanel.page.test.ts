@@ -168,7 +168,26 @@ test('shows the people of a club, until somebody else signs in', async () => {
   expect(panel.friends.dataset.menu).toBe('')
 })
 
-test('a club that the user has left gives way to friends, one that is only visited goes with its room', async () => {
+test('the list stays with the own club that was visited, another one goes with its room, and lines go to neither', async () => {
+  const lobby = panel.register(stack.current, { chat: { recipient: 'room_9', kind: 'room' } })
+  wsGate.feed('SET _me.allfriends 18\nMSET _me.myteams - 14=C\n')
+  await turn()
+  const listed = () => [panel.friends.dataset.key, writesTo()]
+  for (const club of [14, 15]) {
+    panel.selectGroup(club)
+    expect(panel.friends.dataset.key).toBe(`team_${club}.online`)
+    panel.selectGroup()
+    expect(listed()).toEqual(['team_14.online', 'friends'])
+  }
+  lobby?.unregister()
+  // After a reload.
+  panel = new Rightpanel(document.createElement('div'), stack)
+  panel.register(stack.current, { chat: { recipient: 'room_9', kind: 'room' } })
+  await turn()
+  expect(listed()).toEqual(['team_14.online', 'friends'])
+})
+
+test('a club that the user has left gives way to friends', async () => {
   const tellClubs = async (clubs: string) => {
     wsGate.feed(`MSET _me.myteams ${clubs}\n`)
     await turn()

@@ -7,9 +7,9 @@ test('a choice belongs to the one who made it', () => {
   const store = memoryStorage<StoredKeys>()
   let me = '17'
   const saved = new SavedGroup(store, () => me)
-  saved.save('12', 'Card Club')
-  expect([saved.read(), saved.name, saved.lastClub]).toEqual(['12', 'Card Club', '12'])
-  saved.save('friends')
+  saved.save('12', 'friends', 'Card Club')
+  expect([saved.read(), saved.written, saved.name, saved.lastClub]).toEqual(['12', 'friends', 'Card Club', '12'])
+  saved.save('friends', 'friends')
   expect([saved.read(), saved.name, saved.lastClub]).toEqual(['friends', undefined, '12'])
   me = ''
   expect(saved.read()).toBeUndefined()

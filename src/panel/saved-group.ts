@@ -5,6 +5,8 @@ declare module '../base/storage' {
   interface StoredKeys {
     /** "friends", or the id of the club whose people the side panel shows. */
     lastGroupKey: string
+    /** The same for whom the user writes to in rooms, where that is another group. */
+    lastGroupWritten: string
     /** Who chose it. */
     lastGroupUid: string
     lastGroupName: string
@@ -34,9 +36,16 @@ export class SavedGroup {
     return undefined
   }
 
-  save(key: string, name?: string): void {
+  /** To whom the user writes in rooms. */
+  get written(): string | undefined {
+    const listed = this.read()
+    return listed && (this.store.get('lastGroupWritten') ?? listed)
+  }
+
+  save(key: string, written: string, name?: string): void {
     const me = this.identity()
     this.store.set('lastGroupKey', key)
+    this.store.set('lastGroupWritten', written)
     if (me) this.store.set('lastGroupUid', me)
     else this.store.remove('lastGroupUid')
     if (key !== FRIENDS) this.store.set('lastTeamId', key)
@@ -57,6 +66,7 @@ export class SavedGroup {
   }
 
   forget(): void {
-    for (const key of ['lastGroupKey', 'lastGroupUid', 'lastGroupName', 'lastTeamId'] as const) this.store.remove(key)
+    for (const key of ['lastGroupKey', 'lastGroupWritten', 'lastGroupUid', 'lastGroupName', 'lastTeamId'] as const)
+      this.store.remove(key)
   }
 }

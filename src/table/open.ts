@@ -1,7 +1,7 @@
 import { log } from '../base/log'
 import { tabStored } from '../base/storage'
 import { flagOf, recordOf, textOf } from '../gate/read'
-import { session } from '../gate/session'
+import { playsOf, session } from '../gate/session'
 import { wsGate } from '../gate/ws-gate'
 import { closeBigWindows, toast } from '../runtime/kit/windows'
 import { front } from '../runtime/shell/front'
@@ -53,7 +53,7 @@ const endings = new Set<() => void>()
 
 /** Opens the tables that the user plays at, and drops those that the service no longer lists. */
 function followPlays(value: unknown): void {
-  const plays = recordOf(value)
+  const plays = playsOf(value)
   // Only at the first telling, even if nothing is played yet: a game that begins later calls.
   const isArriving = isFirst && front().isArriving
   isFirst = false

@@ -2,14 +2,16 @@ import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
 import { log } from '../../base/log'
 import { type Markup, markup } from '../../base/markup'
+import { place } from '../../base/place'
 import { Scope } from '../../base/scope'
 import { slot } from '../../base/slots'
 import { flagOf, mapOf, numberOf, recordOf, textOf } from '../../gate/read'
-import { session } from '../../gate/session'
+import { asker, session } from '../../gate/session'
 import type { RecordHandler, RecordHandlers } from '../../gate/types'
 import { wsGate } from '../../gate/ws-gate'
 import { cleanMarkup, serviceContent } from '../../lang/clean'
 import { goLocation } from '../../runtime/history'
+import { hands } from '../../runtime/input/hands'
 import { makeVisible } from '../../runtime/kit/elements'
 import { makeBigWindow, toast } from '../../runtime/kit/windows'
 import { loadModule } from '../../runtime/modules/loader'
@@ -41,6 +43,7 @@ declare module '../../base/slots' {
 }
 
 const news = new News('_me')
+const IN_PASSING_MS = 10_000
 
 /** What is told once. The next person may be told the same. */
 const notice =
@@ -166,15 +169,28 @@ function checkMyTeams(value: unknown): void {
   goLocation(`C${club}`)
 }
 
-/** A message of the service to this user, with buttons: {caption, text or html, actions: "showsettings#Settings"}. */
-function showUserMessage({ caption, html, text, actions }: Readonly<Record<string, unknown>>): void {
+/**
+ * A message of the service to this user, with buttons: {caption, text or html, actions: "showsettings#Settings"}. Whoever
+ * plays reads it in passing, and in its window after the game.
+ */
+async function showUserMessage({ caption, html, text, actions }: Readonly<Record<string, unknown>>): Promise<void> {
   const body: string | Markup = textOf(html) ? cleanMarkup(textOf(html) ?? '') : (textOf(text) ?? '')
   const buttons = readActions(textOf(actions) ?? '').map(
     each => markup`<button class="default importantsize" data-action="${each.action}">${each.caption}</button>`,
   )
   const row = buttons.length > 0 && markup`<div class="buttons">${buttons}</div>`
   const content = markup`<div class="message">${body}</div>${row}`
-  void front().open(() => makeBigWindow({ repeatid: 'usermessage', title: textOf(caption) ?? '' }, content).show())
+  const title = textOf(caption) ?? ''
+  if (front().isInGame) toast(markup`<b>${title}</b> ${body}`, IN_PASSING_MS)
+  const isHere = asker()
+  let isRead = false
+  const show = async () => {
+    const [from, before] = [place(), hands().touchedAt]
+    await makeBigWindow({ repeatid: 'usermessage', title }, content).promiseShow()
+    // A table that comes by itself closes it, and nobody has pressed anything.
+    isRead = !from.ended || hands().touchedAt !== before
+  }
+  while (!isRead && isHere()) await front().open(show)
 }
 
 function tellWindow(name: string, detail?: unknown): void {

@@ -124,7 +124,7 @@ test('whoever has no name may watch bridge where watching is free, and is asked 
 test('the user’s games stand above the rooms until another user signs in', async () => {
   const plays = (value: object) => wsGate.setLocal('_me', { plays: value })
   const shown = () => Array.from(games.element.children, tile => tile.id)
-  plays({ game_7: { module: 'cards', room: '9' }, game_8: { withrobots: true }, game_9: {} })
+  plays({ 7: { module: 'cards', room: '9' }, game_8: { withrobots: true }, game_9: {} })
   await turn()
   expect(shown()).toEqual(['game_7', 'game_9'])
   plays({ game_9: {} })

@@ -1,7 +1,7 @@
 import { Bus } from '../../base/bus'
 import { log, reportFailure } from '../../base/log'
 import { flagOf, mapOf, recordOf, textOf } from '../../gate/read'
-import { session } from '../../gate/session'
+import { playsOf, session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
 import { construct, makeVisible } from '../../runtime/kit/elements'
 import { loadModule } from '../../runtime/modules/loader'
@@ -42,7 +42,7 @@ export class MyGames {
   private viewedRoom: string | undefined
 
   constructor(private readonly lobby: HTMLElement) {
-    wsGate.subscribePrivate('plays', value => void this.take(recordOf(value)))
+    wsGate.subscribePrivate('plays', value => void this.take(playsOf(value)))
     wsGate.subscribePrivate('td', value => void this.direct(mapOf(value)))
     Bus.on('checkmygame', () => this.check())
     Bus.on('roomviewed', id => {
@@ -109,7 +109,7 @@ export class MyGames {
     Bus.fire('checkmygame', undefined)
     Bus.fire('friendsblinked')
     // On a change of user the new one's records may have come before the word that the former one left.
-    void this.take(recordOf(session.dynamic.plays))
+    void this.take(playsOf(session.dynamic.plays))
     void this.direct(mapOf(session.dynamic.td))
   }
 }

@@ -1,6 +1,5 @@
 import { afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { Bus } from '../../base/bus'
-import { sleep } from '../../base/clock'
 import { env } from '../../base/env'
 import { fillSlot } from '../../base/slots'
 import { setCatalog } from '../../core/catalog'
@@ -80,15 +79,16 @@ test('a queue shows a click at once, takes it back unanswered, and follows the s
   expect(subscribe.mock.calls.map(([topic]) => topic).filter(topic => topic.startsWith('reger_'))).toEqual(['reger_5'])
 
   wsGate.setLocal('_me', { regeta: { reger: '5', eta: 5, why: 'fast' } })
-  await sleep(500)
-  expect([...document.querySelectorAll('dialog[open]')].map(({ id }) => id)).toEqual(['selectplay'])
-  closeBigWindows()
   await shown('.waitcard')
+  expect([...document.querySelectorAll('dialog[open]')].map(({ id }) => id).sort()).toEqual([
+    'regetawindow',
+    'selectplay',
+  ])
   const cancel = $('.waitcard button')
   wsGate.setLocal('_me', { regeta: { reger: '5', eta: 4, why: 'fast' } })
   cancel.click()
   expect(play.mock.lastCall?.[0]).toBe('type=reg reger=5 on=0')
-  await expect.poll(() => document.querySelector('dialog[open]')).toBeNull()
+  await expect.poll(() => document.querySelector('#regetawindow[open]')).toBeNull()
 })
 
 test('whoever waits in a queue that nobody has described learns its name, and when the wait is over', async () => {

@@ -1,6 +1,8 @@
 import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
+import { Scope } from '../../base/scope'
 import { showResponse } from '../../core/commands/show-response'
+import { followLine } from '../../core/follow-record'
 import { mapOf, recordOf, textOf } from '../../gate/read'
 import { session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
@@ -25,10 +27,24 @@ export class Registry {
     for (const id of FIXED_HALLS) hallOf(id)
     for (const record of catalogue()) new TableEntry(record).update()
     wsGate.addParser('reply_reg', value => this.refused(recordOf(value)))
-    wsGate.subscribePrivate('regeta', value => this.waiting.onRegEta(value))
+    this.followEstimates()
     Bus.on(['regerschanged', 'loggedout'], () => this.regersChanged())
     if (!env.OZVENA) wsGate.subscribe('regerdefine', (value, id) => this.set(id, value))
     this.regersChanged()
+  }
+
+  /** The service may keep its last estimate. Told again, to a new page or on a new line, it is for those who still wait. */
+  private followEstimates(): void {
+    let isLineNew = false
+    followLine(
+      new Scope(),
+      () => (isLineNew = true),
+      () => (isLineNew = false),
+    )
+    wsGate.subscribePrivate('regeta', (value, _, { type }) => {
+      const isAgain = isLineNew || type === 'snapshot'
+      if (!isAgain || session.isReged(textOf(recordOf(value).reger) ?? '')) this.waiting.onRegEta(value)
+    })
   }
 
   private set(id: string | null, value: unknown): void {

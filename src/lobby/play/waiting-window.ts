@@ -48,7 +48,7 @@ export class WaitingWindow {
     const within = new Scope()
     this.near.set(id, within)
     within.after(systemClock, eta * 1000, () => within.end())
-    void front().open(() => window.show(), { within })
+    void front().open(() => window.show(), { within, isAwaited: true })
   }
 
   nameChanged(id: string): void {

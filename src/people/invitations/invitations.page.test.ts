@@ -2,7 +2,6 @@ import { afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { Bus } from '../../base/bus'
 import { sleep } from '../../base/clock'
 import { env } from '../../base/env'
-import { leavePlace } from '../../base/place'
 import { Scope } from '../../base/scope'
 import { core } from '../../core/state'
 import { User } from '../../core/users/user'
@@ -202,20 +201,18 @@ test('an invitation that was seen on another device does not come before the use
   expect(document.querySelector('dialog[open]')).toBeNull()
 })
 
-test('whoever closes the window of a link has answered; whoever goes elsewhere is asked again', async () => {
+test('whoever closes the window of a link without an answer is asked again', async () => {
   const known = vi.spyOn(User, 'whenloaded').mockResolvedValue([])
   const open = async () => {
     const show = await prepareInvitation({ code: 'A1', origin: 'user_20', sender: '18' })
     const answer = show()
     return { answer, window: await find('#linkinvitation[open]') }
   }
+  const refused = await open()
+  refused.window.querySelector<HTMLElement>('[data-closeselect=no]')!.click()
   const closed = await open()
   hide(closed.window)
-  expect(await closed.answer).toBe('no')
-  const left = await open()
-  leavePlace()
-  hide(left.window)
-  expect(await left.answer).toBe('left')
+  expect([await refused.answer, await closed.answer]).toEqual(['no', 'left'])
   known.mockRestore()
 })
 

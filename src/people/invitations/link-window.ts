@@ -16,7 +16,7 @@ import { goLater } from '../../runtime/shell/front'
 import { cssInject } from '../../runtime/styles'
 import type { LinkInvitation } from './codes'
 
-/** "left" is for those who were led elsewhere while the window stood open; whoever closes it has answered "no". */
+/** "left": closed without an answer. Whoever looks around first is asked again on their next visit. */
 type LinkAnswer = 'accepted' | 'failed' | 'no' | 'left'
 
 /** Loads who invites where and what it costs. The result opens the window at once, and carries an acceptance out. */
@@ -50,9 +50,8 @@ async function showInvitation(invitation: LinkInvitation, tour: Entrance | undef
   }
   if (tour) tour.changed = draw
   draw()
-  const stay = place()
   const answer = await window.promiseShow()
-  if (answer !== 'accept') return answer === 'no' || !stay.ended ? 'no' : 'left'
+  if (answer !== 'accept') return answer === 'no' ? 'no' : 'left'
   if (tour) tour.changed = () => {}
   await askForName()
   return session.uid && !isGuest() && (await accept(invitation, tour, offer)) ? 'accepted' : 'failed'

@@ -29,6 +29,7 @@ interface Call {
   go(): void
   /** Whether it may come to a user who has this page before them. */
   suits?(current: Page | undefined): boolean | undefined
+  isAwaited?: boolean | undefined
 }
 
 interface Waiting extends Call {
@@ -46,6 +47,8 @@ export interface Occasion {
   at?: Element | undefined
   /** Where the user has asked for it: as long as they are there, it opens at once. */
   from?: Scope | undefined
+  /** They wait for what it tells: it also comes over other windows, unless something was begun there. */
+  isAwaited?: boolean | undefined
 }
 
 const LOOK_MS = 250
@@ -91,6 +94,11 @@ export class Front {
     return this.clock.now() - this.arrivedAt < ARRIVAL_MS
   }
 
+  /** A game of the user's goes on before them, and no window comes by itself. */
+  get isInGame(): boolean {
+    return isInGame(this.stack.current)
+  }
+
   /** A table wants the user's move. */
   wantsMove(table: TableOnPage, go: () => void): void {
     this.call(table, {
@@ -118,7 +126,10 @@ export class Front {
    * `await front().open(() => window.promiseShow(), { within: tour.scope })`. Gives what `show` gives, or nothing when
    * the occasion had ended before.
    */
-  open<T>(show: () => Promise<T>, { within = new Scope(), at, from }: Occasion = {}): Promise<T | undefined> {
+  open<T>(
+    show: () => Promise<T>,
+    { within = new Scope(), at, from, isAwaited }: Occasion = {},
+  ): Promise<T | undefined> {
     if (from && !from.ended && !within.ended) return show()
     // Nor is it for whoever sits down at this device next.
     const owner = person()
@@ -132,7 +143,7 @@ export class Front {
       }
       const suits = (current?: Page) =>
         (!owner || owner === session.uid) && !isInGame(current) && (at?.closest('.swipe_page') ?? current) === current
-      if (!waits.ended) this.call(go, { kind: 'window', go, within: waits, holds: () => true, suits })
+      if (!waits.ended) this.call(go, { kind: 'window', go, within: waits, holds: () => true, suits, isAwaited })
     })
   }
 
@@ -162,7 +173,7 @@ export class Front {
     if (this.calls.size > 0) this.looking = this.clock.after(LOOK_MS, () => this.look())
   }
 
-  private isFree({ kind, suits, since }: Waiting): boolean {
+  private isFree({ kind, suits, since, isAwaited }: Waiting): boolean {
     const { current } = this.stack
     const goesOn = this.hands.goOn(isFrameOpen() ? LEFT_FRAME_MS : LEFT_MS)
     // Over another table, a question would seem to be about that one.
@@ -175,7 +186,7 @@ export class Front {
     if (kind === 'answer') return true
     if (this.isArriving || !this.hands.areStill || current?.gameObject?.isJustOver) return false
     if (kind === 'table') return !(goesOn && openWindows().some(isBegun))
-    return !isWindowComing() && openWindows().length === 0
+    return !isWindowComing() && !openWindows().some(window => !isAwaited || isBegun(window))
   }
 
   private take(what: unknown, call: Call): void {
