@@ -17,7 +17,8 @@ export interface EventSolo {
   readonly ispuzzle?: boolean | undefined
   readonly icons: { prevBoard: HTMLElement; nextBoard: HTMLElement; score: HTMLElement }
   readonly game: { readonly view: { arrowSymbol(seat: number): string } } | undefined
-  init(record: Readonly<Record<string, unknown>>): unknown
+  /** `found`: what was left there of the event. */
+  init(record: Readonly<Record<string, unknown>>, found?: object): unknown
   setProtocol(record: Readonly<Record<string, unknown>>): void
   setLocation(text: string): void
 }
@@ -79,9 +80,9 @@ class EventViewer {
     this.goto(text.slice(text.indexOf('#') + 1))
   }
 
-  goto(target: string | number): void {
+  goto(target: string | number, found?: object): void {
     const { board, protocol, player } = findPlace(this.boards, String(target))
-    this.show(board, protocol, player)
+    this.show(board, protocol, player, found)
   }
 
   /** True when the click was on one of the viewer's icons. */
@@ -144,20 +145,26 @@ class EventViewer {
     return strid ? `?q=${strid}#${this.place}` : ''
   }
 
-  private show(board: EventBoard | undefined, protocol: EventProtocol | undefined, followed: string | undefined): void {
+  private show(
+    board: EventBoard | undefined,
+    protocol: EventProtocol | undefined,
+    followed: string | undefined,
+    found?: object,
+  ): void {
     if (!board) return
     this.currentBoard = board
     this.currentProtocol = protocol
     this.followed = followed
     if (this.groupsWindow) void hide(this.groupsWindow)
     const boards = this.boards.map(({ given }) => given)
-    this.solo?.init({
+    const record = {
       ...board.given,
       ...(protocol && forSolo(protocol)),
       boards,
       myEvent: this,
       location: this.location,
-    })
+    }
+    this.solo?.init(record, found)
   }
 
   private step(by: number): void {

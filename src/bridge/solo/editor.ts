@@ -53,6 +53,8 @@ export class Editor {
     const answer = await asking.finally(() => (this.isChoosing = false))
     // The window may have shown a pasted deal on the table.
     solo.deal.sendHands()
+    // It may have been put aside for a game, and answered over that one's table.
+    if (answer) void solo.vgame?.show()
     if (answer === 'edit') {
       await solo.sources.begin({ payload: {}, source: 'manual' }, { inEditor: true })
       return

@@ -8,6 +8,7 @@ import { swiper } from '../../runtime/shell/swiper'
 import { tableModules } from '../../table/modules'
 import { goEvent } from '../event/viewer'
 import { bridgeModules } from '../modules'
+import { zidir } from '../zidir'
 import { soloFind, soloGo } from './entry'
 
 test('a solo table that comes late stays behind for whoever has gone elsewhere, until they ask for it again', async () => {
@@ -15,7 +16,7 @@ test('a solo table that comes late stays behind for whoever has gone elsewhere, 
   swiper().setParent(document.body)
   const elsewhere = document.createElement('div')
   swiper().addPage(elsewhere)
-  const data = { id: 'analysis', game: 'bridge', c: 'N:AKQ.JT9.876.5432' }
+  const data = { id: 'analysis', game: 'bridge', n: 'akq.jt9.876.5432' }
   const solo = soloGo(data, place())
   onTestFinished(() => solo.remove())
   leavePlace()
@@ -31,7 +32,7 @@ test('whoever gives up a deal of their own can press at once what lies beneath',
   defineModules({ ...tableModules, ...cardsModules })
   swiper().setParent(document.body)
   swiper().addPage(document.createElement('div'))
-  const solo = soloGo({ id: 'analysis', game: 'bridge', c: 'N:AKQ.JT9.876.5432' }, place())
+  const solo = soloGo({ id: 'analysis', game: 'bridge', n: 'akq.jt9.876.5432' }, place())
   onTestFinished(() => solo.remove())
   const game = await solo.whenReady
   await expect.poll(() => game?.isActive).toBe(true)
@@ -49,7 +50,7 @@ test('a hand that was edited in a file with the results of several tables is kep
   own.hands[0]?.add('sa')
   own.keepAsDealt()
   solo.keepEditedDeal()
-  expect((await solo.desk.find('solo'))?.data?.payload.boards).toMatchObject([{ n: 'ak...', e: 'q...' }, { n: 'k...' }])
+  expect((await solo.desk.find('solo')).data?.payload.boards).toMatchObject([{ n: 'ak...', e: 'q...' }, { n: 'k...' }])
 })
 
 test("an event that a link opens leaves another table's file alone", async () => {
@@ -75,7 +76,70 @@ test('a deal that somebody has shared takes no place of the own ones, also when 
   onTestFinished(() => shared.remove())
   await shared.whenReady
   shared.keepEditedDeal()
-  expect((await own.desk.find('solo'))?.data?.payload).toMatchObject({ n: 'k...' })
+  expect((await own.desk.find('solo')).data?.payload).toMatchObject({ n: 'k...' })
+})
+
+test('on a shared device each person finds their own, whoever has left the table open', async () => {
+  defineModules({ ...tableModules, ...cardsModules, ...bridgeModules })
+  const as = (uid?: string) => {
+    if (uid) login({ uid, provider: 'socket' })
+    else logout()
+    if (uid) Bus.fire('loggedin')
+  }
+  const hands = () => soloFind('left')?.deal.layouts.own.startPBN
+  onTestFinished(() => as())
+  onTestFinished(() => soloFind('left')?.remove())
+  as('18')
+  await soloGo({ id: 'left', payload: { n: 'j...' } }).whenReady
+  soloFind('left')?.remove()
+  as('17')
+  const solo = soloGo({ id: 'left', payload: { n: 'a...' } })
+  await solo.whenReady
+  as('18')
+  await expect.poll(hands).toMatch(/^j/)
+  await solo.sources.begin({ payload: { n: 't...' } })
+  as('17')
+  await expect.poll(hands).toMatch(/^a/)
+  as()
+  expect(hands(), 'a sign-in that has ended takes nothing away').toMatch(/^a/)
+  await solo.sources.begin({ payload: { n: 'q...' } })
+  expect(solo.progress.record.left).toMatchObject([{ PBN: expect.stringMatching(/^q/) }])
+  as('18')
+  await expect.poll(() => solo.boards.map(({ n }) => n)).toEqual(['t...', 'q...'])
+  as('17')
+  await expect.poll(() => solo.boards.map(({ n }) => n)).toEqual(['a...'])
+})
+
+test.each<unknown>([
+  { data: {}, boards: {}, currentBoard: 0 },
+  { data: { payload: { n: 'never', boards: 5 } }, boards: 7 },
+  { data: { payload: { n: 'a...' } }, boards: { 0: null }, left: [null, { boardIndex: 0 }], state: 'x' },
+  'damaged',
+])('a table opens whatever was stored for it: %j', async record => {
+  defineModules({ ...tableModules, ...cardsModules, ...bridgeModules })
+  await zidir('solo').put(record, 'damaged')
+  const solo = soloGo({ id: 'damaged' })
+  onTestFinished(() => solo.remove())
+  expect(await solo.whenReady).toBeDefined()
+})
+
+test('boards that are pasted into a window that came back over another page bring their table forward', async () => {
+  defineModules({ ...tableModules, ...cardsModules, ...bridgeModules })
+  swiper().setParent(document.body)
+  const solo = soloGo({ id: 'pasted', payload: { n: 'a...' } })
+  onTestFinished(() => solo.remove())
+  const game = await solo.whenReady
+  const elsewhere = document.createElement('div')
+  swiper().addPage(elsewhere)
+  swiper().act(elsewhere)
+  expect(game?.isActive).toBe(false)
+  const asked = solo.editor.newBoard()
+  const field = () => document.querySelector<HTMLTextAreaElement>('#newboardform[open] textarea')
+  await expect.poll(field).toBeTruthy()
+  field()!.value = 'AKQ JT9 876 5432'
+  document.querySelector<HTMLElement>('#newboardform [name=ok]')?.click()
+  await asked
+  expect(game?.isActive).toBe(true)
 })
 
 test('on a shared device nobody goes on with the deal of the person before', async () => {

@@ -27,7 +27,7 @@ function shelfOf(game: string): SeriesShelf {
 export function createSolo(id: string, data?: unknown, force = false, from?: Scope): Solo {
   const open = Solo.map.get(id)
   // On a shared device somebody else's table is not gone on with.
-  if (open && !open.desk.isMine) open.remove()
+  if (open && !open.isMine) open.remove()
   const known = Solo.map.get(id)
   const solo = known ?? new Solo(id, data, shelfOf)
   solo.from = from

@@ -1,3 +1,4 @@
+import type { ProgressRecord } from './progress'
 import type { Solo } from './solo'
 
 /** The viewer of an event, which chooses the boards and protocols that a solo table shows. */
@@ -7,7 +8,8 @@ export interface SoloEvent {
   /** What is shown, as `goto` takes it. */
   readonly place: string
   setSolo(solo: Solo): unknown
-  goto(place: string | number): unknown
+  /** `found`: what was left here of it. */
+  goto(place: string | number, found?: ProgressRecord): unknown
   keepHands(hands: Readonly<Record<string, string>>): number
   onclick(event: MouseEvent): unknown
   roseClick(): unknown

@@ -1,7 +1,9 @@
 import type { Clock } from '../../base/clock'
 import type { End } from '../../base/scope'
+import { listOf, numberOf, recordOf } from '../../gate/read'
+import { person } from '../../gate/session'
 import type { Deal } from './deal'
-import { boardsOf, fieldText, type StartData } from './start-data'
+import { boardsOf, fieldText, isBlank, isUnreadable, readStartData, type StartData } from './start-data'
 
 export type PuzzleText = 'description' | 'hint' | 'solution'
 
@@ -24,10 +26,12 @@ export interface Position {
 }
 
 export interface ProgressRecord {
+  /** Whose it is; a guest has no name. */
+  by?: string | undefined
   /** The deals themselves, when only this device has them. */
   data?: StartData | undefined
   /** Where the board in view stands. */
-  state?: Position
+  state?: Position | undefined
   /** Where the user left the deals of the viewer, the latest last. */
   left?: readonly Position[]
   boards: Record<number, BoardProgress>
@@ -42,6 +46,31 @@ const WRITE_PAUSE = 500
 /** More than any evening's boards. */
 const MOST_LEFT = 100
 
+/** What a record lacks that was damaged or comes from another build; what this one does not know stays in it. */
+export function readProgress(kept: unknown): ProgressRecord | undefined {
+  if (!kept) return undefined
+  const record = recordOf(kept)
+  const data = readStartData(record.data)
+  const hasDeals = !isBlank(data) && !boardsOf(data).every(isUnreadable)
+  const boards = Object.entries(recordOf(record.boards)).map(([index, mark]) => [index, recordOf(mark)])
+  return {
+    ...record,
+    data: hasDeals ? data : undefined,
+    state: positionsOf([record.state])[0],
+    left: positionsOf(listOf(record.left)),
+    boards: Object.fromEntries(boards),
+    currentBoard: numberOf(record.currentBoard) ?? 0,
+  }
+}
+
+const positionsOf = (list: readonly unknown[]): Position[] =>
+  list.map(recordOf).flatMap(position => {
+    const boardIndex = numberOf(position.boardIndex)
+    const text = (name: string) => fieldText(position, name)
+    const texts = { PBN: text('PBN'), given: text('given'), a: text('a'), c: text('c'), _p: text('_p') }
+    return boardIndex === undefined ? [] : { ...position, boardIndex, ...texts }
+  })
+
 const givenBy = ({ board, mode, myplace }: Deal): string =>
   [mode, myplace, ...['auction', 'contract', 'declarer', 'p', '_p', 'move'].map(name => fieldText(board, name))].join()
 
@@ -53,7 +82,7 @@ const without = ({ boardIndex, PBN, given }: Position, left: readonly Position[]
   left.filter(each => each.boardIndex !== boardIndex || each.PBN !== PBN || each.given !== given)
 
 /** Lays the boards of `added` behind those of `mine`, each with what was done to it. One that is there already stays. */
-export function beside(mine: ProgressRecord, added: ProgressRecord, isAddedInView: boolean): ProgressRecord {
+export function beside(mine: ProgressRecord, added: ProgressRecord, isAddedInView = false): ProgressRecord {
   const boards = mine.data ? [...boardsOf(mine.data)] : []
   const texts = boards.map(board => JSON.stringify(board))
   const numbers = (added.data ? boardsOf(added.data) : []).map(board => {
@@ -96,7 +125,7 @@ export function restorePosition(deal: Deal, { a, c, _p }: Position): void {
 
 /** How far the user has come with a table's boards, kept on the device. */
 export class Progress {
-  record: ProgressRecord = { boards: {}, currentBoard: 0 }
+  record: ProgressRecord = { by: person(), boards: {}, currentBoard: 0 }
   private boardCount = 1
   private cancelWrite: End | undefined
 
@@ -109,8 +138,8 @@ export class Progress {
   begin(boardCount: number, data?: StartData, former: ProgressRecord = this.record, goesOn = false): void {
     this.flush()
     this.boardCount = boardCount
-    this.record = { currentBoard: 0, ...(goesOn ? former : { left: former.left ?? [] }), boards: {} }
-    if (goesOn) this.record.boards = { ...former.boards }
+    const { by, left = [] } = former
+    this.record = goesOn ? { ...former, boards: { ...former.boards } } : { by, left, boards: {}, currentBoard: 0 }
     this.keepData(data)
   }
 

@@ -5,7 +5,7 @@ import { log, reportFailure } from '../../base/log'
 import type { MarkupPart } from '../../base/markup'
 import { Scope } from '../../base/scope'
 import { recordOf } from '../../gate/read'
-import { isMe } from '../../gate/session'
+import { isMe, person } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
 import { makeCool } from '../../runtime/celebrations'
 import { goLocation } from '../../runtime/history'
@@ -111,7 +111,15 @@ export class Solo implements SoloDriver {
   // ---- Starting
 
   open(data: unknown): void {
-    this.opened = this.sources.open(data).catch(failure => reportFailure(failure, `solo: ${this.id}`))
+    const opening: Promise<void> = this.sources
+      .open(data)
+      .then(() => this.dealing)
+      .catch(failure => reportFailure(failure, `solo: ${this.id}`))
+      .then(() => {
+        // A start that found nothing to deal leaves no table behind.
+        if (this.opened === opening && !this.vgame) this.remove()
+      })
+    this.opened = opening
   }
 
   /** The table once it stands; nothing when the start found no deal. */
@@ -120,13 +128,16 @@ export class Solo implements SoloDriver {
     return dealt.then(async () => (await this.vgame?.whenReady) ?? undefined)
   }
 
-  /** Starts the table with new data, or again with its own. Only the first start looks for stored progress. */
-  init(given?: unknown): Promise<void> {
-    this.dealing = this.begin(given)
+  /**
+   * Starts the table with new data, or again with its own. `found` is what was left here of it; else only the first start
+   * of whoever is here looks for that.
+   */
+  init(given?: unknown, found?: ProgressRecord | Promise<ProgressRecord>): Promise<void> {
+    this.dealing = this.begin(given, found)
     return this.dealing
   }
 
-  private async begin(given: unknown): Promise<void> {
+  private async begin(given: unknown, found: ProgressRecord | Promise<ProgressRecord> | undefined): Promise<void> {
     const start = ++this.starts
     const { myEvent: formerEvent } = this.initData.payload
     if (given !== undefined) this.initData = readStartData(given)
@@ -134,14 +145,14 @@ export class Solo implements SoloDriver {
     this.event = payload.myEvent as SoloEvent | undefined
     this.gameName = gameOf(payload, this.gameName)
     const data = this.ownData
-    const finding = this.desk.takeUp(data ? 'solo' : 'progress', start === 1)
+    const isEventGoingOn = formerEvent !== undefined && formerEvent === payload.myEvent
+    const isFirst = start === 1 || (given !== undefined && !isEventGoingOn && !this.isMine)
+    const finding = found ?? (isFirst && this.desk.find(data ? 'solo' : 'progress'))
     const [kept] = finding ? await Promise.all([finding, cssInject('solo')]) : []
     if (start !== this.starts || this.scope.ended) return
     this.boards = boardsOf(this.initData)
-    const isEventGoingOn = formerEvent !== undefined && formerEvent === payload.myEvent
     if (kept) this.comeBack(kept, data)
     else {
-      this.desk.dealAnew()
       this.progress.begin(this.boards.length, data, undefined, isEventGoingOn)
       if (isEventGoingOn) this.turnTo(0)
       else this.lay(0, 'withtexts')
@@ -244,19 +255,16 @@ export class Solo implements SoloDriver {
     this.game = game
     game.scope.add(() => this.remove())
     this.icons.install(game)
-    if (this.from?.ended) {
-      swiper().keepBehind(game.holder)
-      game.place.isInFront(() => this.onReady())
-      return
-    }
-    // The table is shown first: showing it closes all windows.
-    void this.vgame?.show().then(() => this.onReady())
+    if (this.from?.ended) swiper().keepBehind(game.holder)
+    // Showing it closes all windows.
+    else void this.vgame?.show()
+    this.onReady()
   }
 
-  /** Runs when both the table and the board stand. */
-  private onReady(): void {
+  /** Runs when both the table and the board stand, and the user is there: what it opens must not lie over another page. */
+  private readonly onReady = (): void => {
     const { game, deal, play, puzzle, editor, opening } = this
-    if (!game) return
+    if (!game?.place.isInFront(this.onReady)) return
     log(`solo: ${this.id} onReady: mode=${deal.mode}`)
     this.opening = undefined
     const { classList } = game.areas.playArea
@@ -287,11 +295,6 @@ export class Solo implements SoloDriver {
     this.positionChanged()
   }
 
-  /** A start that found nothing to deal leaves no table behind. */
-  leaveIfEmpty(): void {
-    if (this.starts === 0) this.remove()
-  }
-
   remove(): void {
     if (this.scope.ended) return
     this.scope.end()
@@ -313,15 +316,19 @@ export class Solo implements SoloDriver {
     return data && !isBlank(data) && !this.addressOf(data) ? data : undefined
   }
 
-  /** What a guest does at this table stays theirs when they sign in, and what they had left here comes to it. */
+  get isMine(): boolean {
+    return this.progress.record.by === person()
+  }
+
+  /**
+   * Whoever signs in finds their own, and beside it what they have just done here as a guest. When a sign-in ends, the
+   * table goes on.
+   */
   private welcome(): void {
-    if (this.desk.by !== undefined || this.desk.isMine) return
+    if (this.isMine || !person()) return
     this.progress.flush()
     if (isBlank(this.initData) || this.ownData) this.open({ onload: true })
-    else {
-      void this.desk.find('progress', true)
-      void this.init()
-    }
+    else void this.init(undefined, this.desk.find('progress', true))
   }
 
   /** The edited cards become the board, for a replay and for the next visit. */

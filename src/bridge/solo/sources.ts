@@ -13,6 +13,7 @@ import { loadModule } from '../../runtime/modules/loader'
 import { _bigSpinner, dropWaitingSpinners } from '../../runtime/waiting'
 import { eventOfFile } from '../event/from-pbn'
 import type { SoloEvent } from './neighbours'
+import type { ProgressRecord } from './progress'
 import type { Seria } from './series'
 import type { Solo } from './solo'
 import {
@@ -38,8 +39,8 @@ interface HostedProcedures {
 
 interface Beginning {
   inEditor?: boolean
-  /** What the viewer of an event is to show. */
-  place?: string | undefined
+  /** What was left here of it. */
+  found?: ProgressRecord | undefined
 }
 
 /** Beside the hands a query of our own may name the user's seat, the play and a puzzle's texts. */
@@ -76,17 +77,18 @@ export class Sources {
     else if (fields.pbn) await this.import(fieldText(fields, 'pbn'), fields)
     else {
       // Whoever brings no deal finds the one that was left here.
-      const kept = isBlank(readStartData(data)) ? await solo.desk.find('solo', Boolean(fields.onload)) : undefined
-      const start = kept?.data && (!fields.game || gameOf(kept.data.payload) === fields.game) ? kept.data : undefined
+      const request = ++this.requests
+      const left = isBlank(readStartData(data)) ? await solo.desk.find('solo', Boolean(fields.onload)) : undefined
+      if (request !== this.requests) return
+      const found = left?.data && (!fields.game || gameOf(left.data.payload) === fields.game) ? left : undefined
       // Only the table's own address asks for nothing but that deal.
-      solo.offersNewDeal = start !== undefined && !fields.onload
-      await this.begin(start ?? data, { place: kept?.place })
+      solo.offersNewDeal = found !== undefined && !fields.onload
+      await this.begin(found?.data ?? data, { found })
     }
-    solo.leaveIfEmpty()
   }
 
   /** Starts the table with a deal that is no numbered puzzle. */
-  async begin(data: unknown, { inEditor = false, place }: Beginning = {}): Promise<boolean> {
+  async begin(data: unknown, { inEditor = false, found }: Beginning = {}): Promise<boolean> {
     const { solo } = this
     const start = readStartData(data)
     if (boardsOf(start).every(isUnreadable)) {
@@ -100,8 +102,8 @@ export class Sources {
     solo.editor.isEditing = inEditor
     const event = Array.isArray(start.payload.boards) && eventOfFile(start.payload.boards)
     const viewer = event && (await loadModule('mods/event'))
-    if (event && viewer) this.initEvent(new viewer.Event(event), place || 1, start)
-    else await solo.init(start)
+    if (event && viewer) this.initEvent(new viewer.Event(event), start, found)
+    else await solo.init(start, found)
     return true
   }
 
@@ -116,13 +118,13 @@ export class Sources {
     return hasDeal && this.begin({ ...others, payload: read })
   }
 
-  initEvent(event: SoloEvent, place: string | number = 1, file?: StartData): void {
+  initEvent(event: SoloEvent, file?: StartData, found?: ProgressRecord): void {
     this.requests++
     this.seria = this.puzzle = undefined
     this.file = file
     this.solo.event = event
     event.setSolo(this.solo)
-    event.goto(place)
+    event.goto(found?.place || 1, found)
   }
 
   /** The user has changed the cards of the event's board: they stay so when it is shown again. */

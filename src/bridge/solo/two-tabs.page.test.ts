@@ -17,15 +17,15 @@ beforeEach(() => {
 
 describe('on a desk', () => {
   const deal = (...names: string[]) => ({ payload: { boards: names.map(n => ({ n })) } })
-  const boardsOf = (work: ProgressRecord | undefined) =>
-    JSON.stringify(work?.data?.payload.boards ?? []).match(/\w\.\.\./g)
+  const boardsOf = (work: ProgressRecord) => JSON.stringify(work.data?.payload.boards ?? []).match(/\w\.\.\./g)
   const store = zidir<object>('solo')
   const record = (data: object, currentBoard = 0) => ({ data, boards: {}, currentBoard }) as ProgressRecord
   let id = ''
   const open = async (uid?: string, isReload = false) => {
     session.uid = uid
     const desk = new Desk(id)
-    return { desk, work: await desk.find('solo', isReload) }
+    const work = await desk.find('solo', isReload)
+    return { work, write: (done: ProgressRecord) => desk.write({ ...done, by: work.by }) }
   }
   const newTab = () => sessionStorage.clear()
 
@@ -34,71 +34,71 @@ describe('on a desk', () => {
 
   test('each tab keeps its own deal, and a new one begins with what was worked on last', async () => {
     const first = await open()
-    first.desk.write(record(deal('a...', 'b...')))
+    first.write(record(deal('a...', 'k...')))
     const tab = { ...sessionStorage }
     newTab()
     const second = await open()
-    second.desk.write(record(deal('c...')))
+    second.write(record(deal('q...')))
     newTab()
     Object.assign(sessionStorage, tab)
     const again = await open()
-    expect(boardsOf(again.work)).toEqual(['a...', 'b...'])
-    again.desk.write(again.work!)
+    expect(boardsOf(again.work)).toEqual(['a...', 'k...'])
+    again.write(again.work)
     newTab()
-    expect(boardsOf((await open()).work), 'whoever only looks has not worked').toEqual(['c...'])
-    again.desk.write({ ...again.work!, currentBoard: 1 })
+    expect(boardsOf((await open()).work), 'whoever only looks has not worked').toEqual(['q...'])
+    again.write({ ...again.work, currentBoard: 1 })
     newTab()
-    expect((await open()).work).toMatchObject(record(deal('a...', 'b...'), 1))
+    expect((await open()).work).toMatchObject(record(deal('a...', 'k...'), 1))
   })
 
   test('each person has a place, and what a guest has made goes with whoever signs in, beside what was there', async () => {
     const anna = await open('17')
-    anna.desk.write(record(deal('a...', 'b...'), 1))
+    anna.write(record(deal('a...', 'k...'), 1))
     const boris = await open('18')
-    expect(boris.work).toBeUndefined()
-    boris.desk.write(record(deal('c...')))
+    expect(boardsOf(boris.work)).toBeNull()
+    boris.write(record(deal('q...')))
     const guest = await open()
-    expect(guest.work).toBeUndefined()
+    expect(boardsOf(guest.work)).toBeNull()
     const state = { boardIndex: 1, PBN: 'd', given: '', a: '1s', c: '', _p: '' }
-    guest.desk.write({ ...record(deal('a...', 'd...'), 1), state, left: [state] })
+    guest.write({ ...record(deal('a...', 'j...'), 1), state, left: [state] })
     newTab()
     const { work } = await open('17')
     expect([boardsOf(work), work]).toMatchObject([
-      ['a...', 'b...', 'd...'],
+      ['a...', 'k...', 'j...'],
       { currentBoard: 1, left: [{ boardIndex: 2 }] },
     ])
     newTab()
     expect(boardsOf((await open()).work)).toBeNull()
-    expect(boardsOf((await open('18')).work)).toEqual(['c...'])
+    expect(boardsOf((await open('18')).work)).toEqual(['q...'])
   })
 
   test('a page that is loaded again goes on, whether the guest has signed in or the sign-in has ended', async () => {
-    ;(await open('17')).desk.write(record(deal('a...')))
+    ;(await open('17')).write(record(deal('a...')))
     newTab()
-    ;(await open()).desk.write(record(deal('b...', 'c...'), 1))
+    ;(await open()).write(record(deal('k...', 'q...'), 1))
     const signedIn = await open('17', true)
-    expect([boardsOf(signedIn.work), signedIn.work?.currentBoard]).toEqual([['a...', 'b...', 'c...'], 2])
+    expect([boardsOf(signedIn.work), signedIn.work.currentBoard]).toEqual([['a...', 'k...', 'q...'], 2])
     const ended = await open(undefined, true)
-    ended.desk.write({ ...ended.work!, currentBoard: 0 })
+    ended.write({ ...ended.work, currentBoard: 0 })
     newTab()
-    expect((await open('17')).work?.currentBoard).toBe(0)
+    expect((await open('17')).work.currentBoard).toBe(0)
   })
 
   test('what an older client has kept is found by whom it belongs to', async () => {
     const progress = { boards: { 1: { started: true } }, currentBoard: 1 }
-    await store.put({ data: deal('a...', 'b...'), by: '17' }, id)
+    await store.put({ data: deal('a...', 'k...'), by: '17' }, id)
     await zidir<object>('progress').put(progress, id)
     const guest = await open()
-    expect(guest.work).toBeUndefined()
-    guest.desk.write(record(deal('c...')))
+    expect(boardsOf(guest.work)).toBeNull()
+    guest.write(record(deal('q...')))
     newTab()
-    expect((await open('18')).work).toMatchObject(record(deal('c...')))
+    expect((await open('18')).work).toMatchObject(record(deal('q...')))
     newTab()
-    expect((await open('17')).work).toMatchObject({ ...progress, data: deal('a...', 'b...') })
+    expect((await open('17')).work).toMatchObject({ ...progress, data: deal('a...', 'k...') })
     newTab()
-    sessionStorage.setItem(`own_solo_${id}`, JSON.stringify({ data: deal('d...', 'e...') }))
+    sessionStorage.setItem(`own_solo_${id}`, JSON.stringify({ data: deal('j...', 't...') }))
     sessionStorage.setItem(`own_progress_${id}`, JSON.stringify(progress))
-    expect((await open()).work).toMatchObject({ ...progress, data: deal('d...', 'e...') })
+    expect((await open()).work).toMatchObject({ ...progress, data: deal('j...', 't...') })
   })
 })
 
@@ -135,15 +135,15 @@ test('each person at a device has an own way through a series; what a guest has 
 })
 
 test('of two starts of a table the last one counts, though the first is answered after it', async () => {
-  const kept = Promise.withResolvers<undefined>()
-  const read = vi.spyOn(Desk.prototype, 'takeUp').mockReturnValueOnce(kept.promise)
+  const kept = Promise.withResolvers<ProgressRecord>()
+  const read = vi.spyOn(Desk.prototype, 'find').mockReturnValueOnce(kept.promise)
   const [one, two, three] = ['n=aq...', 'n=kj...', 'n=t9...']
   const solo = new Solo('starts', one, game => new SeriesShelf(game, () => {}))
   onTestFinished(() => void [solo.remove(), read.mockRestore()])
   await expect.poll(() => read.mock.calls.length).toBe(1)
   await solo.init({ boards: [two, three] })
   solo.switchBoard(1)
-  kept.resolve(undefined)
+  kept.resolve({ boards: {}, currentBoard: 0 })
   await cssInject('solo')
   await sleep(0)
   expect([solo.boards.length, solo.boardIndex]).toEqual([2, 1])

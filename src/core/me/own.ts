@@ -1,3 +1,4 @@
+import type { ObjectStore } from '../../base/indexed'
 import { type OwnKeys, type Storage, stored } from '../../base/storage'
 import { recordOf } from '../../gate/read'
 import { isGuest, person, session } from '../../gate/session'
@@ -8,7 +9,7 @@ type Values = Readonly<Record<string, unknown>>
 const places = stored as unknown as Storage<Record<string, string>>
 
 /** Where the things of that person lie. */
-export const placeOf = (key: string, by: string | undefined): string => (by ? `${key}_${by}` : key)
+const placeOf = (key: string, by: string | undefined): string => (by ? `${key}_${by}` : key)
 
 export const keepOwn = (key: Key, values: object): boolean => places.setJson(placeOf(key, person()), values)
 
@@ -21,6 +22,26 @@ export function ownOf(key: Key, join?: (mine: Values, guests: Values) => Values)
   if (!guests || (mine && !join)) return recordOf(mine)
   const all = mine && join ? join(recordOf(mine), recordOf(guests)) : recordOf(guests)
   if (keepOwn(key, all)) places.remove(key)
+  return all
+}
+
+/** The same in a store of the browser's database, for what is too large for a text. `by`: whose it is. */
+export const keepOwnIn = <T>(store: ObjectStore<T>, key: string, value: T, by: string | undefined): Promise<void> =>
+  store.put(value, placeOf(key, by))
+
+/** `inHand`: what the person goes on with, in place of what lies there. */
+export async function ownIn<T>(
+  store: ObjectStore<T>,
+  key: string,
+  join: (mine: T, guests: T) => T,
+  inHand?: T,
+): Promise<T | undefined> {
+  const me = person()
+  const [mine, guests] = await Promise.all([inHand ?? store.get(placeOf(key, me)), me ? store.get(key) : undefined])
+  if (!guests) return mine
+  const all = mine ? join(mine, guests) : guests
+  await keepOwnIn(store, key, all, me)
+  await store.delete(key)
   return all
 }
 
