@@ -56,7 +56,7 @@ test('tells where a person is, with whatever users wrote as text', () => {
   }
   const icon = '<img src="/pics/icons/64/bridge.png" width="16" height="16" alt="">'
   expect(shown({ text: '{Bridge}', icon: 'bridge', score: { a: 3, b: 1 }, mood: -1, location: 'g/101' })).toEqual([
-    `${icon} {Bridge} · <span class="losing">3:1</span>`,
+    `${icon} · {Bridge} · <span class="losing">3:1</span>`,
     '/g/101',
     true,
   ])
@@ -66,7 +66,7 @@ test('tells where a person is, with whatever users wrote as text', () => {
     false,
   ])
   expect(shown({ text: 'Cup', icon: 'x" onerror="1', score: 5 })).toEqual(['Cup · 5', '', true])
-  expect(shown({ text: 'Belote', score: { a: 0, b: 0 } })).toEqual(['Belote', '', true])
+  expect(shown({ text: 'Belote', score: { a: 0, b: 0 } })).toEqual(['Belote · 0:0', '', true])
   expect(shown('In the lobby')).toEqual(['In the lobby', '', false])
   for (const nothing of ['', null, {}, { icon: 'bridge', score: '' }]) expect(whereSubtitle(nothing)).toBeUndefined()
 })

@@ -23,13 +23,12 @@ export function whereSubtitle(where: unknown): Whereabouts | undefined {
   const picture =
     playing &&
     /^[\w-]+$/.test(name) &&
-    markup`<img src="${embedded(`icons/64/${name}.png`)}" width="16" height="16" alt=""> `
+    markup`<img src="${embedded(`icons/64/${name}.png`)}" width="16" height="16" alt="">`
   const title = mapTitle(textOf(text) ?? textOf(where) ?? '')
-  // At the start of a game the score says nothing.
-  const told = /^[0:]*$/.test(score) ? '' : score
-  if (!picture && !title && !told) return undefined
-  const result = (numberOf(mood) ?? 0) < 0 ? markup`<span class="losing">${told}</span>` : told
-  const html = markup`${picture}${title}${title && told && ' · '}${told && result}`
+  const result = (numberOf(mood) ?? 0) < 0 ? markup`<span class="losing">${score}</span>` : score
+  const parts = [picture, title, playing && result].filter(Boolean)
+  if (parts.length === 0) return undefined
+  const html = markup`${parts.map((part, index) => markup`${index > 0 && ' · '}${part}`)}`
   return { html, href: pathOf(textOf(location)), playing }
 }
 

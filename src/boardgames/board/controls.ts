@@ -14,7 +14,7 @@ const bar = () => markup`<div class="boardcontrols skipdragmove">
   <button class="chip draw" name="draw" disabled><b>½</b>{Draw}</button>
   <div class="drawoffer" role="alert" data-asks>
     <span>{Draw_offered}</span>
-    <button class="chip on" name="draw" title="{Yesdraw}">{Yes}</button>
+    <button class="chip on" name="draw" title="{Yes} {draw}">{Yes}</button>
     <button class="chip" name="nodraw">{No}</button>
   </div>
   <button class="chip resign" name="resign">${icon('flag')}{Resign}</button>
@@ -79,7 +79,7 @@ export class Controls implements Routes<typeof BOARD_RECORDS> {
     if (!(await askConfirm('{Resign}?', within))) return
     input.endInput()
     if (isRefusal(await game.commands.send('resign', undefined, { within }))) input.open()
-    else toast('{Youresigned}', { duration: 'short', bottom: true })
+    else toast('{Resign}', { chat: true, duration: 'short', bottom: true })
   }
 
   private setAction(selector: string, isOn: boolean): void {

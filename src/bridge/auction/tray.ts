@@ -17,7 +17,8 @@ const ANGLES: Readonly<Record<string, number>> = { top: 0, right: 90, bottom: 18
 const FACES: Readonly<Record<string, Markup>> = {
   double: markup`<b>X</b>`,
   redouble: markup`<b>X</b><b>X</b>`,
-  pass: markup`<b>P</b>`,
+  // A plain card, which has to be told to whoever listens.
+  pass: markup`<b role="img" aria-label="{Pass}"></b>`,
 }
 const SIGNS: Readonly<Record<string, string>> = { s: '♠\uFE0E', h: '♥\uFE0E', d: '♦\uFE0E', c: '♣\uFE0E', n: '{NT}' }
 

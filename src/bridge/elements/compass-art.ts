@@ -7,7 +7,7 @@ const round = (id: string, [inner, middle, rim]: readonly string[]) =>
 
 /** A ray takes its fill and outline from its use, and its accent from the use's `color`. */
 const SPRITE = markup`<svg id="${SPRITE_ID}" width="0" height="0" style="position:absolute" aria-hidden="true"><defs>
-${round('ozuCmpG', ['#3A9A72', '#318C66', '#2A7F5C'])}${round('ozuCmpR', ['#E34352', '#DC3545', '#D12F3F'])}
+${round('ozuCmpG', ['#008800', '#008000', '#007900'])}${round('ozuCmpR', ['#E34352', '#DC3545', '#D12F3F'])}
 <radialGradient id="ozuCmpI" cx=".42" cy=".38" r=".7"><stop stop-color="#FFFCF6"/><stop offset="1" stop-color="#FBF5EC"/></radialGradient>
 <linearGradient id="ozuCmpY"><stop stop-color="#FFB515"/><stop offset=".5" stop-color="#FFC92C"/><stop offset="1" stop-color="#FFB20D"/></linearGradient>
 <g id="ozuCmpRay" stroke-linejoin="round" stroke-linecap="round"><path d="M627 627 470 457Q462 447 466 435L612 74Q627 46 642 74L788 435Q792 447 784 457Z" stroke-width="16"/><path d="M604 170 512 410" stroke="currentColor" stroke-width="14"/><path d="M627 110V460" stroke="currentColor" stroke-width="5"/></g>
@@ -54,7 +54,7 @@ export const DRAWING = markup`<svg viewBox="0 0 1254 1254" width="100%" height="
 /** Colours of a side that is not vulnerable, and of one that is. */
 export const PAINTS = {
   rose: [
-    { fill: 'url(#ozuCmpG)', stroke: '#6FB596', color: '#B8E2C4' },
+    { fill: 'url(#ozuCmpG)', stroke: '#689C53', color: '#94C780' },
     { fill: 'url(#ozuCmpR)', stroke: '#C43D3D', color: '#EFA4AB' },
   ],
   simple: [

@@ -208,7 +208,7 @@ export default class Handrecord {
       markup`<span class="dealno">${data.number}.</span> ${played}${mine && markup` <span class="dealmy">${mine}</span>`}`,
       {
         res: frame(points === undefined ? isMade(outcome) : points >= 0, markup`${played}${pointsText}`),
-        delta: mytext && frame((this.myval ?? 0) >= this.average, markup`${this.mypercent && '{Deal}: '}${mine}`),
+        delta: mytext && frame((this.myval ?? 0) >= this.average, markup`${this.mypercent && '{Deal} '}${mine}`),
       },
     )
   }

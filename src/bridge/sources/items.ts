@@ -55,7 +55,7 @@ export function prepareUnit(unit: Row): ItemRecord {
   const boards = numberOf(unit.boards)
   const hit = !['default', 'fuzzy'].includes(String(unit.hit)) && written(unit.hit)
   const goesOn = !!progress.pos && `{continue} ${Math.min(progress.pos, sets)}/${sets}`
-  const size = sets > 1 ? `{Brboards}: ${boards}, {dealsets}: ${sets}` : textOf(boards)
+  const size = sets > 1 ? `${boards} {board_num:${boards}} {insets,${sets}}` : textOf(boards)
   return {
     ...common,
     name: textOf(unit.name) || title,

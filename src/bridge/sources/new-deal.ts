@@ -26,8 +26,8 @@ export interface ReadText extends PlainHands {
 const LONGEST_PREVIEW = 99
 
 const form = (mayEdit: boolean) => markup`<div class="column newdeal">
-  <textarea rows="5" spellcheck="false" aria-label="{Deal}" placeholder="{Pastefiletext}. {Ortypeahand} &quot;AKQ JT9 876 5432&quot;"></textarea>
-  <input type="file" accept=".pbn" hidden>
+  <textarea rows="5" spellcheck="false" aria-label="{Deal}" placeholder="{Pasteafileorspecifyurl}. {Ortypeahand} &quot;AKQ JT9 876 5432&quot;"></textarea>
+  <input type="file" accept=".pbn, .lin" hidden>
   <p class="fault" role="alert"></p>
   <div class="buttons whileempty"><span>{or}</span><button type="button" class="choosefile">{Choosefile} (pbn)</button>${
     mayEdit && markup`<span>{or}</span><button type="button" data-closeselect="edit">{Edit}</button>`
@@ -43,7 +43,7 @@ export async function open({
   edit?: boolean
 } = {}): Promise<ReadText | 'edit' | undefined> {
   await cssInject('deal')
-  const window = makeBigWindow({ repeatid: 'newboardform', title: '{Newdeal}' }, form(edit))
+  const window = makeBigWindow({ repeatid: 'newboardform', title: '{New}' }, form(edit))
   const field = window.querySelector('textarea')
   const chooser = window.querySelector('input')
   const fault = window.querySelector<HTMLElement>('.fault')

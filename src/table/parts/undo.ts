@@ -104,6 +104,6 @@ export class Undo implements Routes {
     const { game } = this
     if (isRefusal(await game.commands.send('resign', undefined, { within }))) return
     game.idle(() => game.vgame.route({ gaveup: '' }))
-    toast(text.replace('{Resign}', '{Youresigned}'), { duration: 'short', bottom: true })
+    toast(text, { chat: true, duration: 'short', bottom: true })
   }
 }
