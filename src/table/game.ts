@@ -270,7 +270,7 @@ export class Game implements OpenGame {
 
   /** Nobody waits at a table where the user is alone: a puzzle that was left does not call them back. */
   get waitAction(): boolean {
-    return this.turn.waitAction && !this.isSolo
+    return this.turn.waitsForMe && !this.isSolo && !this.DONE
   }
 
   get isPlaying(): boolean {

@@ -4,6 +4,7 @@ import { ManualClock } from '../base/clock'
 import { session } from '../gate/session'
 import type { Reply } from '../gate/types'
 import { wsGate } from '../gate/ws-gate'
+import { startMessages } from '../runtime/messages'
 import { defineModules } from '../runtime/modules/loader'
 import { swiper } from '../runtime/shell/swiper'
 import type { Game } from './game'
@@ -39,6 +40,8 @@ export interface TestTableOptions extends Partial<Omit<VgameOptions, 'clock'>> {
 let lastId = 900
 
 async function settle(): Promise<void> {
+  Bus.delay('afterfromserver')
+  await Bus.next('afterfromserver')
   // Idle work may ask for more of it.
   for (let round = 0; round < 2; round++) await new Promise<void>(resolve => Bus.delay(() => resolve()))
 }
@@ -47,6 +50,7 @@ async function settle(): Promise<void> {
 export async function makeTable(given: TestTableOptions = {}): Promise<TestTable> {
   const { uid, records = {}, width = 900, height = 640, ...options } = given
   defineModules(tableModules)
+  startMessages()
   const formerUid = session.uid
   session.uid = uid
   const stack = swiper()

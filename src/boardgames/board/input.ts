@@ -134,7 +134,7 @@ export class Input implements Routes<typeof BOARD_RECORDS>, DragHooks {
     this.markClickable(offer.click)
     panel.dataset.movecolor = offer.color
     panel.setAttribute('on', offer.click ? 'click' : 'drag')
-    if (offer.click) game.turn.wantsAction('move')
+    if (offer.click) game.turn.offered()
     else if (game.input.dragInfo) this.startDrag(game.input.dragInfo)
     else void this.loadDrag().then(drag => drag && this.isOpen && this.open())
   }
@@ -180,7 +180,7 @@ export class Input implements Routes<typeof BOARD_RECORDS>, DragHooks {
         )
     }
     drag.startMove({ fastmove: this.board.isOfType('checkers') })
-    if (drag.drags.size > 0) game.turn.wantsAction('move')
+    if (drag.drags.size > 0) game.turn.offered()
   }
 
   private markClickable(click: Offer['click']): void {

@@ -125,7 +125,7 @@ export default class Bidbox {
     this.draw(offer)
     this.show(true)
     game.watcher.call('bidbox', 'parse')
-    game.turn.wantsAction('bid')
+    game.turn.offered()
     const talon = cardsKind(game)?.holders.talon
     if (offer.subType === 'final' && !talon?.movedTo?.matches('.cardholder_hand')) talon?.clear()
     // A grid's only bid may go out at once, though not again after a refusal, and unasked only where nothing else is offered.

@@ -75,7 +75,7 @@ export class Placing implements DragHooks {
     this.table.setFreeCards(offer.cards)
     this.table.setMove({ seat: area.seat, count: 0, cards: offer.cards })
     this.planHint(HINT.first)
-    game.turn.wantsAction('move')
+    game.turn.offered()
     this.checkMoveControls()
     void game.input.getDragInfo().then(drag => {
       if (!drag || this.move !== move) return

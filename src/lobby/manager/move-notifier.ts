@@ -9,13 +9,6 @@ import { isWaiting, type Page, type TableOnPage } from '../../runtime/shell/page
 import type { Sheets } from '../../runtime/shell/sheets'
 import { allItems, countWaiting, loadItems, nextWaiting } from './open-tables'
 
-declare module '../../base/bus' {
-  interface BusEvents {
-    /** The service has told everything that happened at once. */
-    afterfromserver: unknown
-  }
-}
-
 /** Tells how many tables wait for the user elsewhere, or that the one under a window does; a click leads there. */
 export class MoveNotifier {
   readonly element = construct('button.fade.movenotifier.flexline.center {Jumptonextmove}', () => this.jump())

@@ -6,7 +6,7 @@ export interface TableOnPage {
   isPlayer?: boolean
   isFounder?: boolean
   isTeacher?: boolean
-  /** The table waits for the user's move. */
+  /** The table waits for the user: for a move, or for the answer to a question. */
   waitAction?: boolean
   /** The user sits in a game with others that goes on. */
   isPlaying?: boolean

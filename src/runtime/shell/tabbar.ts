@@ -14,9 +14,12 @@ declare module '../../base/bus' {
     allunread: number
     /** Leads to a location; the empty text is home. */
     golocation: string
-    /** A table starts waiting for the user. */
+    /** A table calls the user to something new. */
     wantsaction: TableOnPage
+    /** A table waits for the user no longer: for pages around the client. */
     actiondrops: unknown
+    /** The service has told everything that happened at once: which tables wait for the user may be different now. */
+    afterfromserver: unknown
     /** The roles at a table are set. */
     gameroles: TableOnPage
   }
@@ -82,7 +85,7 @@ export class Tabbar {
       Bus.on(['golocation', 'settitle'], () => setTimeout(() => this.followLocation()))
       addEventListener('popstate', () => this.followLocation())
     }
-    Bus.on(['wantsaction', 'actiondrops', 'gameroles'], () => Bus.delay(this.countGames))
+    Bus.on(['afterfromserver', 'gameroles'], () => Bus.delay(this.countGames))
     this.refresh()
     this.showGameBadge()
     return bar

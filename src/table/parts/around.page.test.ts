@@ -65,7 +65,7 @@ test('the turn and a question are told to whoever listens, each once', async () 
   const question = { inquiry: { caption: 'Again?', offerer: 0, buttons: { agree: 'Gladly', refuse: 'Never' } } }
   await t.feed({ waiting: '1', ...question })
   await t.feed({ waiting: '1', ...question })
-  await expect.poll(() => told).toEqual(['{Yourmove}', 'Ann: Again?, Gladly, Never'])
+  await expect.poll(() => told.toSorted()).toEqual(['Ann: Again?, Gladly, Never', '{Yourmove}'])
 })
 
 test('over the chat stands whose move it is, while the game lasts', async () => {

@@ -64,7 +64,7 @@ export class TableChat implements Routes<typeof RECORDS> {
     if (game.isSolo || areas.inWindowReplay) return
     this.chatMessages = []
     scope.add(Bus.on(['loggedin', 'loggedout'], () => this.checkGuest()))
-    scope.add(Bus.on(['wantsaction', 'actiondrops'], this.drawTurnSign))
+    scope.add(Bus.on('afterfromserver', this.drawTurnSign))
     scope.listen(
       media('mediaWideChat'),
       'change',

@@ -55,8 +55,11 @@ export class Commands {
     // To leave outlives the table.
     const moment = within ?? (name === 'move' ? moments.offer() : name === 'leave' ? undefined : scope)
     // What belongs to the table answers no turn: who buys chips or sits out is still awaited.
-    const takeBack = name === 'move' && !toService && moment !== scope ? turn.moveSent() : undefined
-    if (isSolo && !toService) return void this.soloMove(name, data)
+    const answered = name === 'move' && !toService && moment !== scope ? turn.moveSent() : undefined
+    if (isSolo && !toService) {
+      answered?.(false)
+      return void this.soloMove(name, data)
+    }
     const reply = DONE
       ? { ok: false, errcode: 'gamenotfound' }
       : await wsGate.sendPlay(this.mkserver(name, data), {
@@ -64,9 +67,9 @@ export class Commands {
           within: moment,
           patienceMs,
         })
-    if (takeBack && moment?.ended && mayBeDone(reply)) return undefined
-    if (isRefusal(reply)) takeBack?.()
-    return reply
+    const isOver = answered && moment?.ended && mayBeDone(reply)
+    answered?.(!isOver && isRefusal(reply))
+    return isOver ? undefined : reply
   }
 
   soloMove(command: string, data?: unknown): void {

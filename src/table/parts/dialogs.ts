@@ -92,6 +92,15 @@ export class Dialogs implements Routes<typeof RECORDS> {
     return isVisible(dialog) ? dialog : null
   }
 
+  /** What the user has yet to answer; not what they may choose while people are still to come. */
+  get openQuestion(): object | undefined {
+    const { areas, phase, seats } = this.game
+    const isOpen = isVisible(areas.dialog) || (this.cutHolder && isVisible(this.cutHolder))
+    return isOpen && (phase.gameState !== 'notstarted' || seats.areAllHere)
+      ? this.questions.get(areas.dialog)
+      : undefined
+  }
+
   /** The user has buttons to answer with, where their arrow would stand. */
   get isAsking(): boolean {
     return this.game.extensions.isBidboxVisible || this.getVisibleDialog !== null
@@ -177,7 +186,7 @@ export class Dialogs implements Routes<typeof RECORDS> {
   }
 
   private offer(dialog: Dialog): void {
-    const { areas, seats, contracts, turn, watcher, newLayout } = this.game
+    const { areas, seats, contracts, watcher, newLayout } = this.game
     const { code, data } = dialog
     if (code === 'selectwhisthand' || recordOf(data).dummywhist) {
       const declarer = numberOf(recordOf(data).declarer) ?? contracts.contract?.declarer
@@ -187,7 +196,6 @@ export class Dialogs implements Routes<typeof RECORDS> {
     this.fill(areas.dialog, set, dialog)
     areas.dialog.dataset.code = code
     if (newLayout && isVisible(areas.elbigstate)) watcher.call('layout:request', 'inquiry')
-    turn.wantsAction(code === 'start' ? 'start' : 'action')
     if (set.hidesBanner) void hide(areas.elbigstate)
   }
 
@@ -245,7 +253,7 @@ export class Dialogs implements Routes<typeof RECORDS> {
     const { currentDialog: dialog, inquiry } = this
     const [hadDialog, hadInquiry] = [areas.dialog, areas.inquiry].map(each => each === panel || isVisible(each))
     for (const each of [areas.dialog, areas.inquiry]) void hide(each)
-    turn.dropAction()
+    turn.acted()
     const within = this.game.moments.deal.child()
     this.questions.get(panel)?.lasts.add(() => within.end())
     const isRefused = isRefusal(await commands.send('dialog', action, { within }))

@@ -109,8 +109,13 @@ export class Roles {
   }
 
   canPlayfor(seat: number): boolean {
+    return this.canOperate || this.playsOn(seat)
+  }
+
+  /** The seat is the user's own, or they play for whoever sits there. */
+  playsOn(seat: number): boolean {
     const { manage } = this.game.info.gameInfo
-    return this.canHandle(seat) || manage === '*' || manage === String(seat)
+    return (seat >= 0 && seat === this.game.seats.myPlace) || manage === '*' || manage === String(seat)
   }
 
   get isPayer(): boolean {

@@ -1,6 +1,7 @@
 import { Bus } from '../../base/bus'
 import { log } from '../../base/log'
 import { markup } from '../../base/markup'
+import type { Scope } from '../../base/scope'
 import { slot } from '../../base/slots'
 import { addressee } from '../../core/addressee'
 import { announce } from '../../runtime/kit/announce'
@@ -16,18 +17,31 @@ declare module '../../base/slots' {
   }
 }
 
-export type ActionKind = 'move' | 'bid' | 'start' | 'action'
+type CallKind = 'move' | 'start' | 'action'
+
+/** A turn of the user's, as long as it lasts. An answer that comes later is of no account. */
+class MyTurn {
+  isCalled = false
+  /** Whether they have done something since they were called. */
+  hasActed = false
+  /** How many of their moves have no answer yet. */
+  unanswered = 0
+}
 
 /** Whose turn it is, and calling the user when it is theirs. */
 export class Turn implements Routes {
-  /** The table waits for the user. */
-  waitAction = false
   /** The seats that show the turn arrow. */
   turnOf: readonly number[] = []
   lastMove: unknown
   /** By seat. */
   tricks: readonly string[] | undefined
   private waiting: readonly number[] = []
+  /** What the user may move, until it is withdrawn. */
+  private offer: Scope | undefined
+  private myTurn: MyTurn | undefined
+  /** The last one that the user was asked. */
+  private question: unknown
+  private hasWaited = false
   private needSGB = false
   private hadBanner = false
 
@@ -35,20 +49,45 @@ export class Turn implements Routes {
 
   start(): void {
     const { scope, item } = this.game
-    scope.add(() => this.dropAction())
+    scope.add(Bus.on('afterfromserver', this.look))
+    scope.add(() => Bus.delay('afterfromserver'))
     scope.add(() => addressee.playOn(item, true))
+  }
+
+  /** The table waits for the user: for a move, or for the answer to a question. */
+  get waitsForMe(): boolean {
+    return this.isMine || this.game.dialogs.openQuestion !== undefined
+  }
+
+  private get isMine(): boolean {
+    return this.isAwaited && !this.myTurn?.unanswered
+  }
+
+  /** Where the service names nobody, whoever can move is awaited. */
+  private get isAwaited(): boolean {
+    const { seats, roles, phase } = this.game
+    if (!seats.isPlayer) return false
+    if (this.waiting.length > 0) return this.waiting.some(seat => roles.playsOn(seat))
+    return phase.inprogress && this.offer?.ended === false
   }
 
   route_waiting(seats: readonly number[]): void {
     this.waiting = seats
-    const { isPlayer, myPlace } = this.game.seats
-    if (isPlayer && seats.includes(myPlace)) this.wantsAction('move')
-    else this.dropAction()
+    this.follow()
   }
 
   /** Records come in any order: the seat may be told after the turn. */
   onplacechanged(): void {
-    this.route_waiting(this.waiting)
+    this.follow()
+  }
+
+  watch_question(): void {
+    this.follow()
+  }
+
+  ondealend(): void {
+    this.myTurn = undefined
+    this.follow()
   }
 
   route_arrows(seats: readonly number[]): void {
@@ -57,15 +96,15 @@ export class Turn implements Routes {
   }
 
   route_players(): void {
-    this.route_arrows(this.turnOf)
+    this.refresh()
   }
 
   route_game(): void {
-    this.route_arrows(this.turnOf)
+    this.refresh()
   }
 
   route_state(): void {
-    this.route_arrows(this.turnOf)
+    this.refresh()
   }
 
   checkArrow(seat: number): void {
@@ -76,43 +115,76 @@ export class Turn implements Routes {
     player?.showArrow(this.turnOf.includes(seat) && !isAsked)
   }
 
-  wantsAction(kind: ActionKind): void {
-    if (this.waitAction) return
+  /** The user can move something. After a move of theirs that is another turn, though nobody else was named between. */
+  offered(): void {
+    const offer = this.game.moments.offer()
+    if (offer === this.offer) return
+    this.offer = offer
+    offer.add(this.follow)
+    if (this.myTurn?.hasActed) this.myTurn = undefined
+    this.follow()
+  }
+
+  /** The user's move is on its way. The result hears of its answer: a refused move leaves the turn theirs. */
+  moveSent(): (isRefused: boolean) => void {
+    const { seats, isSolo, item } = this.game
+    if (!isSolo) seats.getPlayer(seats.myPlace)?.hideArrow()
+    addressee.playOn(item)
+    const turn = this.myTurn
+    if (turn) turn.unanswered++
+    this.acted()
+    return isRefused => {
+      if (turn) turn.unanswered--
+      if (turn && isRefused) turn.isCalled = false
+      if (isRefused) this.checkArrow(seats.myPlace)
+      this.follow()
+    }
+  }
+
+  /** The user has done something in their turn: what comes next calls them again. */
+  acted(): void {
+    if (this.myTurn) this.myTurn.hasActed = true
+    this.follow()
+  }
+
+  private refresh(): void {
+    this.route_arrows(this.turnOf)
+    this.follow()
+  }
+
+  /** Something has changed that may end the user's turn, or begin it. */
+  readonly follow = (): void => {
+    this.myTurn = this.isAwaited ? (this.myTurn ?? new MyTurn()) : undefined
+    Bus.delay('afterfromserver')
+  }
+
+  /** Calls the user to what is new. What they are asked in their turn belongs to it. */
+  private readonly look = (): void => {
+    const { isMine, waitsForMe, myTurn } = this
+    const { dialogs } = this.game
+    const question = dialogs.openQuestion
+    const isNewTurn = isMine && myTurn?.isCalled === false
+    const isAsked = question !== undefined && question !== this.question && (!isMine || myTurn?.hasActed)
+    this.question = question
+    if (isNewTurn) Object.assign(myTurn!, { isCalled: true, hasActed: false })
+    if (isNewTurn || isAsked)
+      this.call(isNewTurn ? 'move' : dialogs.currentDialog?.code === 'start' ? 'start' : 'action')
+    if (this.hasWaited && !waitsForMe) Bus.fire('actiondrops', '')
+    this.hasWaited = waitsForMe
+  }
+
+  private call(kind: CallKind): void {
     const { game } = this
     if (document.hidden) {
       log('game: Trying play move sound because hidden')
       void playSound('move')
       void loadOptional('mods/notificator').then(module => module?.notify(game, kind))
     }
-    this.waitAction = true
     // A question is told by its own words.
-    if (kind === 'move' || kind === 'bid') {
-      announce(game.isActive ? '{Yourmove}' : markup`{Yourmove}: ${game.title.text}`)
-    }
+    if (kind === 'move') announce(game.isActive ? '{Yourmove}' : markup`{Yourmove}: ${game.title.text}`)
     log(`game: WantsAction: ${kind}`)
     Bus.fire('wantsaction', game)
     this.checkArrow(game.seats.myPlace)
-  }
-
-  /** The user has acted, or need not any more. */
-  dropAction(): void {
-    if (!this.waitAction) return
-    this.waitAction = false
-    Bus.delay('actiondrops')
-    Bus.delay('afterfromserver')
-  }
-
-  /** The user's move is on its way. The result gives the turn back, for a move that is refused. */
-  moveSent(): () => void {
-    const { seats, isSolo, item } = this.game
-    if (!isSolo) seats.getPlayer(seats.myPlace)?.hideArrow()
-    addressee.playOn(item)
-    this.dropAction()
-    return () => {
-      if (this.game.DONE) return
-      this.route_waiting(this.waiting)
-      this.checkArrow(seats.myPlace)
-    }
   }
 
   route_tricks(tricks: readonly string[] | undefined): void {

@@ -140,6 +140,11 @@ export class Seats implements Routes {
     return this.all.filter(({ sitavail, reserved }) => sitavail && !reserved).length
   }
 
+  /** Nobody is still to come. */
+  get areAllHere(): boolean {
+    return this.countEmptyPlaces === 0 && !this.all.some(({ reserved }) => reserved)
+  }
+
   /** The user sits out. */
   get isout(): boolean {
     return this.isRealPlayer && (this.outs & (1 << this.myPlace)) !== 0

@@ -240,7 +240,7 @@ export class Input {
     else if (goal && !offer.multi && !drag.raises(chosen))
       premove.playPremove(chosen, () => this.onParams === offer && drag.doMove(chosen, goal))
     this.dimOthers(seat)
-    game.turn.wantsAction('move')
+    game.turn.offered()
   }
 
   /** Makes the offered cards movable; gives the targets of each. */
