@@ -141,6 +141,22 @@ it('refuses what a silenced member writes in the chat of the club, by either roa
   for (const tag of [1, 2]) expect(await anna.line(`REPLY ${tag}`)).toContain('{Accessdenied}')
 })
 
+it('withdraws an invitation whose seat was taken back', async () => {
+  const { gate, service } = await start()
+  const { table } = service.area(Tables).make({ id: 9000, game: 'bridge', seats: [] })
+  table.extra = { ...table.extra, founder: '17' }
+  const [anna, boris] = [await connect(gate), await connect(gate)]
+  boris.send('LOGIN -tag=auth token=t19')
+  anna.send(
+    'LOGIN -tag=auth token=t17',
+    'CALL -tag=1 ludrano.PLAY type=sit item=9000 focus=1 data=0',
+    `CALL -tag=2 ludrano.PLAY type=gameinvite item=9000 focus=1 data="place='2' items='user_19'"`,
+  )
+  await boris.line(/^SET user#19\.invitation .*game\.9000/)
+  anna.send('CALL -tag=3 ludrano.PLAY type=removeplayer item=9000 focus=1 data="place=2 user=19"')
+  await boris.line(/^SET user#19\.invitation .*game\.9000.*"removed":true/)
+})
+
 it('says what a client did wrong', async () => {
   const { gate, service } = await start()
   const client = await connect(gate)

@@ -121,7 +121,7 @@ export class Invitations implements Area {
     this.tell(recipient, record)
   }
 
-  /** The person has answered at the table itself. */
+  /** The seat is no longer kept for the person: they have answered at the table, or it was taken back. */
   endSeatOffer(table: number, uid: string): void {
     for (const [id, { type, origin, recipient, record }] of this.open) {
       if (type !== 'game' || origin !== String(table) || recipient !== uid) continue

@@ -202,6 +202,7 @@ export class Tables implements Area {
       ...options,
       onDeal: deal => this.onDeal?.(deal, host),
       onSeating: uid => this.service.publishPlays(uid),
+      onSeatTaken: uid => this.service.area(Invitations).endSeatOffer(table.id, uid),
     })
     this.hosts.set(table.id, host)
     this.followedAt.set(host, this.service.clock.now())
@@ -231,7 +232,6 @@ export class Tables implements Area {
 
   private sit(host: Host, uid: string, seat: number): Reply {
     const person = this.personOf(uid)
-    this.service.area(Invitations).endSeatOffer(host.table.id, uid)
     return person && host.sit(person, Number.isNaN(seat) ? undefined : seat) ? undefined : NO_SEATS
   }
 
@@ -280,7 +280,7 @@ export class Tables implements Area {
   decline(host: Host, uid: string): Reply {
     const seat = host.table.seats.findIndex(sitter => sitter?.keptFor === uid)
     if (seat >= 0) host.place(seat, undefined)
-    return void this.service.area(Invitations).endSeatOffer(host.table.id, uid)
+    return undefined
   }
 
   /** Whoever can sign in plays for themselves; for the others the service plays. */

@@ -25,6 +25,8 @@ export interface HostOptions {
   onDeal?(deal: PlayedDeal): void
   /** Hears that a visitor has sat down or stood up. */
   onSeating?(uid: string): void
+  /** Hears that a seat is no longer kept for somebody, whatever became of it. */
+  onSeatTaken?(uid: string): void
 }
 
 const START_PAUSE = 1200
@@ -100,6 +102,7 @@ export class Host implements MatchTable {
   place(seat: number, sitter: Sitter | undefined): void {
     const before = this.table.seats[seat]
     if (before?.isVisitor) this.stage.show({}, seat)
+    if (before?.keptFor) this.options.onSeatTaken?.(before.keptFor)
     this.undecided.delete(seat)
     if (this.observers.delete(sitter?.person?.id ?? '')) this.shareHands()
     if (before) this.world.stand(this.table, seat, sitter)
