@@ -6,7 +6,7 @@ export class FakeRoom extends RoomClient {
   isConnected = false
   canPlayAudio = true
   peers: string[] = []
-  /** "pause video 8", "resume audio 8". */
+  /** "take audio 8", "drop video 8", "pause video 8", "resume audio 8". */
   readonly asked: string[] = []
   onSend = (_topic: string, _text: string, _to?: string): void => {}
   private readonly tracks = new Map<string, Publication>()
@@ -33,7 +33,6 @@ export class FakeRoom extends RoomClient {
 
   async startAudio(): Promise<void> {}
   attach(): void {}
-  subscribe(): void {}
 
   nameOf(identity: string): string {
     return `Player ${identity}`
@@ -41,6 +40,10 @@ export class FakeRoom extends RoomClient {
 
   publication(identity: string, kind: Kind): Publication | undefined {
     return this.tracks.get(`${kind} ${identity}`)
+  }
+
+  subscribe(identity: string, kind: Kind, on: boolean): void {
+    this.asked.push(`${on ? 'take' : 'drop'} ${kind} ${identity}`)
   }
 
   forward(identity: string, kind: Kind, on: boolean): void {

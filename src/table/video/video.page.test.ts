@@ -15,13 +15,14 @@ const GAME = { id: 'bridge', type: 'bridge', sides: 4 }
 const WITH_VIDEO = { game: { ...GAME, media: { mode: 'all' } } }
 
 /** The user is 7, on seat 1. */
-async function videoTable(players = '6,7,8,9') {
+async function videoTable(players = '6,7,8,9', speaking: readonly string[] = []) {
   const t = await makeTable({ uid: '7', records: { game: GAME, players } })
   const clients: FakeRoom[] = []
   class Client extends FakeRoom {
     constructor() {
       super()
       clients.push(this)
+      for (const id of speaking) this.publish(id, 'audio')
     }
   }
   defineModules({ 'mods/livekit': async () => ({ ...join, loadClient: async () => Client }) })
@@ -74,6 +75,15 @@ test('a lost room is joined again, but not the sixth time in a minute', async ()
     await t.clock.advance(2000)
   }
   expect([tokens(), video.mediaRoom]).toEqual([6, undefined])
+})
+
+test('whoever joins again hears those who speak there already, and is heard', async () => {
+  const { t, joined } = await videoTable('6,7,8,9', ['8'])
+  await t.feed(WITH_VIDEO)
+  await (await joined(1)).disconnect('SIGNAL_CLOSE')
+  await t.clock.advance(2000)
+  const client = await joined(2)
+  expect([client.asked, client.isSending('audio')]).toEqual([['take audio 8'], true])
 })
 
 test('while I am in the call from another window the table waits, and takes over when told to', async () => {

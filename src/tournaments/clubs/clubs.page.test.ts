@@ -283,6 +283,27 @@ test('a double click gives a member a rank, and does not take it back', async ()
   presses.end()
 })
 
+test('a member is removed only after a yes', async () => {
+  env.APIURL = '/api'
+  const result = { account: { balance: 0 }, actions: true, allowed_actions: { manage: true, fire: true } }
+  const asked = vi.spyOn(globalThis, 'fetch').mockImplementation(async () => Response.json({ ok: true, result }))
+  const removals = () => asked.mock.calls.filter(([address]) => address === '/api/team_managemember').length
+  await teamMember(club(), bob(), { admin: true })
+  const answered: number[] = []
+  for (const answer of ['no', 'yes']) {
+    // A question that is just closing is not asked again.
+    const question = await vi.waitUntil(() => {
+      partOf(document.body, '#user_team [data-action=manage_fire]').click()
+      return document.querySelector<HTMLElement>('#confirmwindow[open]')
+    })
+    answered.push(removals())
+    void hide(question, answer)
+    await vi.waitUntil(() => !document.querySelector('#confirmwindow[open]'))
+  }
+  expect(answered).toEqual([0, 0])
+  await expect.poll(removals).toBe(1)
+})
+
 test("a manager's note that was not stored is nobody else's", async () => {
   env.APIURL = '/api'
   const result = { account: { balance: 0, comment: '' }, actions: true, allowed_actions: { comment: true } }
