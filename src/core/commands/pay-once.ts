@@ -130,14 +130,6 @@ async function asksAgain({ what, within }: Payment, former: Former): Promise<boo
   return isAgreed && holds
 }
 
-/** Whether this may be paid for now: not while the last payment for it is under way, and after a lost one we ask. */
-export async function mayPay(what: string): Promise<boolean> {
-  const former = unansweredPayment(what)
-  if (former && !(await asksAgain({ what }, former))) return false
-  forget(keyOf(what))
-  return true
-}
-
 /** Pays, unless it may not be paid for now: then the user knows why, and the result is undefined. */
 export async function payOnce<T>(
   payment: string | Payment,

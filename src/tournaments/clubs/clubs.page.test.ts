@@ -449,6 +449,29 @@ test('the bank can ask the payer over the card window, and a declined card is no
   expect(document.querySelector('#payframe:modal')).not.toBeNull()
 })
 
+test('a lost payment by card is repeated after one question, and not forgotten while nothing is paid', async () => {
+  login({ uid: '17' })
+  enterPayment('card 5')(false)
+  const { press, bank, form, asked } = await openCardWindow()
+  const status = partOf(document.body, '#payframe .status')
+  const payAgain = async () => {
+    press()
+    await hide(await vi.waitUntil(() => document.querySelector<HTMLElement>('#confirmwindow[open]')), 'yes')
+  }
+  const confirm = form.requestPaymentMethod
+  form.requestPaymentMethod = () => Promise.reject(new Error('no card'))
+  await payAgain()
+  await expect.poll(() => status.textContent).toBe('{Paymentfailed}')
+  expect([unansweredPayment('card 5') !== undefined, asked]).toEqual([true, ['/api/pay_start']])
+  form.requestPaymentMethod = confirm
+  await payAgain()
+  await vi.waitUntil(() => bank.isConnected)
+  bank.click()
+  await expect.poll(() => asked).toEqual(['/api/pay_start', '/api/pay_dopayment'])
+  await expect.poll(() => unansweredPayment('card 5')).toBeUndefined()
+  closeBigWindows(true)
+})
+
 test('a banner can be closed only at the end of its countdown', async () => {
   session.uid = '17'
   fillMine('pays', null)

@@ -9,12 +9,18 @@ export type CardFormOptions = Pick<Options, 'authorization' | 'threeDSecure' | '
 
 export type ApplePayRequest = NonNullable<Options['applePay']>['paymentRequest']
 
+/** Stands for the card, once. */
+export interface PaymentMethod {
+  nonce: string
+  type: string
+}
+
 export interface CardForm {
   isPaymentMethodRequestable(): boolean
   on(event: 'paymentMethodRequestable', handler: () => void): void
   on(event: 'noPaymentMethodRequestable', handler: () => void): void
-  /** Gives the record that stands for the card, once; rejects when the form is not filled in. */
-  requestPaymentMethod(options?: PaymentMethodOptions): Promise<{ nonce: string; type: string }>
+  /** Rejects when the form is not filled in. */
+  requestPaymentMethod(options?: PaymentMethodOptions): Promise<PaymentMethod>
   /** Forgets that record, which the form would else give again. */
   clearSelectedPaymentMethod(): void
   teardown(): Promise<unknown>

@@ -5,14 +5,14 @@ import { log } from '../../base/log'
 import { type Markup, markup } from '../../base/markup'
 import { coreParams } from '../../base/params'
 import { askOnce } from '../../core/commands/asking'
-import { mayPay, tellUnanswered } from '../../core/commands/pay-once'
+import { tellUnanswered } from '../../core/commands/pay-once'
 import { checkAuth } from '../../core/me/sign-in'
 import { session } from '../../gate/session'
 import { phrases } from '../../lang/active'
 import { type Content, setContent } from '../../lang/phrases'
 import { whileNotModal } from '../../runtime/kit/stack'
 import { partOf } from '../clubs/club'
-import { type ApplePayRequest, type CardForm, loadGateway } from './gateway'
+import { type ApplePayRequest, type CardForm, loadGateway, type PaymentMethod } from './gateway'
 import type { Entry, Showcase } from './showcase'
 
 export interface Order {
@@ -105,7 +105,8 @@ export class Payment {
   }
 
   private async submit(): Promise<void> {
-    if (this.isLocked || !this.form) return
+    const { form } = this
+    if (this.isLocked || !form) return
     const { showcase, entry, payfor, exchange, onPaid, onRefused } = this.order
     this.lock(true, '{Pleasewait}...')
     // The session may have ended since the form was opened. Somebody else who signs in finds it closed.
@@ -114,15 +115,11 @@ export class Payment {
       await checkAuth()
       return this.lock(false, '')
     }
-    if (!(await mayPay(this.name))) return this.say('{Outcomeunknown}')
-    const method = await this.askMethod(this.form).catch(failure => log(`pay: no method: ${messageOf(failure)}`))
-    // Whoever has closed the form meanwhile does not want to pay, nor does who has left it for anybody else.
-    if (!method || this.isOver || session.uid !== uid) return this.lock(false, '{Paymentfailed}')
-    log(`pay: try pay method${this.isSecured ? ' (3d)' : ''} ${method.type}`)
     const { paysystem = 'braintree', currency, crell_amount } = showcase
     const report = {
       paysystem,
-      method,
+      /** Undefined until the payer is asked for it, null when they have not given it. */
+      method: undefined as PaymentMethod | null | undefined,
       currency,
       crell_amount,
       selector: entry.selector,
@@ -130,13 +127,21 @@ export class Payment {
       payfor,
       exchange,
     }
+    const askMethod = async () => {
+      const method = await this.askMethod(form).catch(failure => log(`pay: no method: ${messageOf(failure)}`))
+      // Whoever has closed the form meanwhile does not want to pay, nor does who has left it for anybody else.
+      report.method = this.isOver || session.uid !== uid ? null : (method ?? null)
+      return report.method !== null
+    }
+    const payment = { what: this.name, asks: () => (report.method ? undefined : askMethod) }
     const overdue = () => this.say('{Outcomeunknown}')
-    const outcome = await askOnce('/pay_dopayment', report, { payment: this.name, overdue })
-    log(`pay: ${outcome.is}`)
+    const outcome = await askOnce('/pay_dopayment', report, { payment, overdue })
+    log(`pay: ${outcome.is} by ${report.method?.type}${this.isSecured ? ' (3d)' : ''}`)
+    if (report.method === null) return this.lock(false, '{Paymentfailed}')
     if (outcome.is === 'done') return onPaid()
     if (outcome.is === 'unknown' || outcome.is === 'withheld') return this.say('{Outcomeunknown}')
     this.lock(false, '{Paymentfailed}')
-    this.form?.clearSelectedPaymentMethod()
+    form.clearSelectedPaymentMethod()
     onRefused?.()
   }
 
