@@ -4,8 +4,8 @@ import { log } from '../../base/log'
 import { bridge } from '../../base/phone-app'
 import { phraseWith } from '../../base/text'
 import { commandLine } from '../../gate/protocol/command-line'
-import { numberOf, recordOf } from '../../gate/read'
-import { session } from '../../gate/session'
+import { mapOf, numberOf, recordOf } from '../../gate/read'
+import { isGuest, session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
 import { toast } from '../../runtime/kit/windows'
 import { loadModule } from '../../runtime/modules/loader'
@@ -35,9 +35,21 @@ export function setAuth(reply: SignInReply): void {
   env.MYNAME = info.showname
 }
 
+/** Nobody comes back as the guest that they were: their seats and their places in queues would be a ghost's. */
+function leaveSeats(): void {
+  const lines = [
+    ...Object.keys(core.plays).map(item => commandLine('leave', { item })),
+    ...[...mapOf(session.dynamic.regers).keys()].map(reger => commandLine('reg', { reger, on: false })),
+  ]
+  for (const line of lines) void wsGate.sendPlay(line, { shows: 'nothing' })
+}
+
 function takeSignIn(reply: SignInReply): void {
   // A user who is only remembered has no connection to sign out of; the command would reach the new one's.
-  if (wsGate.uid && wsGate.uid !== reply.uid) void wsGate.sendCommand(commandLine('logout'), { shows: 'reply' })
+  if (wsGate.uid && wsGate.uid !== reply.uid) {
+    if (isGuest()) leaveSeats()
+    void wsGate.sendCommand(commandLine('logout'), { shows: 'reply' })
+  }
   setAuth(reply)
   core.loginPending = Boolean(reply.token)
   if (!reply.token) {
