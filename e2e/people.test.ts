@@ -91,7 +91,7 @@ test('one friend finds and invites another, who is asked at once, and after a re
   await pressControl(anna, { execute: 'inv.inviteTourPartner', tourid: '77' })
   await top(anna).getByRole('searchbox').fill('борис сок')
   await top(anna).locator('.viewelement.visible[data-vid="19"]').click()
-  await top(anna).getByLabel('Pay the entry fee').check()
+  await top(anna).getByLabel('Pay my partner’s entry fee too').check()
   await button(anna, /^Invite/).click()
   await toast(anna, 'Invitation sent')
 

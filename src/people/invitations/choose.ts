@@ -2,6 +2,7 @@ import { faceUrl } from '../../base/domains'
 import { env } from '../../base/env'
 import { asWritten } from '../../base/markup'
 import { bridge } from '../../base/phone-app'
+import type { Scope } from '../../base/scope'
 import { User } from '../../core/users/user'
 import { textOf } from '../../gate/read'
 import { makeSelectWindow, type SelectWindowOptions } from '../select-window'
@@ -15,6 +16,8 @@ export interface InviteOptions extends SelectWindowOptions, ShareOptions, FirstI
   team?: Club
   /** Begins the id of the window. */
   prefix?: string | undefined
+  /** Until when there is somebody to invite. */
+  within?: Scope | undefined
 }
 
 const HOSTED_SEARCH = {
@@ -57,7 +60,7 @@ export async function selectTeamMembers(
   Object.assign(view.options, { objecttype: options.objecttype, fullname: options.fullname })
   view.onEmpty(options.filterapi ? '{Typetosearchpeople}' : '{Noplayers}')
   void view.beforeShow({ ...options, apiOptions: { team_id: team?.numericid, ...apiOptions } })
-  const action = await window.promiseShow()
+  const action = await window.promiseShow(options.within)
   if (action === 'doselect') return [...view.selected].flatMap(id => User.set(id) ?? [])
   return action === 'cancel' ? undefined : action
 }

@@ -1,5 +1,6 @@
 import { asWritten, type Markup, markup } from '../../base/markup'
 import { place } from '../../base/place'
+import type { Scope } from '../../base/scope'
 import { phraseWith } from '../../base/text'
 import { Entrance, openEntrance } from '../../core/entering'
 import { RECORDS_MS } from '../../core/follow-record'
@@ -27,6 +28,8 @@ export interface TourOptions {
   /** The tournament's record. */
   full?: object | undefined
   popular?: readonly Item[] | undefined
+  /** Until when a partner can be chosen. */
+  within?: Scope | undefined
 }
 
 /** Who looks for a partner, each with "<rating>/pays". */
@@ -50,7 +53,7 @@ async function tourWindow(repeatid: string, tourid: TourId, content: Markup) {
 
 /** Chooses a partner for a tournament of pairs, and invites that person. */
 export async function inviteTourPartner(options: TourOptions): Promise<void> {
-  const { tourid, popular } = options
+  const { tourid, popular, within } = options
   const { team, game } = recordOf(options.full)
   const looking = lookers(tourid)
   const prefetch = [...looking].map(([id, entry]) => ({
@@ -66,6 +69,7 @@ export async function inviteTourPartner(options: TourOptions): Promise<void> {
     apiOptions: { origin: `tourpair.${tourid}`, invite_type: 'partner', tour_id: tourid, game, listhint },
     prefetch,
     popular,
+    within,
     fixed: [{ action: 'look', caption: `{Lookingforpartner}${looking.has(session.uid ?? '') ? '...' : ''}` }],
   })
   if (answer === 'old') await Myinvitation.make(`tourpair.${tourid}`)
@@ -116,7 +120,7 @@ export async function confirmInvite({
     setContent(conditions, conditionsOf(reply, person, fee, offer.price))
     conditions.querySelector('button')?.focus()
   })
-  const answer = await window.promiseShow(entrance.stage)
+  const answer = await window.promiseShow(offer.moment)
   const terms = { ipayforpartner: isTicked(window, 'pay'), iplay: isTicked(window, 'iplay'), ipaycrells: single(fee) }
   const isInvited = answer === 'confirm' && (await entrance.enter({ as: 'host', partner, terms }, offer)).ok
   if (isInvited) toast('{Invitationsent}')
@@ -127,7 +131,7 @@ function conditionsOf(reply: Reply, person: User, fee: number, entry: Price | un
   if (reply.failure || reply.error)
     return markup`<p class="decrement" role="alert">${textOf(reply.error) ?? '{Noanswertryagain}'}</p>`
   const price = fee > 0 && crells(fee)
-  return markup`${entry && markup`<p>{Participationfee}: ${priceMarkup(entry)}</p>`}${
+  return markup`${entry && markup`<p>{Yourentryfee}: ${priceMarkup(entry)}</p>`}${
     Boolean(reply.needpay) && box('pay', withPrice('{Payforparticipation}', entry))
   }${
     price && markup`${box('iplay', '{Iplayourcontracts}')}<p>{Toinvitethisexpertyoumusthave} ${price}</p>`
@@ -138,7 +142,7 @@ function conditionsOf(reply: Reply, person: User, fee: number, entry: Price | un
 export async function lookForPartner(tourid: TourId): Promise<void> {
   const mine = lookers(tourid).get(session.uid ?? '')
   const isLooking = mine !== undefined
-  const { price } = await openEntrance(String(tourid), place())
+  const { price, moment } = (await openEntrance(String(tourid), place())).offer
   const window = await tourWindow(
     'ilookforpartner',
     tourid,
@@ -151,7 +155,7 @@ export async function lookForPartner(tourid: TourId): Promise<void> {
   window.oninput = () => {
     button.disabled = false
   }
-  const action = await window.promiseShow()
+  const action = await window.promiseShow(moment)
   const look = (terms: Fields) =>
     wsGate.sendCommand(commandLine('event', { event: tourid, action: 'lookforpartner', ...terms }))
   if (action === 'stop') await look({ on: false })
