@@ -7,7 +7,8 @@ import { session } from '../gate/session'
 import { wsGate } from '../gate/ws-gate'
 import { hide } from '../runtime/kit/elements'
 import { closeBigWindows } from '../runtime/kit/windows'
-import { type Choice, Entrance } from './entering'
+import { Entrance } from './entering'
+import type { Choice } from './ways-in'
 
 /** What reaches the service. */
 const sent: string[] = []
@@ -233,4 +234,16 @@ test.each([
   wsGate.setLocal('user_17', { [`event_${tour}`]: state && { state } })
   const entrance = new Entrance(tour, place)
   expect([entrance.price?.value, entrance.price?.clubmoney]).toEqual([value, clubmoney])
+})
+
+test.each<[string, Choice]>([
+  ['out', { as: 'player' }],
+  ['play', { as: 'loser', table: '31' }],
+])('whoever comes back agrees to what that costs, while their entry says "%s"', async (state, choice) => {
+  tell({ full: { title: 'Cup', reentry: { price: 200 } }, phase: 'play' })
+  wsGate.setLocal('user_17', { [`event_${tour}`]: { state } })
+  const entered = new Entrance(tour, place).enter(choice)
+  await hide(await asked(/200/), 'no')
+  await entered
+  expect(sent).toEqual([])
 })

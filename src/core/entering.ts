@@ -1,11 +1,10 @@
 /** The one way into a tournament: what it costs, until when it can be had, and everything that enters somebody. */
-import { sleep, systemClock } from '../base/clock'
+import { type Clock, sleep, systemClock } from '../base/clock'
 import { markup } from '../base/markup'
 import type { Scope } from '../base/scope'
-import { commandLine, encoded, type Fields, json, quoted } from '../gate/protocol/command-line'
 import { flagOf, numberOf, readText, recordOf } from '../gate/read'
 import { isGuest, session } from '../gate/session'
-import type { RecordHandler, Reply, SendOptions } from '../gate/types'
+import type { RecordHandler, Reply } from '../gate/types'
 import { wsGate } from '../gate/ws-gate'
 import { serviceContent } from '../lang/clean'
 import { askConfirm, toast } from '../runtime/kit/windows'
@@ -13,25 +12,9 @@ import { askOnce, tellReply, wireId } from './commands/asking'
 import { dropPayment, type Payment, payByCommand, TOLD, unansweredPayment } from './commands/pay-once'
 import { followLine, RECORDS_MS } from './follow-record'
 import { askForName } from './me/sign-in'
+import { MyEntry } from './my-entry'
 import { type Price, priceMarkup } from './prices'
-
-/** As what somebody enters. Whoever invites a partner enters with them, once they accept. */
-export type Choice =
-  /** Alone or again, and in a pair with a robot. */
-  | { as: 'player'; code?: string | undefined; robot?: { uid: string; system: string } }
-  /** Without a partner they look for one; `isLooking`: the partner does. */
-  | { as: 'host'; partner?: string | number | undefined; isLooking?: boolean; terms?: Fields }
-  /** Whom `from` has invited in the lobby service. */
-  | { as: 'partner'; from: string }
-  /** `isPaid`: whoever has invited them pays. */
-  | { as: 'invited'; id: string; fee?: number | string | undefined; isPaid: boolean }
-  | { as: 'linked'; code: string }
-  /** Who has lost all chips at this table. */
-  | { as: 'loser'; table: string }
-  | Team
-
-/** A team of the tournament, or one of the user's clubs: without a number the service says which there are. */
-type Team = { as: 'team'; team: string | undefined } | { as: 'clubteam'; team: string | undefined }
+import { type Choice, wayIn } from './ways-in'
 
 /** An entry as somebody was offered it: what they choose for it afterwards is meant for nothing else. */
 export interface Offer {
@@ -45,6 +28,8 @@ const UNTOLD: Price = { value: '?', clubmoney: '' }
 
 /** So long an entry waits for the line, and for its price. */
 const LINE_MS = 15_000
+/** Whoever is about to press has not seen a newer price. */
+const PRICE_NEWS_MS = 3000
 
 const STAGES = new Map([
   ['reg', 'coming'],
@@ -83,6 +68,8 @@ export class Entrance {
   stage: Scope
   /** It costs something else, or may not be had any more. */
   changed = () => {}
+  /** The user's own entry, as far as there is one. */
+  readonly mine: MyEntry
   private readonly topic: string
   private readonly scope: Scope
   /** Lasts until the user is in, too. */
@@ -91,11 +78,14 @@ export class Entrance {
   private terms: Scope
   private phase = ''
   private isNowhere = false
+  /** What the button says that follows the price, and since when. */
+  private label: { price: Price | undefined; since: number } | undefined
 
   /** With `within` ends what is asked here, also by the service; what was sent goes on. */
   constructor(
     readonly tour: string,
     within: Scope,
+    private readonly clock: Clock = systemClock,
   ) {
     const scope = (this.scope = within.child())
     this.topic = `event_${tour}`
@@ -104,13 +94,18 @@ export class Entrance {
     this.moment = this.stage.child()
     this.terms = this.moment.child()
     scope.add(wsGate.subscribe(this.topic, this.take).release)
-    scope.add(wsGate.on('change', ({ topic, change }) => this.hear(topic, change.minor)))
+    this.mine = new MyEntry(tour, scope, () => this.takeEntry())
     this.doubtLine()
   }
 
   /** What it costs to enter now; undefined when that is free. */
   get price(): Price | undefined {
-    return this.priceOf(this.entryState === 'out')
+    return this.priceOf(this.mine.state === 'out')
+  }
+
+  /** The same for who has lost all chips at their table, whatever their entry says by now. */
+  get reentryPrice(): Price | undefined {
+    return this.priceOf(true)
   }
 
   /** The service takes entries, and has said at which price. */
@@ -120,12 +115,29 @@ export class Entrance {
 
   /** Whoever is here now has entered. */
   get isIn(): boolean {
-    return !['', 'out', 'deny', 'none', 'lobby'].includes(this.entryState)
+    const { state } = this.mine
+    return state !== undefined && !['out', 'deny', 'none', 'lobby'].includes(state)
   }
 
-  /** What a button says now. */
+  /** What is written now and stays as it is, as in a question. */
   get offer(): Offer {
     return { price: this.price, moment: this.moment }
+  }
+
+  /** The price for a button that is drawn again whenever it changes; false while there is nothing to press. */
+  follow(isOffered = true): Price | undefined {
+    const { price, label, clock } = this
+    if (!isOffered) this.label = undefined
+    else if (!label) this.label = { price, since: Number.NEGATIVE_INFINITY }
+    else if (!isSame(price, label.price)) this.label = { price, since: clock.now() }
+    return price
+  }
+
+  /** What whoever presses that button now has read: not what has just changed under their finger. */
+  get pressed(): Offer {
+    const { label, clock, moment } = this
+    const isRead = label && clock.now() - label.since >= PRICE_NEWS_MS
+    return { price: isRead ? label.price : undefined, moment }
   }
 
   /** Enters, after all questions that are due, and tells what came of it. Without an offer no price was read. */
@@ -134,8 +146,7 @@ export class Entrance {
     let agreed = offer.price
     const asks = () => {
       if (within.doubt || !this.isKnown) return () => this.awaitLine(within)
-      const isFree = choice.as === 'invited' && choice.isPaid
-      const price = isFree ? undefined : this.priceOf(choice.as === 'loser' || this.entryState === 'out')
+      const { price } = 'team' in choice ? this : wayIn(choice, this)
       if (!price || isSame(price, agreed)) return undefined
       agreed = price
       return () => askConfirm(markup`{Entryfee}: ${priceMarkup(price)}. {Register}?`, within)
@@ -228,26 +239,14 @@ export class Entrance {
     this.terms = this.moment.child()
   }
 
-  // ---- The user's own entry
-
-  /** The service tells of it in several places, by the kind of the tournament. */
-  private get entryState(): string {
-    const { uid = '' } = session
-    const id = wsGate.getMap(`user_${uid}.tours`)?.get(readText(this.full.tour) || this.tour)
-    const told = [id && wsGate.get(`entry_${id}.full`), wsGate.getMy(this.topic), wsGate.get(`_me.${this.topic}`)]
-    const isListed = wsGate.getMap(`${this.topic}.p`)?.has(uid)
-    return told.map(entry => readText(recordOf(entry).state)).find(Boolean) ?? (isListed ? 'reg' : '')
-  }
-
   /** An entry that got no answer may come by its records: then nothing is left to be asked or repeated. */
-  private hear(topic: string, record: string | null): void {
-    const isOfEntry = [this.topic, 'tours', 'p'].includes(record ?? '') || topic.startsWith('entry_')
-    if (!isOfEntry || !this.isIn) return
-    if (unansweredPayment(this.payment)) dropPayment(this.payment)
-    this.renew()
+  private takeEntry(): void {
+    if (this.isIn) {
+      if (unansweredPayment(this.payment)) dropPayment(this.payment)
+      this.renew()
+    }
+    this.changed()
   }
-
-  // ---- The senders
 
   private async pay(choice: Choice, payment: Payment): Promise<Reply> {
     if ('team' in choice) {
@@ -262,46 +261,12 @@ export class Entrance {
     let { terms } = this
     const reply = await payByCommand(payment, how => {
       terms = this.terms
-      return this.send(choice, { ...how, shows: 'nothing' })
+      return wayIn(choice, this).send({ ...how, shows: 'nothing' })
     })
     if (reply.word) toast(serviceContent(reply.word.replace(/^;\s*/, '')))
     // What the service asks first is about the price that was agreed to.
     else if (!wantsName(reply)) tellReply(reply, terms)
     return { ...reply, ok: reply.ok && !reply.confirm }
-  }
-
-  private send(choice: Exclude<Choice, Team>, how: SendOptions): Promise<Reply> {
-    const { tour: event } = this
-    const service = readText(this.full.service)
-    const isLobby = flagOf(recordOf(wsGate.get(`${this.topic}.lobby`)).open)
-    const main = (type: string, fields: Fields) => wsGate.sendCommand(commandLine(type, fields), how)
-    const lobby = (method: string, fields: Fields) => wsGate.askService('lobby', method, { event, ...fields })
-    const own = (method: string, fields: Fields) => wsGate.askService(service, method, { event, ...fields })
-    switch (choice.as) {
-      case 'player': {
-        const { code, robot } = choice
-        if (isLobby && robot) {
-          return lobby('register', { robot: 1, prefs: robot.system ? json({ system: robot.system }) : undefined })
-        }
-        if (service) return own('reg', { on: 1, robot: robot?.uid })
-        return main('register', { event, on: 1, invitationcode: code })
-      }
-      case 'host': {
-        const { partner, isLooking, terms } = choice
-        if (isLobby) return isLooking ? lobby('link', { to: partner }) : lobby('register', { with: partner })
-        if (service && !partner) return own('lookingpartner', { on: 1 })
-        if (service) return own('invite', { user: quoted(String(partner)), action: 'make' })
-        return main('invite', { invtype: 'tourpair', tourid: event, user: partner, ...terms, action: 'make' })
-      }
-      case 'partner':
-        return lobby('answer', { from: choice.from, answer: 'accept' })
-      case 'invited':
-        return main('invite', { id: choice.id, viewed: 1, action: 'accept', fee: choice.fee })
-      case 'linked':
-        return main('register', { invitationcode: choice.code, tour: event })
-      case 'loser':
-        return wsGate.sendPlay(commandLine('move', { item: choice.table, data: encoded('reentry') }), how)
-    }
   }
 }
 

@@ -9,6 +9,7 @@ import { login, logout } from '../gate/session'
 import { wsGate } from '../gate/ws-gate'
 import { hide } from '../runtime/kit/elements'
 import { watchPresses } from '../runtime/kit/press'
+import { closeBigWindows } from '../runtime/kit/windows'
 import { defineModules, type ModuleTable } from '../runtime/modules/loader'
 import { swiper } from '../runtime/shell/swiper'
 import { Draft } from './editor/draft'
@@ -377,8 +378,10 @@ test('an invitation into a pair waits until the game is over, and can come again
   const table = Object.assign(document.createElement('div'), { gameObject: { isPlaying: true } })
   swiper().addPage(table)
   const tour = new Tournament('12', new ManualClock())
-  const call = vi.spyOn(tour, 'lobbyCall').mockResolvedValue({ ok: true })
+  const call = vi.spyOn(tour, 'lobbyCall').mockResolvedValue({ ok: true, invites: ['18'] })
+  const answers = () => call.mock.calls.filter(([method]) => method === 'answer')
   new Partners(tour)
+  wsGate.setLocal('event_12', { lobby: { open: true } })
   const invited = () => document.querySelector<HTMLElement>('#lobbyinvite[open]')
   const invite = () => wsGate.feed('SET user_17.lobby {"event":"12","kind":"invite","from":"18"}\n')
   invite()
@@ -386,7 +389,7 @@ test('an invitation into a pair waits until the game is over, and can come again
   expect(invited()).toBe(null)
   table.gameObject.isPlaying = false
   void hide(await vi.waitUntil(invited), 'decline')
-  await expect.poll(() => call.mock.calls.length).toBe(1)
+  await expect.poll(() => answers().length).toBe(1)
   wsGate.setLocal('event_12', { full: { title: 'Cup', fee: 50 } })
   invite()
   // Who accepts pays the entry, at the price that was read.
@@ -396,9 +399,38 @@ test('an invitation into a pair waits until the game is over, and can come again
   void hide(window, 'accept')
   void hide(await vi.waitUntil(() => document.querySelector<HTMLElement>('#confirmwindow[open]')), 'no')
   await sleep(100)
-  expect(call).toHaveBeenCalledTimes(1)
+  expect(answers().length).toBe(1)
   tour.scope.end()
   table.remove()
+  logout()
+})
+
+test('the last event that the lobby keeps is no news: whom it asks, and who has lost their place, it says now', async () => {
+  login({ uid: '17' })
+  const [tour, toast] = [new Tournament('35', new ManualClock()), () => document.querySelector('.toast')?.textContent]
+  let now: object = { unit: 5, members: [17, 18] }
+  const call = vi.spyOn(wsGate, 'askService').mockImplementation(async () => ({ ok: true, ...now }))
+  new Partners(tour)
+  wsGate.setLocal('event_35', { full: { title: 'Cup' }, lobby: { open: true } })
+  const tell = async (event: object) => {
+    call.mockClear()
+    wsGate.setLocal('user_17', { lobby: { event: '35', ...event } })
+    await expect.poll(() => call.mock.calls.length).toBe(1)
+    await sleep(50)
+  }
+  await expect.poll(() => tour.state.unit).toBeDefined()
+  await tell({ kind: 'invite', from: '18' })
+  await tell({ kind: 'withdrawn', from: '19' })
+  expect([document.querySelector('#lobbyinvite[open]'), toast()]).toEqual([
+    null,
+    expect.not.stringContaining('Youarenot'),
+  ])
+  now = { invites: ['20'] }
+  await tell({ kind: 'withdrawn', from: '18' })
+  await vi.waitUntil(() => document.querySelector('#lobbyinvite[open]'))
+  expect(toast()).toContain('Youarenotregistered')
+  tour.scope.end()
+  closeBigWindows(true)
   logout()
 })
 

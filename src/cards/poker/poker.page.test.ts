@@ -1,7 +1,7 @@
 import { expect, it, onTestFinished, vi } from 'vitest'
-import { Bus } from '../../base/bus'
 import { fillSlot } from '../../base/slots'
 import { stored } from '../../base/storage'
+import { session } from '../../gate/session'
 import type { Reply } from '../../gate/types'
 import { wsGate } from '../../gate/ws-gate'
 import { isVisible } from '../../runtime/kit/elements'
@@ -257,8 +257,9 @@ it('sells chips again at once when those came whose answer was lost, and are los
 
 it('offers a re-entry to a player who is out, until the service has taken it', async () => {
   const { t, find, press } = await makePoker({ records: { ...SEATED, game: { ...GAME, tour: { id: 77 } } } })
-  const myEntry = vi.spyOn(wsGate, 'getMy').mockReturnValue({ state: 'out' })
-  onTestFinished(() => myEntry.mockRestore())
+  const enter = (entry: unknown) => wsGate.setLocal(`user_${session.uid}`, { event_77: entry })
+  onTestFinished(() => enter(''))
+  enter({ state: 'out' })
   wsGate.setLocal('event_77', { canreg: '1', full: { reentry: { price: 200 } } })
   await t.settle()
   expect(find('[name=register]').textContent).toContain('200')
@@ -271,8 +272,7 @@ it('offers a re-entry to a player who is out, until the service has taken it', a
   // The second press comes before the entry that the first has paid.
   for (const _ of 'ab') await press('[name=register]')
   expect(entries()).toBe(2)
-  myEntry.mockReturnValue({ state: 'play' })
-  Bus.fire('regerschanged', 'event_77')
+  enter({ state: 'play' })
   await t.settle()
   expect(isVisible(find('[name=register]'))).toBe(false)
 })

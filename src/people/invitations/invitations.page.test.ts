@@ -2,7 +2,9 @@ import { afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { Bus } from '../../base/bus'
 import { sleep } from '../../base/clock'
 import { env } from '../../base/env'
+import { place } from '../../base/place'
 import { Scope } from '../../base/scope'
+import { Entrance } from '../../core/entering'
 import { core } from '../../core/state'
 import { User } from '../../core/users/user'
 import { session } from '../../gate/session'
@@ -14,7 +16,7 @@ import { closeBigWindows, makeBigWindow } from '../../runtime/kit/windows'
 import { cssInject } from '../../runtime/styles'
 import { openPeople } from '../people.fixture'
 import { prepareInvitation } from './link-window'
-import { confirmInvite, lookForPartner } from './partner'
+import { confirmInvite, inviteTourPartner, lookForPartner } from './partner'
 import { Myinvitation } from './partner-panel'
 import { messengerLink, pathForm } from './share'
 import { Invitation, setInvitations } from './start'
@@ -158,6 +160,13 @@ test.each([
   expect(sent.filter(line => line.includes(command))).toEqual([])
   await vi.waitUntil(() => !document.querySelector('[data-unread]'))
   click()
+  // It could be read by now, but whoever was about to press still has the former one in mind.
+  const question = await find('#confirmwindow[open]')
+  expect([question.textContent, sent.filter(line => line.includes(command))]).toEqual([
+    expect.stringMatching(/5.?000/),
+    [],
+  ])
+  void hide(question, 'yes')
   await vi.waitFor(() => expect(sent.filter(line => line.includes(command))).toHaveLength(1))
   const notice = await find('.toast')
   await expect.poll(() => notice.textContent).toContain('Youareregistered')
@@ -276,10 +285,26 @@ test('whoever asks a partner to play agrees to the price of now', async () => {
   expect(sent.filter(line => line.includes('action=make'))).toEqual([])
 })
 
+test.each<[string, (tourid: number) => unknown]>([
+  [
+    'the list of partners',
+    tourid => inviteTourPartner({ tourid, within: new Entrance(`${tourid}`, place()).offer.moment }),
+  ],
+  ['the terms for one', tourid => confirmInvite({ tourid, user: '18' })],
+  ['the wish to be found', lookForPartner],
+])('whoever has entered meanwhile needs no partner any more: %s closes', async (_, open) => {
+  wsGate.setLocal('event_66', { full: { title: 'Cup' } })
+  void open(66)
+  const window = await find<HTMLDialogElement>('dialog[open]')
+  wsGate.setLocal('user_17', { event_66: { state: 'reg' } })
+  await vi.waitUntil(() => !window.open)
+  wsGate.setLocal('user_17', { event_66: '' })
+})
+
 test('looking for a partner, and answering a table', async () => {
   void lookForPartner(57)
   wsGate.setLocal('event_57', { full: { fee: 50 } })
-  expect((await find('label:has([name=pays])')).textContent).toContain('50')
+  expect((await find('dialog[open] label:has([name=pays])')).textContent).toContain('50')
   await press('[name=pays]')
   await press('[data-closeselect=look]')
   await lastSent('event event=57 action=lookforpartner pay=1 on=1')

@@ -42,16 +42,15 @@ async function showInvitation(invitation: LinkInvitation, tour: Entrance | undef
         <button type="button" class="default" data-closeselect="accept"></button></div>`,
   )
   window.classList.add('invitewindow')
-  let offer = tour?.offer
   const draw = () => {
-    offer = tour?.offer
     setContent(window.querySelector('.inviteplace')!, tour ? tourBadge(tour) : badge(User.get(origin)))
-    setContent(window.querySelector('.default')!, offer ? withPrice('{Register}', offer.price) : '{Join}')
+    setContent(window.querySelector('.default')!, tour ? withPrice('{Register}', tour.follow()) : '{Join}')
   }
   if (tour) tour.changed = draw
   draw()
   const answer = await window.promiseShow()
   if (answer !== 'accept') return answer === 'no' ? 'no' : 'left'
+  const offer = tour?.pressed
   if (tour) tour.changed = () => {}
   await askForName()
   return session.uid && !isGuest() && (await accept(invitation, tour, offer)) ? 'accepted' : 'failed'

@@ -36,12 +36,11 @@ async function popup(invitation: Invitation, tour: Entrance | undefined): Promis
   window.classList.add('invitewindow')
   Object.assign(window.dataset, { origin: id, noinfo: '1' })
   const isPaid = full.payforpartner
-  let offer = tour?.offer
   const draw = () => {
     const fee = window.querySelector('.entryfee')
     if (!fee) return
-    offer = tour?.offer
-    setContent(fee, offer?.price && !isPaid ? markup`{Participationfee}: ${priceMarkup(offer.price)}` : '')
+    const price = tour?.follow()
+    setContent(fee, price && !isPaid ? markup`{Yourentryfee}: ${priceMarkup(price)}` : '')
     window.querySelector<HTMLElement>('[data-decides]')!.dataset.decides = fee.textContent
   }
   if (tour) tour.changed = draw
@@ -49,7 +48,9 @@ async function popup(invitation: Invitation, tour: Entrance | undefined): Promis
   const choice = window.querySelector('select')
   if (choice) choice.onchange = () => setContent(window.querySelector('button.default')!, acceptText(choice.value))
   const action = await window.promiseShow()
+  const offer = tour?.pressed
   if (tour) tour.changed = () => {}
+  tour?.follow(false)
   if (action === 'gone') return
   if (action === 'open') return goLocation(placeOf(full) ?? '')
   if (action === 'accept') return void (await invitation.accept(choice?.value || 0, offer))

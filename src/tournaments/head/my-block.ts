@@ -4,7 +4,7 @@ import { asWritten, type Markup, markup } from '../../base/markup'
 import type { Scope } from '../../base/scope'
 import { slot } from '../../base/slots'
 import { phraseWith } from '../../base/text'
-import { withPrice } from '../../core/prices'
+import { type Price, withPrice } from '../../core/prices'
 import { User } from '../../core/users/user'
 import { inlineContent } from '../../lang/clean-inline'
 import { formatNumber } from '../../lang/region'
@@ -23,9 +23,6 @@ import type { TourState } from './state'
 import type { Tournament } from './tournament'
 import type { PageViews } from './views'
 
-/** Whoever is about to press has not seen a newer fee. */
-const FEE_NEWS_MS = 3000
-
 /** The user's own part: the entry, the register buttons, the team, and why a stranger cannot play. */
 export class MyBlock {
   readonly block = construct('.tourcard.myblock[data-decides]')
@@ -38,8 +35,6 @@ export class MyBlock {
   private readonly centreButton = construct('button.primary.centre[type=button][data-action=reg]', this.panel)
   private readonly clubOnly = construct('.tourcard.clubonly', this.panel, () => this.goToClub())
   private readonly nobody = construct('p.soft {Nobodyplayedthisday}', this.panel)
-  /** What the buttons say that the entry costs, and since when. */
-  private fee: { value: string; since: number } | undefined
   /** The user sits a round out. */
   private rest: Scope | undefined
 
@@ -52,7 +47,7 @@ export class MyBlock {
     this.resting.hidden = true
     for (const button of [this.topButton, this.centreButton]) {
       button.dataset.help = 'tour.register'
-      button.onclick = () => void this.register()
+      button.onclick = () => void registration.register(tour.entrance.pressed)
     }
     tour.watch(() => this.draw())
     tour.scope.add(Bus.on('invitationschanged', tour.changed))
@@ -85,24 +80,9 @@ export class MyBlock {
     put(this.teamBar, team ? markup`<ozu-teambar data-simple="1" data-participant="${team}"></ozu-teambar>` : '')
   }
 
-  private noteFee(canReg: boolean): void {
-    const { tour, fee } = this
-    const value = JSON.stringify(tour.entrance.price ?? '')
-    if (!canReg) this.fee = undefined
-    else if (value !== fee?.value) this.fee = { value, since: fee ? tour.clock.now() : Number.NEGATIVE_INFINITY }
-  }
-
-  private register(): Promise<void> {
-    const { tour, fee } = this
-    const { offer } = tour.entrance
-    const isNews = fee && tour.clock.now() - fee.since < FEE_NEWS_MS
-    return this.registration.register(isNews ? { ...offer, price: undefined } : offer)
-  }
-
   private drawButtons(canReg: boolean, isCentred: boolean): void {
     const { state } = this.tour
-    this.noteFee(canReg)
-    const caption = registerCaption(this.tour)
+    const caption = registerCaption(state, this.tour.entrance.follow(canReg))
     const invited = state.full.isPairs ? invitedPartners(state.id) : []
     const name = invited.length === 1 && invited[0]?.name
     const waiting = markup`{Waiting}: ${asWritten(invited.map(({ nick }) => nick).join(', ') + (name ? ` (${name})` : ''))}`
@@ -146,13 +126,13 @@ export class MyBlock {
 const restingBonus = ({ full: { missingBonus } }: TourState) =>
   !missingBonus || missingBonus.includes('%') ? missingBonus : `+${missingBonus}`
 
-function registerCaption({ state, entrance }: Tournament): Markup {
+function registerCaption(state: TourState, price: Price | undefined): Markup {
   if (rules.isRobotsPool(state)) return markup`${robotsPool()?.myTable?.() ? '{Continue}' : '{Play}'}`
   const { myTeam, full } = state
   const plain = rules.isReentry(state) ? '{Reentry}' : full.isTeams ? '{Createteam}' : '{Register}'
   const ofTeam = myTeam?.name ? phraseWith('Registerteamnamed', myTeam.name) : '{Registerteam}'
   const caption = myTeam && full.isTeams ? ofTeam : plain
-  return withPrice(caption, entrance.price)
+  return withPrice(caption, price)
 }
 
 const faces = (ids: readonly string[]) => ids.map(id => person(id, { size: 32, layout: 'row', caption: 'first' }))

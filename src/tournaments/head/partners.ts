@@ -17,6 +17,7 @@ import { front } from '../../runtime/shell/front'
 import { person, put } from '../drawing'
 import { playerAt } from '../lists/players'
 import { invitationFlows } from '../neighbours'
+import { idsOf } from '../topic/records'
 import { ensureTourSession } from './registration'
 import { chooseRobot, ROBOT_FACE, showRobotFace } from './robot-partner'
 import { canRegNow, isFinished, isReged } from './rules'
@@ -43,7 +44,8 @@ export class Partners {
     this.lookers.onclick = ({ target }) => void this.clickLooker(playerAt(target))
     this.blocks.onclick = ({ target }) => void this.clickExpert(playerAt(target))
     tour.watch(() => this.draw())
-    tour.on('mylobby', value => this.lobbyEvent(recordOf(value)))
+    tour.on('mylobby', value => void this.lobbyEvent(recordOf(value)))
+    tour.on('inviters', ids => idsOf(ids).forEach(id => void this.answerInvitations(id)))
   }
 
   private get robots() {
@@ -108,7 +110,12 @@ export class Partners {
     if (!full.service) {
       const { fast } = recordOf(this.prepared.get(tour.state.me.uin))
       const popular = Object.values(fast ?? {}).flatMap(partner => textOf(recordOf(partner).uin) ?? [])
-      return (await invitationFlows())?.inviteTourPartner({ tourid: tour.id, full: full.given, popular })
+      return (await invitationFlows())?.inviteTourPartner({
+        tourid: tour.id,
+        full: full.given,
+        popular,
+        within: offer.moment,
+      })
     }
     const answer = await this.askWhom(offer)
     if (answer === 'robot') return this.playWithRobot(offer)
@@ -184,12 +191,15 @@ export class Partners {
 
   // ---- Invitations of the lobby service
 
-  private lobbyEvent({ event, kind, from, reason }: Readonly<Record<string, unknown>>): void {
-    // What the service says now is another invitation; what it lists may be one that was answered meanwhile.
-    if (event) this.answered.delete(readText(from))
-    if (kind === 'invite') return void this.answerInvitations(readText(from))
-    if (kind === 'withdrawn') toast(reason === 'closed' ? '{Registrationclosed}' : '{Youarenotregistered}')
-    void this.tour.refreshLobby()
+  /** The service may keep its last event for long: what is true now, it says when it is asked. */
+  private async lobbyEvent({ kind, from, reason }: Readonly<Record<string, unknown>>): Promise<void> {
+    const { state } = this.tour
+    const { unit } = state
+    // This is another invitation; what is only listed may be one that was answered meanwhile.
+    if (kind === 'invite') this.answered.delete(readText(from))
+    await this.tour.refreshLobby()
+    const hasLost = unit && !(state.hasLobby && state.unit)
+    if (hasLost && kind === 'withdrawn') toast(reason === 'closed' ? '{Registrationclosed}' : '{Youarenotregistered}')
   }
 
   /** One after the other: who is about to answer one must not get another under the finger. */

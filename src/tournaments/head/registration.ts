@@ -8,7 +8,7 @@ import { tellReply, wireId } from '../../core/commands/asking'
 import type { Offer } from '../../core/entering'
 import { checkAuth, ensureSession } from '../../core/me/sign-in'
 import { listOf, readText } from '../../gate/read'
-import { session } from '../../gate/session'
+import { isGuest, session } from '../../gate/session'
 import { askConfirm, toast } from '../../runtime/kit/windows'
 import { front } from '../../runtime/shell/front'
 import { chooseTeam, invitationCode } from '../neighbours'
@@ -57,7 +57,8 @@ export class Registration {
       const { full, canRegisterTeam, myTeam } = tour.state
       if (full.isPairs) void this.partners.find(offer)
       else if (full.isTeams && !full.isMiniTeams) {
-        if (canRegisterTeam) await this.registerClubTeam(offer)
+        // A guest has no team yet, and signs in on the way.
+        if (canRegisterTeam || isGuest()) await this.registerClubTeam(offer)
         else tour.setMyTeam((await tour.enter({ as: 'team', team: myTeam?.id }, offer)).participant)
       } else if ((await tour.enter({ as: 'player', code: invitationCode(tour.origin) }, offer)).ok) {
         if (full.isTeams) return

@@ -27,6 +27,8 @@ const stranger = { me: { uin: '17', isMember: false } }
 test.each<[string, Records, Partial<TourState>, boolean]>([
   ['pairs, before the service says so', { full: { pairs: true } }, {}, true],
   ['teams, before the service says so', { full: { teams: true } }, {}, false],
+  ['teams, before the service lets this person found one', { full: { teams: true }, canreg: '1' }, {}, false],
+  ['teams, as a guest', { full: { teams: true }, canreg: '1' }, { me: { uin: '-5', isGuest: true } }, true],
   ['before its price is told', { full: {}, canreg: '1' }, {}, false],
   ['closed by the service', { canreg: '0' }, {}, false],
   ['late', { phase: 'play', canreg: '1' }, {}, true],

@@ -78,6 +78,8 @@ export function canRegNow(state: TourState): boolean {
     return entry?.state === 'out' && (full.reentry || full.canRestore || state.canRestore)
   if (myTeam && ['', 'none'].includes(myTeam.state)) return myTeam.canreg
   if (state.canRegisterTeam !== undefined) return state.canRegisterTeam
+  // Who may found a team, the service has yet to say; a guest signs in first.
+  if (full.isTeams && !full.isMiniTeams && !full.service && me.uin && !me.isGuest) return false
   return !isStranger(state) || full.allowsStrangers
 }
 

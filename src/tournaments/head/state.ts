@@ -75,6 +75,7 @@ export interface TourState {
 export interface Viewer {
   /** Empty while nobody is signed in. */
   uin: string
+  isGuest?: boolean
   isAdmin?: boolean
   /** The user's own records list the tournament. */
   isListed?: boolean

@@ -3,16 +3,19 @@ import { type Clock, systemClock } from '../../base/clock'
 import { env } from '../../base/env'
 import { log } from '../../base/log'
 import { hasApi } from '../../base/params'
+import { Retries, untilAnswered } from '../../base/retries'
 import { type End, Scope } from '../../base/scope'
 import { slot } from '../../base/slots'
 import { askUntilAnswered } from '../../core/commands/api'
 import { showRefusal } from '../../core/commands/asking'
-import { type Choice, Entrance, type Offer } from '../../core/entering'
+import { Entrance, type Offer } from '../../core/entering'
 import { News } from '../../core/news'
 import { User } from '../../core/users/user'
+import type { Choice } from '../../core/ways-in'
 import { commandLine, type Fields } from '../../gate/protocol/command-line'
 import { flagOf, readText, recordOf } from '../../gate/read'
-import { session } from '../../gate/session'
+import { isUnanswered } from '../../gate/reply'
+import { isGuest, session } from '../../gate/session'
 import type { RecordHandler, Reply, Subscription } from '../../gate/types'
 import { wsGate } from '../../gate/ws-gate'
 import { HeldRecords } from '../../table/held-records'
@@ -48,12 +51,10 @@ export class Tournament {
   private readonly drawers: (() => void)[] = []
   private readonly listeners = new Map<string, Listener[]>()
   private readonly stopFallback: End
-  private entryTopic: { id: string; release: End } | undefined
-  /** The entry that came last by the user's own topics: it counts before what the mirror holds. */
-  private delivered: { value: unknown } | undefined
   /** What entering costs, and the way in. */
   readonly entrance: Entrance
-  /** The answer holds for one state of the registration. */
+  /** What was asked last of the user's team: the answer holds for one state of the registration. */
+  private teamQuestion: object | undefined
   private readonly askOfTeam = coalesced(() => void this.askMyTeam())
 
   constructor(
@@ -71,7 +72,8 @@ export class Tournament {
       empty: (_, records) => wsGate.setLocal(this.topic, Object.fromEntries(records.map(name => [name, '']))),
     })
     this.records = wsGate.subscribe(this.topic, this.take)
-    this.entrance = new Entrance(id, scope)
+    this.entrance = new Entrance(id, scope, clock)
+    this.entrance.changed = this.changed
     scope.add(this.records.release)
     scope.add(
       wsGate.on('open', () => {
@@ -103,7 +105,7 @@ export class Tournament {
     this.drawers.push(draw)
   }
 
-  /** Hears a record of the topic after the state has taken it; "mylobby" are the user's own lobby events. */
+  /** Hears a record of the topic after the state has taken it, the user's own lobby events as "mylobby", and "inviters". */
   on(record: string, listener: Listener): void {
     this.listeners.set(record, [...(this.listeners.get(record) ?? []), listener])
   }
@@ -114,10 +116,10 @@ export class Tournament {
     const uin = session.uid ?? ''
     if (this.hasLost) tellAgain(state, this.records.state)
     this.hasLost = false
-    state.entryId = (uin && wsGate.getMap(`user_${uin}.tours`)?.get(state.full.key || this.id)) || ''
-    this.followEntry(state.entryId)
+    state.entryId = this.entrance.mine.id
     state.me = {
       uin,
+      isGuest: isGuest(),
       isAdmin: env.ADMIN,
       isListed: state.entryId !== '' || session.isReged(this.id),
       hasCode: invitationCode(this.origin) !== undefined,
@@ -125,7 +127,7 @@ export class Tournament {
       hasPool: robotsPool() !== undefined,
       foundsNoTeam: !hasApi(),
     }
-    state.entry = uin ? this.findEntry(uin) : undefined
+    state.entry = readMyEntry(this.entrance.mine.record) ?? unitEntry(state)
     for (const draw of this.drawers) draw()
   }
 
@@ -161,12 +163,8 @@ export class Tournament {
   }
 
   private readonly takeMine: RecordHandler = (value, record, change) => {
-    if (record === this.topic) this.delivered = { value }
-    else if (record === 'lobby' && readText(recordOf(value).event) === this.id) {
-      // The last event may be kept: it was answered long ago.
-      if (this.news.isNew('mylobby', value, change)) this.tell('mylobby', value)
-    } else if (record !== 'tours') return
-    this.changed()
+    const isHere = record === 'lobby' && readText(recordOf(value).event) === this.id
+    if (isHere && this.news.isNew('mylobby', value, change)) this.tell('mylobby', value)
   }
 
   /** Tournaments that are long over have no topic any more. */
@@ -191,33 +189,10 @@ export class Tournament {
 
   // ---- The user
 
-  private followEntry(id: string): void {
-    if (id === (this.entryTopic?.id ?? '')) return
-    this.entryTopic?.release()
-    const heard = () => {
-      this.delivered = undefined
-      this.changed()
-    }
-    this.entryTopic = id
-      ? { id, release: this.scope.add(wsGate.subscribe(`entry_${id}.full`, heard).release) }
-      : undefined
-  }
-
-  private findEntry(uin: string): MyTourEntry | undefined {
-    const { entryId, hasLobby, unit } = this.state
-    const told = this.delivered
-      ? [this.delivered.value]
-      : [entryId && wsGate.get(`entry_${entryId}.full`), wsGate.getMy(this.topic), wsGate.get(`_me.${this.topic}`)]
-    const entry = told.map(readMyEntry).find(Boolean)
-    if (entry) return entry
-    if (wsGate.getMap(`${this.topic}.p`)?.has(uin)) return { state: 'reg' }
-    return hasLobby && unit ? { state: 'lobby', ...(unit.members.length > 1 && { players: unit.members }) } : undefined
-  }
-
   private changeUser(): void {
     const { state } = this
     if (state.me.uin !== (session.uid ?? '')) {
-      this.delivered = state.myTeam = state.canRegisterTeam = state.unit = undefined
+      state.myTeam = state.canRegisterTeam = state.unit = undefined
       state.me = { uin: session.uid ?? '' }
     }
     for (const [record, value] of Object.entries(this.records.state)) {
@@ -238,8 +213,16 @@ export class Tournament {
   async askMyTeam(): Promise<void> {
     const uin = session.uid
     if (!this.state.full.isTeams || !uin) return
-    const { ok, participant, canregister } = await this.command('event', { event: this.id, action: 'getme' })
-    if (uin !== session.uid || (!ok && canregister === undefined && !participant)) return
+    const question = (this.teamQuestion = {})
+    const isWanted = () => !this.scope.ended && uin === session.uid && question === this.teamQuestion
+    const ask = async () => {
+      const reply = await this.command('event', { event: this.id, action: 'getme' })
+      return isUnanswered(reply) ? undefined : reply
+    }
+    const reply = await untilAnswered(ask, isWanted, new Retries(undefined, this.clock))
+    if (!reply || !isWanted()) return
+    const { ok, participant, canregister } = reply
+    if (!ok && canregister === undefined && !participant) return
     this.state.canRegisterTeam = flagOf(canregister)
     this.setMyTeam(participant)
   }
@@ -291,11 +274,14 @@ export class Tournament {
     this.changed()
   }
 
+  /** Asks for the user's unit, and for who invites them into one. */
   async refreshLobby(): Promise<void> {
-    if (!this.state.hasLobby || !session.uid) {
-      this.state.unit = undefined
-      return
-    }
-    for (const from of idsOf((await this.lobbyCall('me'))?.invites)) this.tell('mylobby', { kind: 'invite', from })
+    if (!this.state.hasLobby || !session.uid) return
+    const reply = await this.lobbyCall('me')
+    if (reply) this.tell('inviters', idsOf(reply.invites))
   }
 }
+
+/** Whoever is in a unit of the lobby has entered, though no entry says so. */
+const unitEntry = ({ hasLobby, unit }: TourState): MyTourEntry | undefined =>
+  hasLobby && unit ? { state: 'lobby', ...(unit.members.length > 1 && { players: unit.members }) } : undefined

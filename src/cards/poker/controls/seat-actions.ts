@@ -1,11 +1,8 @@
-import { Bus } from '../../../base/bus'
 import { log } from '../../../base/log'
 import { slot } from '../../../base/slots'
 import { Entrance } from '../../../core/entering'
 import { withPrice } from '../../../core/prices'
-import { recordOf } from '../../../gate/read'
 import { isRefusal } from '../../../gate/reply'
-import { wsGate } from '../../../gate/ws-gate'
 import { setContent } from '../../../lang/phrases'
 import { construct, makeVisible } from '../../../runtime/kit/elements'
 import type { Poker } from '../poker'
@@ -40,10 +37,6 @@ export class SeatActions implements PokerRoutes {
     this.playerColumn.append(this.sitOut.label, poker.game.areas.inButton, this.askBuy)
     this.own.append(dealLog, this.playerColumn)
     for (const button of [this.toFight, this.register, this.back]) button.setAttribute('pokercolor', 'raise')
-  }
-
-  start(): void {
-    this.poker.game.scope.add(Bus.on('regerschanged', () => this.checkReentryButton()))
   }
 
   route_game(): void {
@@ -87,11 +80,11 @@ export class SeatActions implements PokerRoutes {
 
   private checkReentryButton(): void {
     const { entrance, register } = this
-    const entry = entrance && wsGate.getMy(`event_${entrance.tour}`)
-    const isOut = recordOf(entry).state === 'out'
-    const isOpen = entrance?.isOpen
-    void makeVisible(register, isOpen && (!entry || isOut))
-    if (isOpen) setContent(register, withPrice(isOut ? '{Poker_reentry}' : '{Register}', entrance.price))
+    const entry = entrance?.mine.state
+    const isOffered = entrance?.isOpen && (entry === undefined || entry === 'out')
+    const price = entrance?.follow(isOffered)
+    void makeVisible(register, isOffered)
+    if (isOffered) setContent(register, withPrice(entry ? '{Poker_reentry}' : '{Register}', price))
   }
 
   private get canSit(): boolean {
@@ -120,7 +113,7 @@ export class SeatActions implements PokerRoutes {
     void slot('askPushPermission')?.('poker tournament')
     const { scope, clock } = this.poker.game
     this.register.disabled = true
-    const reply = await this.entrance?.enter({ as: 'player' }, this.entrance.offer)
+    const reply = await this.entrance?.enter({ as: 'player' }, this.entrance.pressed)
     log(`reg respond is ${JSON.stringify(reply)}`)
     const release = () => {
       this.register.disabled = false
