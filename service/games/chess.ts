@@ -91,7 +91,7 @@ const referee: Referee<State> = {
       }
     }
     const moves = moveList(state.moves.map(({ from, to }) => ({ from: cellOf(from), to: cellOf(to) })))
-    return { move: isTurnOf(state, seat) && moves ? { on: { moves, color } } : '' }
+    return { move: isTurnOf(state, seat) && moves ? { on: { cells: null, denycells: [], moves, color } } : '' }
   },
   outcome(state) {
     const game = new Chess(state.fen)

@@ -72,6 +72,6 @@ export function bidbox(auction: Auction): object {
   const calls = legalCalls(auction)
   const spec = calls.filter(code => !BIDS.includes(code)).join()
   const first = calls.find(code => BIDS.includes(code))
-  // After seven no trumps nothing can be bid: an `only` without bids says so.
-  return { type: 'bridge', plno: callerOf(auction), spec, ...(first ? { first } : { first: 'n7', only: 'pass' }) }
+  // After seven no trumps nothing can be bid: an `only` without bids says so, and an empty one says nothing.
+  return { type: 'bridge', plno: callerOf(auction), spec, first: first ?? 'n7', only: first ? [] : 'pass' }
 }

@@ -1,6 +1,7 @@
 import type { Random } from '../../../src/base/clock'
 import { clamp } from '../../../src/base/numbers'
 import { SUIT_SYMBOLS, signed } from '../../../src/base/text'
+import { bbo } from '../../../src/cards/deal/calls'
 import { boardVulnerability, readHand, SEATS, VULNERABLE_SEATS } from '../../../src/cards/deal/cards'
 import { scoreContract } from '../../../src/cards/deal/scores'
 import type { HostedGame, Records, Referee, Step, Told } from '../referee'
@@ -105,11 +106,12 @@ function call(state: State, seat: number, move: string): Step<State> {
   const [, alert, code = '', isKept, text = ''] = BID.exec(move)!
   const told = { explanation: alert + (isKept ? '' : text), meaning: isKept ? text : undefined }
   const next = { ...state, calls: [...state.calls, { seat, code, ...told }] }
-  if (!isOver(next)) return { state: next }
+  const events: Told[] = [['auction', `!${bbo(code)}`]]
+  if (!isOver(next)) return { state: next, events }
   const contract = contractOf(next)
   if (!contract) return count(next, 0)
   const play = startPlay(state.dealt, (contract.declarer + 1) % 4, contract.strain)
-  return { state: { ...next, game: { contract, play } }, events: [['event', 'startplay']] }
+  return { state: { ...next, game: { contract, play } }, events: [...events, ['event', 'startplay']] }
 }
 
 /** Ends the deal with so many tricks for the declarer. */
@@ -259,7 +261,7 @@ function seatRecords(state: State, seat: number): Records {
 }
 
 const referee: Referee<State> = {
-  quiet: ['cardmoves'],
+  quiet: ['cardmoves', 'auction'],
   verbs: ['claim', 'addexplain', 'pleaseexplain'],
   /** A setup is deals apart by ";", each the four hands from North on, and after a "/" the number of deals: "ak.… … / 1". */
   start(_seats, random, { round, setup = '' }) {

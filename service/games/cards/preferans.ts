@@ -209,7 +209,8 @@ function publicRecords(state: State): Records {
   const said = (seat: number) => (isBidding && seat === state.turn ? '' : onWire(lastCall(state, seat) ?? ''))
   const ordered = (seat: number) =>
     ['discard', 'bidfinal', 'whist'].includes(phase) && seat === bid?.seat ? onWire(bid.code) : ''
-  const role = (seat: number) => (!bid ? 'pass' : seat === bid.seat ? onWire(bid.code) : state.answers[seat])
+  // The declarer's is the contract.
+  const role = (seat: number) => (bid ? state.answers[seat] : 'pass')
   return {
     state: STATES[phase] ?? phase,
     deal: { number: state.number, dealer: (eldest + 2) % 3 },

@@ -16,6 +16,9 @@ export function readSeat(raw: unknown): number | undefined {
 
 const listOf = (raw: unknown): readonly unknown[] =>
   Array.isArray(raw) ? raw : typeof raw === 'string' ? [...raw] : []
+/** An optional list, which may also come empty. */
+const givenList = (raw: unknown): readonly unknown[] | undefined =>
+  Array.isArray(raw) && raw.length > 0 ? raw : undefined
 const cardsOf = (raw: unknown): string => (Array.isArray(raw) ? raw.map(readText).join('') : readText(raw))
 
 /** An empty value says "nothing"; any other that cannot be read leaves a line in the log. */
@@ -189,8 +192,8 @@ export interface BattleState {
 function readBattle(raw: unknown): BattleState | undefined {
   const fields = readFields(raw)
   if (!fields) return unread('battle', raw)
-  const lines = Array.isArray(fields.lines) ? fields.lines : undefined
-  return { except: readSeat(fields.except), lines: lines?.map(line => (line == null ? undefined : readText(line))) }
+  const lines = givenList(fields.lines)?.map(line => (line == null ? undefined : readText(line)))
+  return { except: readSeat(fields.except), lines }
 }
 
 export interface BattleMove {
@@ -266,7 +269,7 @@ export interface NextPlay {
 export function readNextPlay(raw: unknown): NextPlay | undefined {
   const fields = readFields(raw)
   if (!fields) return unread('ddnextplay', raw)
-  const plays = Array.isArray(fields.plays) ? fields.plays.map(play => readFields(play) ?? {}) : undefined
+  const plays = givenList(fields.plays)?.map(play => readFields(play) ?? {})
   return {
     plays: plays?.map(({ suit, rank, equals, score }) => ({
       cards: (readText(suit) + readText(rank) + cardsOf(equals)).toLowerCase(),

@@ -39,6 +39,12 @@ describe('readers', () => {
       ]),
     })
   })
+
+  test('an optional list that comes empty is none', () => {
+    const move = readMove({ on: { cards: 'sa', groups: null } })
+    const [battle, nextPlay] = [CARD_RECORDS.battle({ lines: [] }), readNextPlay({ plays: [] })]
+    expect([move?.on?.groups, battle?.lines, nextPlay?.plays]).toEqual([undefined, undefined, undefined])
+  })
 })
 
 test('a held hand takes one update for each landed card, and at last the newest of each view', async () => {
