@@ -108,6 +108,16 @@ test('the tray shows the auction, though its own record is behind or does not co
   await expect.poll(calls).toBe('c1,d1,s1')
 })
 
+test('the seats say what the auction tells of them, unless the service does', async () => {
+  const table = await makeCards('pref', 3, { records: { ...BIDDING, hands: '10,10,10', auction: '0s6,pass,c6,' } })
+  const said = () => table.game.seats.all.slice(0, 3).map(({ bid }) => bid)
+  await expect.poll(said).toEqual(['', 'pass', 'c6'])
+  await table.feed({ state: 'cardplay' })
+  expect(said()).toEqual(['', '', ''])
+  await table.feed({ state: 'bidding', bids: ',,c6' })
+  expect(said()).toEqual(['', '', 'c6'])
+})
+
 test('a previewed auction outlasts the next card, and goes after its time', async () => {
   const hands = `${DEAL[0]},13,${DEAL[2]},13`
   const table = await makeCards('bridge', 4, { records: { hands, contract: '2s1', auction: '2s1,pass,pass,pass' } })

@@ -113,6 +113,8 @@ export default class AuctionView implements CenterAuction {
   }
 
   checkShow(): void {
+    const { lastBids, bidPlr } = this.calls
+    if (this.center) this.game.seats.showCalls(lastBids.map((last, seat) => (seat === bidPlr ? '' : last?.bid)))
     if (!this.holder.hidden) this.center?.checkShow()
   }
 

@@ -277,6 +277,13 @@ export class Seats implements Routes {
     for (const player of this.upTo(bids.length)) player.setBid(bids[player.place] ?? '')
   }
 
+  /** The auction tells what each has said: during the bidding it counts where the service does not repeat it for the seats. */
+  showCalls(calls: readonly (string | undefined)[]): void {
+    const { game, all } = this
+    if (game.get('bids') !== undefined) return
+    for (const player of all) player.setBid((game.phase.gameState === 'bidding' && calls[player.place]) || '')
+  }
+
   /** A record by seat may come before the one that makes the seats. */
   private upTo(count: number): Player[] {
     for (let seat = 0; seat < Math.min(count, this.maxPlayers || MOST_SEATS); seat++) this.checkPlayer(seat)
