@@ -72,12 +72,12 @@ test('a new person signs up with the code of a letter, and chooses a password an
   await field(page, 'Code').fill(new Accounts([]).invite(address))
   await field(page, 'New password').fill('secret')
   await page.keyboard.press('Enter')
-  await field(page, 'Your name').fill('{Home} <b>Neo</b>')
+  await field(page, 'Your name').fill("{Home} <b>Мар'яна</b>")
   await page.keyboard.press('Enter')
   await page.locator('dialog[open]').waitFor({ state: 'detached' })
   await page.reload()
   await page.locator('#myself .signed').click()
-  await page.locator('dialog').getByText('{Home} <b>Neo</b>', { exact: true }).waitFor()
+  await page.locator('dialog').getByText('{Home} <b>Мар’яна</b>', { exact: true }).waitFor()
 })
 
 test('whoever signs up to do something finishes with that first', async () => {

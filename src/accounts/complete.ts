@@ -1,5 +1,6 @@
 import { Bus } from '../base/bus'
 import { asWritten, markup } from '../base/markup'
+import { withApostrophes } from '../base/text'
 import { API } from '../core/commands/api'
 import { core, type SignInInfo } from '../core/state'
 import { User } from '../core/users/user'
@@ -73,7 +74,8 @@ async function ask(choice: Field, mayLeave: boolean): Promise<boolean> {
   )
   const form = window.querySelector('form')!
   form.onsubmit = async () => {
-    const text = readFields(form)[choice.name] ?? ''
+    const typed = readFields(form)[choice.name] ?? ''
+    const text = choice.name === 'showname' ? withApostrophes(typed) : typed
     const fault = choice.fault(text) ?? (await store(choice.name, text, form.querySelector('button.default')!))
     showFaults(form, fault ? { [choice.name]: fault } : {})
     if (fault) focusField(form)

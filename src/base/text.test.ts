@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { capitalize, cutBytes, fixedEncodeURIComponent } from './text'
+import { capitalize, cutBytes, fixedEncodeURIComponent, withApostrophes } from './text'
 import { checkMS } from './time'
 
 test.each([
@@ -20,6 +20,10 @@ test('checkMS takes seconds and milliseconds', () => {
 
 test('capitalize lowers the rest', () => {
   expect(['', 'bRIDGE', 'éTÉ'].map(capitalize)).toEqual(['', 'Bridge', 'Été'])
+})
+
+test('the mark of every keyboard is an apostrophe after a letter, and a quotation mark elsewhere', () => {
+  expect(withApostrophes(`Мар'яна D'Amico 'Ace'`)).toBe(`Мар’яна D’Amico 'Ace’`)
 })
 
 test('an encoded text stands inside quotes, and half a character does not break it', () => {

@@ -28,6 +28,15 @@ export function capitalize(text: string): string {
   return first.toUpperCase() + text.slice(first.length).toLowerCase()
 }
 
+/** "Мар'яна" as it is written: the mark that keyboards have is a quotation mark, save after a letter. */
+export const withApostrophes = (text: string): string => text.replace(/(?<=\p{L})['ʼ]/gu, '’')
+
+/** A name with an apostrophe is stored with either mark: who looks for one has to ask for both. */
+export const spellingsOf = (name: string): string[] => {
+  const written = withApostrophes(name)
+  return [...new Set([written, written.replaceAll('’', "'")])]
+}
+
 /** The longest beginning of whole characters whose UTF-8 form fits in `max` bytes. */
 export function cutBytes(value: unknown, max: number): string {
   const text = String(value ?? '')

@@ -98,6 +98,20 @@ test('balances are sorted down, up and back', () => {
   expect(orders).toEqual(['3,1,2', '2,1,3', '1,2,3'])
 })
 
+test('a long list goes on hiding its zeros, or showing them, the next time', () => {
+  const visit = (press: boolean) => {
+    const [window, view] = makeSelectWindow({ id: 'balances', filters: true })
+    view.setUsers(
+      Array.from({ length: 10 }, (_, balance) => ({ id: balance + 1, balance })),
+      { showvalue: 'balance' },
+    )
+    if (press) window.querySelector<HTMLElement>('.nulls')!.click()
+    window.remove()
+    return seen(view).startsWith('1,')
+  }
+  expect([false, true, false, true, false].map(visit)).toEqual([true, false, false, true, true])
+})
+
 test('an account shows each row under its day, comments as text, and no address that leads elsewhere', () => {
   const view = new Usersview({ independent: true, usedaystring: true })
   const row = { id: 2, name: 'Boris', type: 'transfer', time: 1_700_000_000 }
@@ -131,6 +145,23 @@ test('a late answer is dropped, and what came before the fetch stays on top', as
   answers[0]?.([1])
   await slow
   expect(seen(view)).toBe('3,2')
+})
+
+test('a name is found by either apostrophe, in the list and by the service', async () => {
+  env.APIURL = '/api'
+  openPeople('4:Мар’яна', "5:Vera O'Neil")
+  vi.stubGlobal('fetch', async (_address: string, { body }: RequestInit) => {
+    const { search } = JSON.parse(String(body))
+    return Response.json({ ok: true, result: { users: search === "o'neil" ? [5] : search ? [] : [4] } })
+  })
+  const [, view] = makeSelectWindow({})
+  await view.beforeShow({ apiOptions: {} })
+  for (const name of ["мар'я", 'мар’я']) {
+    type(view, name)
+    expect(seen(view)).toBe('4')
+  }
+  type(view, 'O’Neil')
+  await expect.poll(() => seen(view)).toBe('5')
 })
 
 test('a page of another list that comes late is dropped', async () => {

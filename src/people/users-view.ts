@@ -1,6 +1,7 @@
 import { messageOf } from '../base/failure'
 import { log } from '../base/log'
 import { markup } from '../base/markup'
+import { withApostrophes } from '../base/text'
 import { checkMS } from '../base/time'
 import { shortid } from '../core/users/id'
 import { User } from '../core/users/user'
@@ -268,7 +269,8 @@ export class Usersview extends Userlist {
 
   /** Takes the filter field's text. */
   filterChanged(): void {
-    this.filterText = this.options.filterInput?.value.trim().toLowerCase().replace(/\s+/g, ' ') ?? ''
+    const typed = this.options.filterInput?.value.trim().toLowerCase().replace(/\s+/g, ' ') ?? ''
+    this.filterText = withApostrophes(typed)
     this.showFixed()
     this.filterElements()
     this.remote.typed(this.filterText, this.shown.length > 0)

@@ -1,4 +1,5 @@
 import { type Markup, markup } from '../../base/markup'
+import { withApostrophes } from '../../base/text'
 import { User } from '../../core/users/user'
 import { numberOf, recordOf, textOf } from '../../gate/read'
 import { needTransliterate, setContent } from '../../lang/phrases'
@@ -103,7 +104,7 @@ export function searchText(entry: Entry): string {
   const name = user ? [user.name, user.getShowName, user.fio] : [item.name ?? card.textContent, item.fio]
   const below = item.undername && card.querySelector('.undername, .sub')?.textContent
   const written = [...name, below, item.search].join('\n')
-  const text = `${written}\n${needTransliterate(written)}`.toLowerCase()
+  const text = withApostrophes(`${written}\n${needTransliterate(written)}`.toLowerCase())
   const isWhole = (!user || (user.name && user.loading !== 'LOADING')) && (below || !item.undername)
   if (isWhole) entry.text = text
   return text

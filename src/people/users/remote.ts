@@ -2,6 +2,7 @@ import { messageOf } from '../../base/failure'
 import { log } from '../../base/log'
 import { asWritten } from '../../base/markup'
 import { slot } from '../../base/slots'
+import { spellingsOf } from '../../base/text'
 import { API } from '../../core/commands/api'
 import { User } from '../../core/users/user'
 import { commandLine, encoded } from '../../gate/protocol/command-line'
@@ -38,8 +39,9 @@ export class Remote {
     if (options) this.request = { maxnumber: 200, ...options }
     if (!this.request) return
     const [number, search] = [++this.requests, view.filterText]
-    const fields = { ...this.request, search, callbackdata: this.callbackdata }
-    const reply = await this.busy(API(view.apiFetch ?? 'team_getuserlist', fields, 'internal'))
+    const fields = { ...this.request, callbackdata: this.callbackdata }
+    const ask = (search: string) => API(view.apiFetch ?? 'team_getuserlist', { ...fields, search }, 'internal')
+    const [reply, ...others] = (await this.busy(Promise.all(spellingsOf(search).map(ask)))) ?? []
     if (number !== this.requests || (this.timer && this.isFetched)) return
     // After a failure the next letter asks again.
     this.isFetched = true
@@ -48,7 +50,8 @@ export class Remote {
     const result = recordOf(reply.result)
     this.callbackdata = reply.callbackdata ?? result.callbackdata
     if (!Array.isArray(result.users)) return
-    view.setUsers(this.admitted(result.users), { popular: textOf(result.popular) ?? listOf(result.popular) })
+    const users = [result, ...others.map(other => recordOf(other?.result))].flatMap(found => listOf(found.users))
+    view.setUsers(this.admitted(users), { popular: textOf(result.popular) ?? listOf(result.popular) })
     if (search !== view.filterText) view.filterChanged()
   }
 
@@ -103,10 +106,12 @@ export class Remote {
 
   private async lookUp(text: string): Promise<void> {
     this.lookedUp.add(text)
-    const question = commandLine('getplayer', { data: encoded(text) })
-    const reply = await this.busy(wsGate.sendCommand(question, { shows: 'effects' }))
-    const id = textOf(reply?.user_id)
-    if (id) this.view.addStrictHit(id, text)
+    const ask = (name: string) =>
+      wsGate.sendCommand(commandLine('getplayer', { data: encoded(name) }), { shows: 'effects' })
+    for (const reply of (await this.busy(Promise.all(spellingsOf(text).map(ask)))) ?? []) {
+      const id = textOf(reply.user_id)
+      if (id) this.view.addStrictHit(id, text)
+    }
   }
 
   private async search(text: string, where: string): Promise<void> {
@@ -133,6 +138,7 @@ export class Remote {
 }
 
 async function searchByPath(path: string, search: string): Promise<Item[] | undefined> {
-  const reply = await API(path, { filter: { search } }, 'internal')
-  return reply?.ok ? (listOf(reply.result) as Item[]) : undefined
+  const ask = (name: string) => API(path, { filter: { search: name } }, 'internal')
+  const replies = await Promise.all(spellingsOf(search).map(ask))
+  return replies.every(reply => reply?.ok) ? replies.flatMap(reply => listOf(reply?.result) as Item[]) : undefined
 }
