@@ -309,7 +309,7 @@ test('a watcher, also one who founded the table, draws arrows between two cells 
   expect(ends()).toEqual(['18.75%'])
 })
 
-test('a replay steps, jumps, runs from the start again, and shows what a jump took', async () => {
+test('a replay steps, jumps, runs from the start again, stands still when paused, and shows what a jump took', async () => {
   const { game, board, surface, clock } = await open({ game: { chainid: 'draughts' } }, { replay: true, uid: '99' })
   await board.parseProto('d6-c5.b4-d6.nonsense.a1-b2', { position: `${position('S25 s43')}!B` })
   const player = game.replay.protocol!
@@ -325,6 +325,10 @@ test('a replay steps, jumps, runs from the start again, and shows what a jump to
   expect(surface.boardPosition).toBe(position('S25 s43'))
   await clock.advance(5000)
   expect([player.currentFrame, surface.boardPosition]).toEqual([2, position('S43')])
+  player.playPause()
+  player.playPause()
+  await clock.advance(5000)
+  expect(player.currentFrame, 'paused').toBe(0)
 })
 
 test('a still board shows its position from either side, and places what lies over it', () => {
