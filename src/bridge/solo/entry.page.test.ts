@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { Bus } from '../../base/bus'
 import { leavePlace, place } from '../../base/place'
 import { cardsModules } from '../../cards/modules'
@@ -121,6 +121,26 @@ test.each<unknown>([
   const solo = soloGo({ id: 'damaged' })
   onTestFinished(() => solo.remove())
   expect(await solo.whenReady).toBeDefined()
+})
+
+test('a table behind another page asks nothing of whoever signs in before they come to it', async () => {
+  defineModules({ ...tableModules, ...cardsModules, ...bridgeModules })
+  swiper().setParent(document.body)
+  onTestFinished(logout)
+  login({ uid: '17', provider: 'socket' })
+  const solo = soloGo({ id: 'behind', payload: { n: 'a...' } })
+  onTestFinished(() => solo.remove())
+  await solo.whenReady
+  const elsewhere = document.createElement('div')
+  swiper().addPage(elsewhere)
+  swiper().act(elsewhere)
+  const asks = vi.spyOn(solo.editor, 'newBoard').mockResolvedValue()
+  login({ uid: '18', provider: 'socket' })
+  Bus.fire('loggedin')
+  await expect.poll(() => solo.deal.hasKnownCards).toBe(false)
+  expect(asks).not.toHaveBeenCalled()
+  await solo.vgame?.show()
+  expect(asks).toHaveBeenCalledOnce()
 })
 
 test('boards that are pasted into a window that came back over another page bring their table forward', async () => {
