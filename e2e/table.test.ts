@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { houseOfTests } from './house'
+import { signedIn } from './people'
 import { joinTable, openTable } from './tables'
 
 const house = houseOfTests()
@@ -31,6 +32,24 @@ test('a player of two tables is led to the other when this one needs them no mor
   await front(page).locator('.game_navigation').click()
   await page.getByRole('button', { name: 'Yes' }).click()
   await expect.poll(() => page.locator('.playarea .tablename').allTextContents()).toEqual(['Next'])
+})
+
+test('whoever waits for a friend, and writes on a phone meanwhile, sees beside the keyboard that it is their move', async () => {
+  const phone = { viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true }
+  const host = await signedIn(house, 'anna', '/', phone)
+  const id = 9900
+  const uid = await host.evaluate('UIN')
+  await house.service({ table: { id, game: 'chess', seats: [uid, 'free'], founder: uid, title: 'Ours', hurry: true } })
+  await front(host).locator('[data-action=robots]').waitFor()
+  await host.locator('#mobiletabbar [data-goto=chat]').tap()
+  await host.getByPlaceholder('Message').filter({ visible: true }).tap()
+  await host.keyboard.type('I wait for')
+  await host.setViewportSize({ width: 390, height: 430 })
+
+  const friend = await joinTable(house, id)
+  await friend.page.getByText('Sit down', { exact: true }).filter({ visible: true }).first().click()
+  await host.locator('.movenotifier', { hasText: '1' }).tap()
+  await front(host).locator('.fig[draggable_old]').first().waitFor()
 })
 
 test('a link to a table shows it to somebody who sits at another', async () => {

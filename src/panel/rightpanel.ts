@@ -211,6 +211,7 @@ export class Rightpanel implements PanelFrame {
   private makePhonePage(name: 'people' | 'chat'): Page {
     const page: Page = construct('.mobilepage')
     page.dataset.swipeid = name
+    page.notifierPlace = page
     this.stack.addPage(page, true)
     this.shell.setTabPage(name, page)
     return page
