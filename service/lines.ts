@@ -32,4 +32,5 @@ export function mapEdit(
 }
 
 const words = (items: ReadonlyMap<string, string>) =>
-  [...items].map(([key, value]) => (value === '' ? key : `${key}=${value}`))
+  // Without a value, the key of a guest would be a removal.
+  [...items].map(([key, value]) => (value === '' && !key.startsWith('-') ? key : `${key}=${value}`))

@@ -164,7 +164,7 @@ describe("the user's records", () => {
     const opened = vi.spyOn(front(), 'open').mockImplementation(show => show())
     const isPlaying = vi.spyOn(front(), 'isInGame', 'get').mockReturnValue(true)
     tell({ usermessage: { caption: 'Service', text: 'We restart at nine' } })
-    expect(toasted()).toBe('Service We restart at nine')
+    expect(toasted()).toBe('Service: We restart at nine')
     const isOpen = () => document.querySelector('#usermessage[open]') !== null
     for (const times of [1, 2]) {
       await expect.poll(() => [opened.mock.calls.length, isOpen()]).toEqual([times, true])

@@ -1,3 +1,4 @@
+import type { Loose } from '../message'
 import type { ChatEntry } from './entry'
 
 const MAX_KEYS = 500
@@ -5,7 +6,7 @@ const MAX_KEYS = 500
 const NEAR = 10
 
 /** What two copies of a message are compared by. */
-type Copy = Pick<ChatEntry, 'id' | 'seq' | 'no' | 'seed' | 'serverseed' | 'text' | 'time' | 'sender' | 'author'>
+type Copy = Pick<Loose<ChatEntry>, 'id' | 'seq' | 'no' | 'seed' | 'serverseed' | 'text' | 'time' | 'sender' | 'author'>
 
 const saidOf = ({ sender, author, text }: Copy) => `${sender ?? author?.id ?? ''}|${text}`
 

@@ -5,7 +5,7 @@ import { outcomeOf, requestTold } from '../../core/transfer-requests'
 import { numberOf, textOf } from '../../gate/read'
 import { isMe } from '../../gate/session'
 import { loadModule } from '../../runtime/modules/loader'
-import { isAmong } from '../element/duplicates'
+import { hasIds, isAmong } from '../element/duplicates'
 import { type ChatMessage, nowSeconds, type Writer, writerOf } from '../message'
 import { safeRich } from '../rich-text'
 import { MessageList } from '../view/list'
@@ -42,7 +42,7 @@ export class Intake {
     const { chat } = this
     const chatid = given.chatid ? ownChatId(given.chatid) : chat.id
     if (chatid === undefined || (chat.isPrivate && chatid !== chat.id)) return undefined
-    const message = { ...given, chatid, time: given.time ?? nowSeconds() }
+    const message = { ...given, chatid, time: given.time ?? this.timeOf(given) }
     const author = writerOf(message) ?? SYSTEM
     // It comes again when it is settled.
     if (isTransfer(message) && message.no) requestTold(pathOf(message), message.state)
@@ -114,6 +114,12 @@ export class Intake {
     this.numbers = new Numbers()
     this.serverSeeds.clear()
     this.ids.clear()
+  }
+
+  /** What has neither a time nor a name may be the last line, told again on a new connection. */
+  private timeOf(message: ChatMessage): number {
+    const isLast = !hasIds(message) && message.text === this.last?.received.text
+    return (isLast && this.last?.time) || nowSeconds()
   }
 
   /** The line that shows this message already. */

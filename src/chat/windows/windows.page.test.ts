@@ -259,6 +259,8 @@ test('at a table: greetings, repeats, the filter, and the same lines after a rel
   const { chat, playerChat } = sitAtBridge('game_2')
   chat.parse_message({ f: '301::R', text: '{glp}' })
   chat.parse_message({ f: '218', text: 'gg' })
+  // Told again on a new connection.
+  vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 60_000)
   expect(chat.parse_message({ f: '218', text: 'gg' })).toBe('skipped')
   chat.parse_message({ f: '400', type: 'kibi', text: 'He has the ace' })
   chat.parse_message({ f: '-1', text: '<user>218:Boris</user> left<request x>Call</request>' })

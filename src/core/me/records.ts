@@ -10,6 +10,7 @@ import { asker, session } from '../../gate/session'
 import type { RecordHandler, RecordHandlers } from '../../gate/types'
 import { wsGate } from '../../gate/ws-gate'
 import { cleanMarkup, serviceContent } from '../../lang/clean'
+import { plainText } from '../../lang/plain'
 import { goLocation } from '../../runtime/history'
 import { hands } from '../../runtime/input/hands'
 import { makeVisible } from '../../runtime/kit/elements'
@@ -44,6 +45,8 @@ declare module '../../base/slots' {
 
 const news = new News('_me')
 const IN_PASSING_MS = 10_000
+/** More letters would lie over the cards. */
+const IN_PASSING = 200
 
 /** What is told once. The next person may be told the same. */
 const notice =
@@ -181,7 +184,8 @@ async function showUserMessage({ caption, html, text, actions }: Readonly<Record
   const row = buttons.length > 0 && markup`<div class="buttons">${buttons}</div>`
   const content = markup`<div class="message">${body}</div>${row}`
   const title = textOf(caption) ?? ''
-  if (front().isInGame) toast(markup`<b>${title}</b> ${body}`, IN_PASSING_MS)
+  const told = [title, textOf(html) ? plainText(String(body)) : String(body)].filter(Boolean).join(': ')
+  if (front().isInGame) toast(told.length > IN_PASSING ? `${told.slice(0, IN_PASSING)}…` : told, IN_PASSING_MS)
   const isHere = asker()
   let isRead = false
   const show = async () => {
