@@ -53,7 +53,10 @@ export class Groups {
     let before = 0
     this.online = new OnlineCount(() => {
       const { count } = this.online
-      if (before === 0) Bus.fire('friendsblinked')
+      if (before === 0) {
+        Bus.fire('friendsblinked')
+        this.changed()
+      }
       before = count
       this.list.dataset.count = String(count || '')
       countChanged()
