@@ -147,13 +147,16 @@ test('a line reaches whom its writer believes to write to, whatever happens arou
       group: () => {
         const target = any([panel.friends, panel.friends.querySelector<HTMLElement>('.groupchat')!])
         target.click()
-        if (!isFree() || (target === panel.friends && isPerson(belief))) return
+        if (chat.input.value || (target === panel.friends && isPerson(belief))) return
+        wasErased = hasGoneOn = false
         asides.add(place)
         belief = panel.friends.dataset.key === '_me.friendsonline' ? 'friends' : 'team_12'
       },
       felt: () => {
         addressee.chooseTable('game_31')
-        if (isFree() && place === 'game_31') belief = place
+        if (chat.input.value || place !== 'game_31') return
+        wasErased = hasGoneOn = false
+        belief = place
       },
 
       // The user goes on
