@@ -427,8 +427,11 @@ test('the last event that the lobby keeps is no news: whom it asks, and who has 
   ])
   now = { invites: ['20'] }
   await tell({ kind: 'withdrawn', from: '18' })
-  await vi.waitUntil(() => document.querySelector('#lobbyinvite[open]'))
+  const window = await vi.waitUntil(() => document.querySelector<HTMLDialogElement>('#lobbyinvite[open]'))
   expect(toast()).toContain('Youarenotregistered')
+  now = {}
+  await tell({ kind: 'withdrawn', from: '20' })
+  await vi.waitUntil(() => !window.open)
   tour.scope.end()
   closeBigWindows(true)
   logout()

@@ -1,5 +1,6 @@
 import { env } from '../../base/env'
 import { asWritten, markup } from '../../base/markup'
+import type { Scope } from '../../base/scope'
 import { tabStored } from '../../base/storage'
 import { phraseWith } from '../../base/text'
 import { askUntilAnswered } from '../../core/commands/api'
@@ -36,8 +37,9 @@ export class Partners {
   readonly blocks = construct('.partnerblocks')
   /** By whom it was prepared for: the recent partners are the person's own. */
   private readonly prepared = new Map<string, unknown>()
-  /** Whose invitation is to be answered; the first of them is in view. */
-  private readonly inviters: string[] = []
+  /** Whose invitation is in view, for as long as it stands, and whose come after it. */
+  private inView: { from: string; stands: Scope } | undefined
+  private waiting: string[] = []
   private readonly answered = new Set<string>()
 
   constructor(private readonly tour: Tournament) {
@@ -45,7 +47,7 @@ export class Partners {
     this.blocks.onclick = ({ target }) => void this.clickExpert(playerAt(target))
     tour.watch(() => this.draw())
     tour.on('mylobby', value => void this.lobbyEvent(recordOf(value)))
-    tour.on('inviters', ids => idsOf(ids).forEach(id => void this.answerInvitations(id)))
+    tour.on('inviters', ids => void this.answerInvitations(idsOf(ids)))
   }
 
   private get robots() {
@@ -203,26 +205,34 @@ export class Partners {
   }
 
   /** One after the other: who is about to answer one must not get another under the finger. */
-  private async answerInvitations(added: string): Promise<void> {
-    const { answered, inviters } = this
-    if (!added || answered.has(added) || inviters.includes(added) || inviters.push(added) > 1) return
-    while (inviters[0]) {
-      const answer = await this.answerInvitation(inviters[0])
-      if (answer) answered.add(inviters[0])
+  private async answerInvitations(inviters: readonly string[]): Promise<void> {
+    const { answered, inView, tour } = this
+    this.waiting = inviters.filter(id => !answered.has(id) && id !== inView?.from)
+    // What was taken back is not accepted any more.
+    if (inView && !inviters.includes(inView.from)) inView.stands.end()
+    if (inView) return
+    for (let from = this.waiting.shift(); from; from = this.waiting.shift()) {
+      const stands = tour.stage.child()
+      this.inView = { from, stands }
+      const answer = await this.answerInvitation(from, stands)
+      this.inView = undefined
+      if (answer) answered.add(from)
       // Whoever has a partner now is free for nobody else.
-      inviters.splice(0, answer === 'accept' ? inviters.length : 1)
+      if (answer === 'accept') this.waiting = []
     }
   }
 
   /** Undefined when it is still to be answered. */
-  private async answerInvitation(from: string): Promise<'accept' | 'decline' | undefined> {
+  private async answerInvitation(from: string, stands: Scope): Promise<'accept' | 'decline' | undefined> {
     const { tour } = this
     let { offer } = tour.entrance
     const ask = () => {
       offer = tour.entrance.offer
-      return this.showInvitation(from, offer).promiseShow(offer.moment)
+      const moment = offer.moment.child()
+      stands.add(() => moment.end())
+      return this.showInvitation(from, offer).promiseShow(moment)
     }
-    const answer = await front().open(ask, { within: tour.stage })
+    const answer = await front().open(ask, { within: stands })
     if ((answer !== 'accept' && answer !== 'decline') || !(await ensureTourSession(tour))) return undefined
     const reply =
       answer === 'accept'
