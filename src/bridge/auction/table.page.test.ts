@@ -108,6 +108,24 @@ test('the tray shows the auction, though its own record is behind or does not co
   await expect.poll(calls).toBe('c1,d1,s1')
 })
 
+test('a press on the auction begins a puzzle, and opens no window that explains nothing', async () => {
+  let isStarting = true
+  const auctionClick = () => isStarting && !(isStarting = false)
+  const solo = { move: () => true, auctionClick }
+  const records = { ...BIDDING, auction: '0c1,d1,2', auction_b: 'n1c1d' }
+  const table = await makeCards('bridge', 4, { solo, records })
+  const isExplaining = () => table.game.areas.playZone.querySelector('#bidexplain[open]') !== null
+  for (const call of ['.auction.centered [data-bidno="1"]', '.tray_bid[data-bidno="1"]']) {
+    isStarting = true
+    const element = await find(table, call)
+    element.click()
+    await table.settle()
+    expect([isStarting, isExplaining()]).toEqual([false, false])
+  }
+  ;(await find(table, '.tray_bid[data-bidno="1"]')).click()
+  await expect.poll(isExplaining).toBe(true)
+})
+
 test('the seats say what the auction tells of them, unless the service does', async () => {
   const table = await makeCards('pref', 3, { records: { ...BIDDING, hands: '10,10,10', auction: '0s6,pass,c6,' } })
   const said = () => table.game.seats.all.slice(0, 3).map(({ bid }) => bid)

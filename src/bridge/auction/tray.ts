@@ -146,8 +146,9 @@ export class Tray extends HTMLElement {
     }
   }
 
-  private onClick({ target }: MouseEvent): void {
-    const { bidno, code } = (target as Element).closest<HTMLElement>('.tray_bid')?.dataset ?? {}
+  private onClick(event: MouseEvent): void {
+    const { bidno, code } = (event.target as Element).closest<HTMLElement>('.tray_bid')?.dataset ?? {}
+    if (this.view.beginsPlay(event, Number(bidno))) return
     if (bidno) this.view.bidClick({ bidno: Number(bidno), code })
     else this.view.trayClick()
   }

@@ -220,14 +220,18 @@ export default class AuctionView implements CenterAuction {
     this.holder.scrollTop = this.holder.scrollHeight
   }
 
+  /** A press on a puzzle's auction begins the play, and opens no window over the cards that explains nothing. */
+  beginsPlay(event: MouseEvent, bidno: number): boolean {
+    const { text } = splitNote(this.calls.allBids[bidno]?.explanation)
+    return this.game.solo?.auctionClick?.(event) === true && !text
+  }
+
   private clickMe(event: MouseEvent): void {
     const { game } = this
     const target = event.target as Element
     markHandled(event)
     const bidno = target.closest<HTMLElement>('[data-bidno]')?.dataset.bidno
-    // Whoever has pressed to play sees no window over the cards, unless it explains something.
-    const note = splitNote(this.calls.allBids[Number(bidno)]?.explanation)
-    if (game.solo?.auctionClick?.(event) && !note.text) return
+    if (this.beginsPlay(event, Number(bidno))) return
     if (bidno && this.explanations.showExplain(Number(bidno))) return
     if (game.info.isbridge && target.closest('.side')) this.trayClick()
     else if (this.center) this.toggleShow()
