@@ -31,7 +31,7 @@ export class Desk {
   async find(drawer: Drawer, isReload = false): Promise<ProgressRecord> {
     await this.sortOut()
     const me = person()
-    const inTab = readProgress(wholeOf(this.inTab(drawer), this.inTab('progress')))
+    const inTab = readProgress(wholeOf(this.ofTab(drawer), this.ofTab('progress')))
     // A page that is loaded again goes on, also when the sign-in has ended.
     const goesOn = inTab && (inTab.by === me || (isReload && !me))
     const by = goesOn ? inTab.by : me
@@ -52,7 +52,7 @@ export class Desk {
     this.known = text
   }
 
-  private inTab(drawer: Drawer) {
+  private ofTab(drawer: Drawer) {
     return tabStored.json(`own_${drawer}_${this.id}`) as ProgressRecord | undefined
   }
 

@@ -44,7 +44,7 @@ import {
   seatStringOf,
 } from './start-data'
 import { thinkers } from './thinkers'
-import { questionText, titleOf } from './titles'
+import { titleOf } from './titles'
 import { showPuzzleTexts } from './windows'
 
 export interface ShareOptions {
@@ -477,10 +477,6 @@ export class Solo implements SoloDriver {
 
   get scoring(): string {
     return String(optionOf(this.initData, 'scoring') ?? fieldText(recordOf(this.event?.data), 'scoring'))
-  }
-
-  makeTitle(): string {
-    return questionText(this.deal, this.scoring)
   }
 
   getJSON({ mode, me }: ShareOptions = {}): ShareParameters {

@@ -14,7 +14,7 @@ export function goalText({ contract, declarerplay }: Deal): string {
 }
 
 /** What a one-move question asks. */
-export function questionText({ contract, trick }: Deal, scoring = ''): string {
+function questionText({ contract, trick }: Deal, scoring = ''): string {
   const question = !contract.isvalid ? '{Yourbid}' : trick.cardsplayed > 0 ? '{Yourmove}' : '{Findthelead}'
   const kind = scoring.toLowerCase()
   return kobrLang.hasPhrase(`scoretype_${kind}`) ? `{Scoretype_${kind}}. ${question}` : question
