@@ -1,6 +1,6 @@
 import { slot } from '../../base/slots'
 import { afterTransition, show } from '../kit/visibility'
-import { isBroken, type Movable, type Placement, transformOf } from './placement'
+import { isBroken, type Movable, type Placement, placedAt, transformOf } from './placement'
 import type { AnimationQueue } from './queue'
 
 /** Where a card belongs, as its holder says it. */
@@ -26,6 +26,8 @@ export interface CardElement extends HTMLElement, Pick<Movable, 'lastTransform' 
   /** Its holder; the holder's table is the key of the chain. */
   owner?: { game?: unknown } | null | undefined
   lastOwner?: unknown
+  /** Where it lay a moment ago, the earliest first. */
+  former?: readonly Former[]
   /** The card model shows it. */
   visible?: boolean | undefined
   onScreen?: string | undefined
@@ -36,7 +38,20 @@ export interface CardMover extends Pick<AnimationQueue, 'set' | 'to' | 'hide' | 
   onCard: ((card: CardElement, position: CardPosition, isAnimated: boolean) => void) | undefined
 }
 
-const CARD_MS = 200
+/** What could be seen of a card. */
+interface Lay {
+  readonly transform: string
+  readonly owner: unknown
+}
+interface Former {
+  /** Missing while nobody saw the card. */
+  readonly lay: Lay | undefined
+  readonly until: number
+}
+
+export const CARD_MS = 200
+/** Nobody still aims at what lay there before that. */
+const FORMER_MS = 1000
 
 export function moveCard(queue: CardMover, card: CardElement, position: CardPosition): 'error' | undefined {
   const { left, top, scale, rotate, hide, ghost, mode } = position
@@ -53,6 +68,10 @@ export function moveCard(queue: CardMover, card: CardElement, position: CardPosi
   const place = { x: left, y: top, scale, rotate }
   if (!hide && queue.standsAt(card, transformOf(place), ghost ? 0 : 1)) return undefined
 
+  const now = performance.now()
+  card.former = [...(card.former ?? []), { lay: layOf(card), until: now }].filter(
+    ({ until }) => until > now - FORMER_MS,
+  )
   const previous = card.lastTransform
   void show(card)
   card.lastTransform = null
@@ -62,6 +81,20 @@ export function moveCard(queue: CardMover, card: CardElement, position: CardPosi
   card.lastOwner = card.owner
   card.onScreen = target
   return undefined
+}
+
+function layOf(card: CardElement): Lay | undefined {
+  const { transform, visibility, opacity } = placedAt(card) ?? {}
+  return transform && visibility === 'visible' && opacity !== 0 ? { transform, owner: card.lastOwner } : undefined
+}
+
+export const hasMovedSince = ({ former = [] }: CardElement, time: number): boolean =>
+  former.some(({ until }) => until > time)
+
+/** Where the card lay at that time, by the clock of the page's events. One on its way lies at its goal. */
+export function layAt(card: CardElement, time: number): Lay | undefined {
+  const former = card.former?.find(({ until }) => until > time)
+  return former ? former.lay : layOf(card)
 }
 
 function draw(

@@ -2,6 +2,7 @@ import { systemClock } from '../../base/clock'
 import { type End, Scope } from '../../base/scope'
 import { slot } from '../../base/slots'
 import { swallowNextClick } from '../../runtime/kit/swallow'
+import { aimedAt, followAim } from './aim'
 import type { Draginfo } from './draginfo'
 import { findGlassSteal, reportStealLater } from './glass'
 import { dragState, Grip } from './grip'
@@ -42,6 +43,7 @@ let finger: number | undefined
 export function listenToPointer(): End {
   if (users++ === 0) {
     listeners = new Scope()
+    followAim(listeners)
     listeners.listen(document, 'touchstart', viaTouch(touchstart), CAPTURE)
     listeners.listen(document, 'touchend', viaTouch(touchend), CAPTURE)
     listeners.listen(document, 'touchcancel', viaTouch(touchcancel), CAPTURE)
@@ -77,8 +79,9 @@ function touchstart(event: Press): void {
   if (isForPage(event) || !point || !(event.target instanceof Element)) return
   press?.end()
   finger = 'touches' in event ? event.touches[0]?.identifier : undefined
-  const pressed = event.target as Draggable
-  if (pressed.mytouch || 'mytouch' in pressed.dataset) return
+  const target = event.target as Draggable
+  if (target.mytouch || 'mytouch' in target.dataset) return
+  const pressed = aimedAt(target, point) as Draggable
   const movable = pressed.closest<Draggable>(`[${MOVABLE}]`)
   const element = !pressed.mydraggable && movable?.mydraggable ? movable : pressed
   const input = inputOf(element)

@@ -8,6 +8,7 @@ import { setContent } from '../../../lang/phrases'
 import { construct } from '../../../runtime/kit/construct'
 import { hide, makeVisible, prefersStillness } from '../../../runtime/kit/visibility'
 import { getAttr } from '../../../runtime/settings'
+import { aimedAt } from '../../../table/drag/aim'
 import type { DragGroup, Draginfo } from '../../../table/drag/draginfo'
 import { markHandled } from '../../../table/handled'
 import type { Card } from '../../deck/card'
@@ -144,7 +145,8 @@ export class Input {
   /** A press on a card that the drag input has not taken. */
   handCardClick(event: MouseEvent): void {
     const { trick, premove, instant } = this.view
-    const card = (event.target as Element).closest<Card>('.solid_card')
+    const pressed = aimedAt(event.target as Element, { x: event.clientX, y: event.clientY })
+    const card = pressed.closest<Card>('.solid_card')
     if (card && instant.instantMoveAllowed(card)) {
       markHandled(event)
       if (getAttr('confirmcardmove') && !card.dataset.premove) premove.choose(card)
