@@ -230,6 +230,19 @@ test('a window that waits for one person does not open for the next', async () =
   logout()
 })
 
+test('a window that belongs to a page waits until that page is in front', async () => {
+  const page = document.createElement('div') as HTMLElement as Page
+  page.className = 'swipe_page'
+  const stack = { current: here }
+  const show = vi.fn(async () => {})
+  void new Front(stack, clock, '/play').open(show, { at: page.appendChild(document.createElement('p')) })
+  await clock.advance(60_000)
+  expect(show).not.toHaveBeenCalled()
+  stack.current = page
+  await clock.advance(60_000)
+  expect(show).toHaveBeenCalledOnce()
+})
+
 test('a window that nobody has pressed for waits until nothing is played and no other is open, then takes no key', async () => {
   let accepted = 0
   const open = (name: string, within = new Scope()) =>
