@@ -20,8 +20,8 @@ export function localizePlain(text: string | null | undefined, options?: PhraseO
   return phrases.translate(text, 'plain', options)
 }
 
-/** "{Teacher}": nothing but the key of a phrase. */
-export const isPhraseKey = (text: string): boolean => /^\{[^\s{}][^{}]*\}$/.test(text)
+/** "{Teacher}": nothing but the key of a phrase; no other token, which could show as nothing. */
+export const isPhraseKey = (text: string): boolean => /^\{\w[^{}]*\}$/.test(text)
 
 /** A name in Latin letters, for readers of editions that need them. Phrases come so by themselves. */
 export const needTransliterate = (text: string): string => transliterated(text, phrases.language)

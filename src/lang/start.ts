@@ -20,6 +20,8 @@ declare module '../base/bus' {
   interface BusEvents {
     /** The reader chose a language before any was there, and its phrases came. The value is its own name. */
     languagechosen: string
+    /** Phrases came that were not there before: texts that were made of them can be made anew. */
+    phrasescame: undefined
   }
 }
 declare module '../base/storage' {
@@ -69,11 +71,15 @@ const page: PhrasePage = {
   },
   activated(code, chosen) {
     translatePage()
+    Bus.fire('phrasescame')
     for (const element of document.querySelectorAll('[data-language="current"]')) setContent(element, code)
     systemClock.after(ANNOUNCE_AFTER, () => document.dispatchEvent(new Event('languageload')))
     if (chosen) Bus.fire('languagechosen', langName(code))
   },
-  phrasesArrived: retranslate,
+  phrasesArrived() {
+    retranslate()
+    Bus.fire('phrasescame')
+  },
   askToReload: () => slot('askToReload')?.(),
   reload() {
     if (!env.isTauri) {

@@ -75,6 +75,7 @@ export function answerSlots(): void {
     (origin, wanted = true) => User.get(origin) ?? ((wanted && /\d/.test(origin) && User.set(origin)) || undefined),
   )
   tellReports('vt_uname', () => User.getNick(session.uid))
+  Bus.on('phrasescame', () => User.phrasesCame())
 }
 
 /** Starts the core: from here on it follows the service, the user and the page. Called once by `boot/`. */

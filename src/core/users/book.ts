@@ -247,6 +247,11 @@ export class UserBook {
 
   // ---- Telling the page
 
+  /** Whom the service calls by a phrase has another name when the reader's phrases come. */
+  phrasesCame(): void {
+    for (const user of new Set(this.records.values())) if (user.isCalledByPhrase) user.tellName()
+  }
+
   /** Shows changed fields, once a frame for each record. */
   publish(user: UserRecord, fields: Readonly<Record<string, unknown>>): void {
     if (this.toShow.size === 0) this.world.page.nextFrame(() => this.showChanges())

@@ -96,7 +96,10 @@ export abstract class UserRecord {
 
   /** Whom the service calls by a phrase is called so in the reader's words. What people call themselves stays. */
   get name(): string | undefined {
-    return this.givenName && this.isCalledByPhrase ? localizePlain(this.givenName) : this.givenName
+    // Long texts, which are fetched when they are asked for, are nobody's name.
+    return this.givenName && this.isCalledByPhrase
+      ? localizePlain(this.givenName, { norequest: true })
+      : this.givenName
   }
   set name(name: string | undefined) {
     this.givenName = name
@@ -134,9 +137,13 @@ export abstract class UserRecord {
     if (!name || name === this.givenName) return false
     this.name = name
     this.book.changed(this, 'name')
+    this.tellName()
+    return true
+  }
+
+  tellName(): void {
     this.book.publish(this, { showname: this.getShowName, firstname: this.firstname })
     this.book.announce('userupdate', this)
-    return true
   }
 
   setOfficial(fullName: string | undefined): void {

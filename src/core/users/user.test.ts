@@ -284,9 +284,14 @@ describe('what a record shows', () => {
   })
 })
 
-test("a record is found by its number; whom the service's lists call by a phrase is called so in the reader's words", () => {
+test("a record is found by its number; whom the service's lists call by a phrase is called so in the reader's words", async () => {
+  User.set('8:{Teacher}')
   phrases.dictionary = new Map(Object.entries({ Robot: 'Робот', Teacher: '<b>Учитель</b>', Home: 'Домой' }))
-  expect(User.set('8:{Teacher}')?.getShowName).toBe('Учитель')
+  User.phrasesCame()
+  await clock.advance(20)
+  expect(shown.user_8).toMatchObject({ showname: 'Учитель' })
+  // Nobody can hide behind what shows as nothing.
+  expect(User.set('9:{?nobody}')?.getShowName).toBe('{?nobody}')
   // What somebody calls themselves is no phrase.
   User.get('8')?.fetchResult({ id: 8, name: '{Home}' })
   expect(User.get('8')?.getShowName).toBe('{Home}')

@@ -120,6 +120,10 @@ export class User extends UserRecord {
     }
   }
 
+  static phrasesCame(): void {
+    book.phrasesCame()
+  }
+
   static get robots(): ReadonlySet<string> {
     return book.robots
   }
