@@ -55,10 +55,16 @@ test.each([
   await hasTitle(page, 'Ludrano')
 })
 
-test('a guest who reads none of what the page says finds another language', async () => {
+test('a guest who reads none of what the page says finds another language, also over a dead line', async () => {
   const page = await house.visit('/', { locale: 'de-DE' })
   await page.locator('#myself').getByRole('button', { name: 'Язык' }).click()
-  await page.getByText('English').click()
+  const english = page.getByText('English')
+  await english.waitFor()
+  const lost = page.waitForEvent('requestfailed')
+  await page.context().setOffline(true)
+  await english.click()
+  await lost
+  await page.context().setOffline(false)
   await page.locator('#myself').getByRole('button', { name: 'Sign in' }).waitFor()
 })
 

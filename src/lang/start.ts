@@ -83,7 +83,9 @@ const page: PhrasePage = {
   askToReload: () => slot('askToReload')?.(),
   reload() {
     if (!env.isTauri) {
-      location.reload()
+      // On a dead line the reader stays here, and has the language as soon as the page can be had.
+      if (globalThis.__startAgain) globalThis.__startAgain(() => true)
+      else location.reload()
       return
     }
     // The desktop shell keeps a page that it knows, unless its address is a new one.
