@@ -32,5 +32,4 @@ export function mapEdit(
 }
 
 const words = (items: ReadonlyMap<string, string>) =>
-  // Without a value, the key of a guest would be a removal.
-  [...items].map(([key, value]) => (value === '' && !key.startsWith('-') ? key : `${key}=${value}`))
+  [...items].map(([key, value]) => (value === '' ? key : `${key}=${value}`))

@@ -28,11 +28,6 @@ test.each<[name: string, lines: string[], changes: string[]]>([
     ['set m "text"', 'mset m {"a":"1","b":"","d":""}', 'mset m {"b":"","d":""}', 'mset m {}', 'mset m {"y":"2=3"}'],
   ],
   [
-    'a guest, whose id is negative, is another key than the person of that number',
-    ['MSET t.m - 7= 1001 -1001=', 'MSET t.m --1001 -7'],
-    ['mset m {"7":"","1001":"","-1001":""}', 'mset m {"1001":""}'],
-  ],
-  [
     'lists take each element once and tell of gaps',
     [
       'PUSH t.l -seq=9 first',

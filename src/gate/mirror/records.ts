@@ -38,7 +38,7 @@ export class RecordWriter {
     }
   }
 
-  /** Items: "a=1" and "b" set keys, "-c" removes one, a lone "-" empties the map. "-1001=" is the key of a guest. */
+  /** Items: "a=1" and "b" set keys, "-c" removes one, a lone "-" empties the map. */
   mset(given: string, record: string, items: string): void {
     if (!this.accepts(given)) return
     const topic = this.route(given, record)
@@ -49,8 +49,8 @@ export class RecordWriter {
     for (const item of items.split(' ')) {
       const equals = item.indexOf('=')
       if (item === '-') map.clear()
-      else if (equals >= 0) map.set(item.slice(0, equals), item.slice(equals + 1))
       else if (item.startsWith('-')) map.delete(item.slice(1))
+      else if (equals >= 0) map.set(item.slice(0, equals), item.slice(equals + 1))
       else if (item) map.set(item, '')
     }
     this.tell(topic, 'mset', record, map)
