@@ -97,9 +97,7 @@ export abstract class UserRecord {
   /** Whom the service calls by a phrase is called so in the reader's words. What people call themselves stays. */
   get name(): string | undefined {
     // Long texts, which are fetched when they are asked for, are nobody's name.
-    return this.givenName && this.isCalledByPhrase
-      ? localizePlain(this.givenName, { norequest: true })
-      : this.givenName
+    return this.givenName && this.isCalledByPhrase ? localizePlain(this.givenName, { norequest: true }) : this.givenName
   }
   set name(name: string | undefined) {
     this.givenName = name
