@@ -1,5 +1,6 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { env } from '../base/env'
+import { fillSlot } from '../base/slots'
 import { startActions } from '../runtime/actions/start'
 import { construct } from '../runtime/kit/elements'
 import { closeBigWindows } from '../runtime/kit/windows'
@@ -162,6 +163,13 @@ test('a name is found by either apostrophe, in the list and by the service', asy
   }
   type(view, 'O’Neil')
   await expect.poll(() => seen(view)).toBe('5')
+
+  fillSlot('hostedCall', async (_name, args) => ({
+    data: 'query' in args && args.query === "o'neil" ? [{ id: 5 }] : [],
+  }))
+  const [, hosted] = makeSelectWindow({ filterapi: 'rpc:search_person' })
+  type(hosted, "O'Neil")
+  await expect.poll(() => seen(hosted)).toBe('5')
 })
 
 test('a page of another list that comes late is dropped', async () => {

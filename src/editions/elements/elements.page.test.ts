@@ -66,6 +66,12 @@ test('a search waits for a pause, drops an overtaken answer, and asks for no tex
   expect([names(), root.querySelector<HTMLElement>('.predefined')?.hidden]).toEqual([[], false])
   type('anna')
   expect([names().length, root.firstElementChild?.ariaBusy]).toEqual([1, null])
+  // A name is stored with either apostrophe.
+  type("O'Neil")
+  await expect.poll(() => asked.length).toBe(4)
+  asked[2]!.answer([])
+  asked[3]!.answer([{ id: 3, display_name: "O'Neil" }])
+  await expect.poll(names).toEqual(["O'Neil"])
 })
 
 test('a record fills its markup as text, and no link of it runs code', async () => {

@@ -1,6 +1,7 @@
 import { systemClock } from '../../base/clock'
 import { log } from '../../base/log'
 import type { End } from '../../base/scope'
+import { spellingsOf } from '../../base/text'
 import { listOf, recordOf } from '../../gate/read'
 import { localizePlain, setLabel } from '../../lang/phrases'
 import { setHash } from '../../runtime/history'
@@ -149,10 +150,12 @@ export class SearchSelect extends HTMLElement {
   private async search(): Promise<void> {
     const { turn, text, operation } = this
     if (!operation) return
-    const args = { search_text: text, ...this.furtherArguments() }
-    const { data, error }: Result = await hostedClient().then(client => client.call(operation, args), networkError)
+    const ask = (search_text: string): Promise<Result> =>
+      hostedClient().then(client => client.call(operation, { search_text, ...this.furtherArguments() }), networkError)
+    const answers = await Promise.all(spellingsOf(text).map(ask))
     if (turn !== this.turn) return
-    const items = listOf(data).map(recordOf)
+    const items = answers.flatMap(({ data }) => listOf(data)).map(recordOf)
+    const error = answers.find(answer => answer.error)?.error
     if (error) log(`searchselect: ${operation} failed: ${error.detail ?? error.message}`)
     else {
       this.searched.set(text, items.length)

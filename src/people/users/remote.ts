@@ -122,8 +122,10 @@ export class Remote {
       ([start, count]) => start !== text && text.startsWith(start) && count < FULL_PAGE,
     )
     if (!isHosted && isKnown) return view.showLoading(this.isBusy)
-    const items = await this.busy(isHosted ? this.searchHosted(where.slice(4), text) : searchByPath(where, text))
+    const ask = (name: string) => (isHosted ? this.searchHosted(where.slice(4), name) : searchByPath(where, name))
+    const found = await this.busy(Promise.all(spellingsOf(text).map(ask)))
     if (text !== view.filterText) return
+    const items = found?.every(each => each !== undefined) ? found.flat() : undefined
     this.isLost = !items
     if (!items) return view.showLoading(this.isBusy)
     this.searched.set(text, items.length)
@@ -138,7 +140,6 @@ export class Remote {
 }
 
 async function searchByPath(path: string, search: string): Promise<Item[] | undefined> {
-  const ask = (name: string) => API(path, { filter: { search: name } }, 'internal')
-  const replies = await Promise.all(spellingsOf(search).map(ask))
-  return replies.every(reply => reply?.ok) ? replies.flatMap(reply => listOf(reply?.result) as Item[]) : undefined
+  const reply = await API(path, { filter: { search } }, 'internal')
+  return reply?.ok ? (listOf(reply.result) as Item[]) : undefined
 }
