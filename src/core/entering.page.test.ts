@@ -243,7 +243,10 @@ test.each<[string, Choice]>([
   tell({ full: { title: 'Cup', reentry: { price: 200 } }, phase: 'play' })
   wsGate.setLocal('user_17', { [`event_${tour}`]: { state } })
   const entered = new Entrance(tour, place).enter(choice)
-  await hide(await asked(/200/), 'no')
-  await entered
-  expect(sent).toEqual([])
+  await asked(/200/)
+  // Somebody else has entered, which takes the question from nobody.
+  tell({ p: new Map([['18', '']]) })
+  await settled()
+  await hide(question()!, 'yes')
+  expect((await entered).ok).toBe(true)
 })

@@ -77,6 +77,7 @@ export class Entrance {
   /** Lasts until it costs something else, too. */
   private terms: Scope
   private phase = ''
+  private wasIn = false
   private isNowhere = false
   /** What the button says that follows the price, and since when. */
   private label: { price: Price | undefined; since: number } | undefined
@@ -95,6 +96,7 @@ export class Entrance {
     this.terms = this.moment.child()
     scope.add(wsGate.subscribe(this.topic, this.take).release)
     this.mine = new MyEntry(tour, scope, () => this.takeEntry())
+    this.takeEntry()
     this.doubtLine()
   }
 
@@ -241,7 +243,9 @@ export class Entrance {
 
   /** An entry that got no answer may come by its records: then nothing is left to be asked or repeated. */
   private takeEntry(): void {
-    if (this.isIn) {
+    const { isIn, wasIn } = this
+    this.wasIn = isIn
+    if (isIn && !wasIn) {
       if (unansweredPayment(this.payment)) dropPayment(this.payment)
       this.renew()
     }

@@ -2,11 +2,10 @@ import { expect, test, vi } from 'vitest'
 import { Bus } from '../../base/bus'
 import { login, session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
-import { core } from '../state'
 import { followIdentity } from './identity'
 
 test.each([
-  ['-5', { type: 'uuid' }, ['leave item=game_31', 'reg reger=5 on=0', 'logout']],
+  ['-5', { type: 'uuid' }, ['leave item=game_31', 'logout']],
   // They may go on playing on another device.
   ['18', {}, ['logout']],
 ])('who was here as %s tells the service, before somebody else signs in, that %j: %j', (uid, raw, expected) => {
@@ -16,8 +15,8 @@ test.each([
   vi.spyOn(wsGate, 'login').mockImplementation(() => wsGate)
   vi.spyOn(wsGate, 'call').mockImplementation(async line => sent.push(line.replace(/^.* type=| focus=.*$/g, '')))
   login({ uid, provider: 'socket', raw })
-  core.plays = { game_31: {} }
-  session.dynamic.regers = new Map([['5', '']])
+  // The service may name a table by its number alone.
+  session.dynamic.plays = { 31: {} }
   Bus.fire('authjson', { uid: '17', token: 't' })
   expect(sent).toEqual(expected)
 })

@@ -4,8 +4,8 @@ import { log } from '../../base/log'
 import { bridge } from '../../base/phone-app'
 import { phraseWith } from '../../base/text'
 import { commandLine } from '../../gate/protocol/command-line'
-import { mapOf, numberOf, recordOf } from '../../gate/read'
-import { isGuest, session } from '../../gate/session'
+import { numberOf, recordOf } from '../../gate/read'
+import { isGuest, playsOf, session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
 import { toast } from '../../runtime/kit/windows'
 import { loadModule } from '../../runtime/modules/loader'
@@ -18,6 +18,8 @@ declare module '../../base/bus' {
   interface BusEvents {
     /** The sign-in by name or device gave a reply. */
     authjson: SignInReply
+    /** Whoever plays here as a guest signs in: nobody sits or waits in the guest's place any more. */
+    guestleaves: undefined
   }
 }
 
@@ -35,19 +37,16 @@ export function setAuth(reply: SignInReply): void {
   env.MYNAME = info.showname
 }
 
-/** Nobody comes back as the guest that they were: their seats and their places in queues would be a ghost's. */
+/** At the tables where they sit a game could begin with a ghost. */
 function leaveSeats(): void {
-  const lines = [
-    ...Object.keys(core.plays).map(item => commandLine('leave', { item })),
-    ...[...mapOf(session.dynamic.regers).keys()].map(reger => commandLine('reg', { reger, on: false })),
-  ]
-  for (const line of lines) void wsGate.sendPlay(line, { shows: 'nothing' })
+  for (const item of Object.keys(playsOf(session.dynamic.plays)))
+    void wsGate.sendPlay(commandLine('leave', { item }), { shows: 'nothing' })
 }
 
 function takeSignIn(reply: SignInReply): void {
   // A user who is only remembered has no connection to sign out of; the command would reach the new one's.
   if (wsGate.uid && wsGate.uid !== reply.uid) {
-    if (isGuest()) leaveSeats()
+    if (isGuest()) Bus.fire('guestleaves')
     void wsGate.sendCommand(commandLine('logout'), { shows: 'reply' })
   }
   setAuth(reply)
@@ -72,6 +71,7 @@ async function greetService(): Promise<void> {
 /** Follows sign-ins and sign-outs. */
 export function followIdentity(): void {
   Bus.on('authjson', takeSignIn)
+  Bus.on('guestleaves', leaveSeats)
   Bus.on('loggedin', () => void greetService())
   Bus.on('loggedout', () => {
     forgetFormerUser()

@@ -91,7 +91,7 @@ test('a queue shows a click at once, takes it back unanswered, and follows the s
   await expect.poll(() => document.querySelector('#regetawindow[open]')).toBeNull()
 })
 
-test('whoever waits in a queue that nobody has described learns its name, and when the wait is over', async () => {
+test('a queue that nobody has described gets its name, and ends with the wait; a guest who signs in leaves it', async () => {
   await playHall('chess')
   const waitIn = (...ids: string[]) => {
     session.dynamic.regers = new Map(ids.map(id => [id, '']))
@@ -103,6 +103,10 @@ test('whoever waits in a queue that nobody has described learns its name, and wh
   await shown('.waitcard')
   wsGate.setLocal('reger_99', { info: { game: 'chess', title: 'Evening pool' } })
   expect($('.waitcard b').textContent).toBe('Evening pool')
+  // A tournament stands in the same list: its entry is not the queue's.
+  waitIn('99', '57')
+  Bus.fire('guestleaves')
+  expect(play.mock.calls).toEqual([['type=reg reger=99 on=0', { shows: 'nothing' }]])
   waitIn()
   await expect.poll(() => document.querySelector('dialog[open]')).toBeNull()
 })

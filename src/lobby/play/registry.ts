@@ -3,6 +3,7 @@ import { env } from '../../base/env'
 import { Scope } from '../../base/scope'
 import { showResponse } from '../../core/commands/show-response'
 import { followLine } from '../../core/follow-record'
+import { commandLine } from '../../gate/protocol/command-line'
 import { mapOf, recordOf, textOf } from '../../gate/read'
 import { session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
@@ -29,8 +30,19 @@ export class Registry {
     wsGate.addParser('reply_reg', value => this.refused(recordOf(value)))
     this.followEstimates()
     Bus.on(['regerschanged', 'loggedout'], () => this.regersChanged())
+    Bus.on('guestleaves', () => this.leaveAll())
     if (!env.OZVENA) wsGate.subscribe('regerdefine', (value, id) => this.set(id, value))
     this.regersChanged()
+  }
+
+  /** Where the user waits for a seat. Their tournaments, which the service lists beside the queues, get no name here. */
+  private get awaited(): Queue[] {
+    return [...this.queues.values()].filter(({ isreged, params }) => isreged && params !== UNNAMED)
+  }
+
+  private leaveAll(): void {
+    for (const { id } of this.awaited)
+      void wsGate.sendPlay(commandLine('reg', { reger: id, on: false }), { shows: 'nothing' })
   }
 
   /** The service may keep its last estimate. Told again, to a new page or on a new line, it is for those who still wait. */
@@ -64,7 +76,7 @@ export class Registry {
       if (wasReged && !isreged) this.waiting.removeWaitingReg(id)
       wasReged = isreged
       this.waiting.nameChanged(id)
-      markWaiting([...this.queues.values()].some(({ isreged, params }) => isreged && params !== UNNAMED))
+      markWaiting(this.awaited.length > 0)
       this.onchange?.()
     })
     this.queues.set(id, queue)

@@ -292,6 +292,10 @@ test.each<[string, (tourid: number) => unknown]>([
   ],
   ['the terms for one', tourid => confirmInvite({ tourid, user: '18' })],
   ['the wish to be found', lookForPartner],
+  [
+    "another's invitation",
+    tourid => Invitation.set({ id: `tourpair.${tourid}.18.17`, isfriend: 1, data: { id: `tour_${tourid}` } }),
+  ],
 ])('whoever has entered meanwhile needs no partner any more: %s closes', async (_, open) => {
   wsGate.setLocal('event_66', { full: { title: 'Cup' } })
   void open(66)

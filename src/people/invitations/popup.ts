@@ -47,7 +47,8 @@ async function popup(invitation: Invitation, tour: Entrance | undefined): Promis
   draw()
   const choice = window.querySelector('select')
   if (choice) choice.onchange = () => setContent(window.querySelector('button.default')!, acceptText(choice.value))
-  const action = await window.promiseShow()
+  // Whoever has entered meanwhile, with somebody else or on another device, accepts nothing any more.
+  const action = await window.promiseShow(tour?.offer.moment)
   const offer = tour?.pressed
   if (tour) tour.changed = () => {}
   tour?.follow(false)
