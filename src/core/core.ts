@@ -1,5 +1,4 @@
 import { type Storage, type StoredKeys, stored } from '../base/storage'
-import { mapOf } from '../gate/read'
 import { isGuest, session } from '../gate/session'
 import { wsGate } from '../gate/ws-gate'
 import { showSettings } from '../runtime/actions/info'
@@ -30,9 +29,8 @@ export const getTourPlace = (event: string | number): string | undefined => core
 /** The user's place in a club ("D$USD-12.5"); undefined for clubs that are not the user's. */
 export const getMyTeam = (club: string | number): string | undefined => core.myTeamsMap.get(String(club))
 export const isFriend = (id: string | number): boolean => core.myFriends.has(String(id))
-/** Nobody is a friend of the user's, which is certain once it was told. Who is online may be told alone. */
-export const isFriendless = (): boolean =>
-  isToldMine('myFriends') && core.myFriends.size === 0 && mapOf(session.dynamic.friendsonline).size === 0
+/** Nobody is a friend of the user's, which is certain once it was told. */
+export const isFriendless = (): boolean => isToldMine('myFriends') && core.myFriends.size === 0
 export const isMute = (id: string | number | null | undefined): boolean => !!id && core.myMutes.has(String(id))
 
 /** Mutes a person on this page, until the service sends its own list. */

@@ -53,10 +53,7 @@ export class Groups {
     let before = 0
     this.online = new OnlineCount(() => {
       const { count } = this.online
-      if (before === 0) {
-        Bus.fire('friendsblinked')
-        this.changed()
-      }
+      if (before === 0) Bus.fire('friendsblinked')
       before = count
       this.list.dataset.count = String(count || '')
       countChanged()
@@ -235,18 +232,21 @@ export class Groups {
     this.groupChanged()
   }
 
-  /** A club that the user has left gives way to friends. */
+  /** A club that the user has left gives way to friends; lines for another one go on to it. */
   private checkClubs(former: ReadonlySet<string>): void {
     addressee.leave(to => [...former].some(club => to === `team_${club}` && !this.clubs.has(club)))
     // Who the user is may have become known after the panel was made.
     if (this.listed === FRIENDS) this.restore()
-    const left = [this.own, this.listed].find(group => group !== FRIENDS && !this.clubs.has(group))
+    const isLeft = (group: string) => group !== FRIENDS && !this.clubs.has(group)
+    const left = [this.own, this.listed].find(isLeft)
     if (!left) {
       this.keepVisited()
       return
     }
     log(`rightpanel: restored team ${left} — no longer a member, back to friends`)
-    this.choose(FRIENDS)
+    if (isLeft(this.own)) this.own = FRIENDS
+    this.keep(isLeft(this.listed) ? this.own : this.listed)
+    this.show()
   }
 
   private identityChanged(): void {

@@ -144,6 +144,11 @@ test('what is written in a room is for the own group, in a club’s room and at 
     wsGate.feed(`SET _me.allfriends ${told}\n`)
     expect([told, writesTo()]).toEqual([told, to])
   }
+  // Whoever was online is a friend, also where nobody tells the list.
+  for (const online of ['18=', '-18']) {
+    wsGate.feed(`MSET _me.friendsonline ${online}\n`)
+    expect([online, writesTo()]).toEqual([online, 'friends'])
+  }
   logout()
   Bus.fire('sessionchanged')
   expect(writesTo()).toBe('room_9')
@@ -200,8 +205,15 @@ test('a club that the user has left gives way to friends', async () => {
   for (const _ of [1, 2]) tabs()[0]!.click()
   document.querySelector<HTMLElement>('.dropdown [data-teamswitch="14"]')!.click()
   expect([panel.friends.dataset.key, writesTo()]).toEqual(['team_14.online', 'team_14'])
+  // The club that was only looked at is left.
+  panel.selectGroup(15)
+  panel.selectGroup()
+  addressee.reset()
+  panel.register(stack.current, { chat: { recipient: 'room_9', kind: 'room' } })
+  await tellClubs('-15')
+  expect([panel.friends.dataset.key, writesTo()]).toEqual(['team_14.online', 'team_14'])
   await tellClubs('-14')
-  expect([panel.friends.dataset.key, writesTo()]).toEqual(['_me.friendsonline', undefined])
+  expect([panel.friends.dataset.key, writesTo()]).toEqual(['_me.friendsonline', 'friends'])
 })
 
 test('who is in the hall shows while no friend is online', async () => {

@@ -120,6 +120,8 @@ const handlers: RecordHandlers = {
     Bus.fire('mutes')
   },
   allfriends: takeFriends,
+  // The only friends that are told are those who are online, where the service has no list.
+  friendsonline: value => core.myFriends.size === 0 && mapOf(value).size > 0 && takeFriends(value),
   toast: notice(value => toast(serviceContent(textOf(value) ?? ''))),
   message: openChatMessage,
   newmessage: openChatMessage,
