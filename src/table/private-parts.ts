@@ -1,12 +1,8 @@
-import { readText, recordOf } from '../gate/read'
 import type { Change } from '../gate/types'
 
 /** What these records mean to the user depends on their seat or role, which may be told later than they are. */
 const FOR_WHOM =
   /^(?:hands|(?:one)?bidbox|(?:one|open|chio)?move|dialog|inquiry|waitcontinue|bidexplain|claim|chiohand_\d|chiomarkers)$/
-/** The state of a table at which no deal is under way. */
-const BETWEEN_DEALS = /^(?:notstarted|dealcompleted|finished)$/
-const HAND = /^\d_\w*hand$/
 
 export interface PrivatePartsView {
   /** The names of the records that hold something, by part; '' is the public one. */
@@ -27,9 +23,6 @@ export class PrivateParts {
   /** The user has lost them. They stay closed until the service tells something new there. */
   private readonly closed = new Set<string>()
   private isRetellDue = false
-  private isBetweenDeals = false
-  /** Tells again a hand that came between two deals. The event of the next one, whose it is, takes all cards away. */
-  private readonly dealtAhead = new Map<string, () => void>()
 
   constructor(private readonly view: PrivatePartsView) {}
 
@@ -37,25 +30,8 @@ export class PrivateParts {
     return !part || (!this.closed.has(part) && this.view.mayHear(part, record))
   }
 
-  heard({ secret, minor, value }: Change): void {
+  heard({ secret, value }: Change): void {
     if (secret && value && this.closed.delete(secret)) this.retell()
-    if (minor === 'state') this.setState(readText(value))
-    else if (minor === 'event') this.hearEvent(readText(recordOf(value).type ?? value))
-    else if (secret && value && minor && this.isBetweenDeals && HAND.test(minor))
-      this.dealtAhead.set(`${secret}.${minor}`, () => this.isOpen(secret) && this.view.tell(secret, minor))
-  }
-
-  private hearEvent(type: string): void {
-    if (type !== 'newdeal' && type !== 'newgame') return
-    queueMicrotask(() => {
-      for (const tell of this.dealtAhead.values()) tell()
-    })
-  }
-
-  private setState(state: string): void {
-    const wasBetween = this.isBetweenDeals
-    this.isBetweenDeals = BETWEEN_DEALS.test(state)
-    if (this.isBetweenDeals && !wasBetween) this.dealtAhead.clear()
   }
 
   /** Takes off the table what the user has lost. */

@@ -23,6 +23,7 @@ import { type Told, whatIsOver, widest } from './evidence'
 import type { Game } from './game'
 import { HeldRecords } from './held-records'
 import type { KindModule } from './kind'
+import { NextHands } from './next-hands'
 import type { ReplayParams } from './parts/replay'
 import { PrivateParts } from './private-parts'
 import { Retelling } from './retelling'
@@ -92,6 +93,7 @@ export class Vgame {
   private readonly scope = new Scope()
   readonly heldRecords: HeldRecords
   readonly privateParts: PrivateParts
+  private readonly nextHands = new NextHands((part, record) => this.tellAgain(part, record))
   readonly news: News
   private readonly retelling: Retelling
   /** What was told before the line was lost. */
@@ -276,6 +278,7 @@ export class Vgame {
   private noteRecord(change: Change): void {
     this.heldRecords.heard(change)
     this.privateParts.heard(change)
+    this.nextHands.heard(change)
   }
 
   private async subscribe(): Promise<void> {

@@ -100,7 +100,7 @@ test('the last card of an open hand returns to it when it is taken back, though 
 
 test('the hand of the next deal may come before its event', async () => {
   const table = await bridge()
-  await table.feed({ hands: DEAL.join(), state: 'dealcompleted' })
+  await table.feed({ hands: DEAL.join() })
   await table.feed({ '2_cardhand': DEAL[1] }, 2)
   for (const event of ['newgame', 'newdeal']) await table.feed({ event })
   await table.feed({ hands: '?13,?13,?13,?13', state: 'bidding' })
