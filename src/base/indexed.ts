@@ -11,8 +11,8 @@ export type StoreKey = string | string[]
 /** One named store of the browser's object database. Where the database is missing or fails, it is empty. */
 export interface ObjectStore<T> {
   get(key: StoreKey): Promise<T | undefined>
-  /** `key` is for stores whose records do not carry their own. */
-  put(value: T, key?: string): Promise<void>
+  /** `key` is for stores whose records do not carry their own. Whether the value was kept. */
+  put(value: T, key?: string): Promise<boolean>
   delete(key: StoreKey): Promise<void>
 }
 
@@ -51,12 +51,12 @@ export function database(plan: DatabasePlan, clock?: Clock): <T>(store: string) 
   const use = connection(() => openDatabase(plan), clock)
   const run = <T>(store: string, mode: IDBTransactionMode, act: (held: IDBObjectStore) => IDBRequest) =>
     use(async held => {
-      const objects = held.transaction(store, mode).objectStore(store)
-      return answerOf<T>(() => act(objects))
+      const transaction = held.transaction(store, mode)
+      return answerOf<T>(transaction, () => act(transaction.objectStore(store)))
     })
   return <T>(store: string) => ({
     get: key => run<T>(store, 'readonly', held => held.get(key)),
-    put: async (value, key) => void (await run(store, 'readwrite', held => held.put(value, key))),
+    put: async (value, key) => (await run(store, 'readwrite', held => held.put(value, key))) !== undefined,
     delete: async key => void (await run(store, 'readwrite', held => held.delete(key))),
   })
 }
@@ -66,8 +66,10 @@ export function memoryStore<T>(...keyFields: (keyof T & string)[]): ObjectStore<
   const records = new Map<string, T>()
   return {
     get: async key => structuredClone(records.get(String(key))),
-    put: async (value, key) =>
-      void records.set(key ?? keyFields.map(each => value[each]).join(), structuredClone(value)),
+    async put(value, key) {
+      records.set(key ?? keyFields.map(each => value[each]).join(), structuredClone(value))
+      return true
+    },
     delete: async key => void records.delete(String(key)),
   }
 }
@@ -100,12 +102,13 @@ function openDatabase({ name, version, stores }: Omit<DatabasePlan, 'version'> &
   })
 }
 
-function answerOf<T>(act: () => IDBRequest): Promise<T | undefined> {
+/** A full disk shows only when the transaction ends. */
+function answerOf<T>(transaction: IDBTransaction, act: () => IDBRequest): Promise<T | undefined> {
   return new Promise(resolve => {
     try {
       const request = act()
-      request.onsuccess = () => resolve(request.result as T)
-      request.onerror = () => resolve(undefined)
+      transaction.oncomplete = () => resolve(request.result as T)
+      transaction.onabort = () => resolve(undefined)
     } catch {
       resolve(undefined)
     }

@@ -57,8 +57,9 @@ const keptDicts: ObjectStore<CachedDictionary> = {
   ...dicts,
   get: async lang => (stored.get('phraseskept') ? dicts.get(lang) : undefined),
   put: async dictionary => {
-    await dicts.put(dictionary)
-    stored.set('phraseskept', '1')
+    const isKept = await dicts.put(dictionary)
+    if (isKept) stored.set('phraseskept', '1')
+    return isKept
   },
 }
 

@@ -62,8 +62,8 @@ export class Desk {
     const [starts, progresses] = [zidir<ProgressRecord>('solo'), zidir<ProgressRecord>('progress')]
     const [left, progress] = await Promise.all([starts.get(id), progresses.get(id)])
     if (!left || left.boards) return
-    await keepOwnIn(starts, id, wholeOf(left, progress)!, left.by)
-    if (!left.by) return
+    const isKept = await keepOwnIn(starts, id, wholeOf(left, progress)!, left.by)
+    if (!isKept || !left.by) return
     if (progress) await keepOwnIn(progresses, id, progress, left.by)
     await Promise.all([starts.delete(id), progresses.delete(id)])
   }

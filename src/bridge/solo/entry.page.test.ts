@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { Bus } from '../../base/bus'
+import { generateUUID } from '../../base/identity'
 import { leavePlace, place } from '../../base/place'
 import { cardsModules } from '../../cards/modules'
 import { login, logout } from '../../gate/session'
@@ -114,11 +115,23 @@ test.each<unknown>([
   { data: {}, boards: {}, currentBoard: 0 },
   { data: { payload: { n: 'never', boards: 5 } }, boards: 7 },
   { data: { payload: { n: 'a...' } }, boards: { 0: null }, left: [null, { boardIndex: 0 }], state: 'x' },
+  { data: { payload: { boards: [null, 5, { n: 'a...' }] } } },
+  {
+    data: {
+      payload: {
+        boards: [
+          { n: 'a...', protocols: [null, 5] },
+          { n: 'k...', protocols: 5 },
+        ],
+      },
+    },
+  },
   'damaged',
 ])('a table opens whatever was stored for it: %j', async record => {
   defineModules({ ...tableModules, ...cardsModules, ...bridgeModules })
-  await zidir('solo').put(record, 'damaged')
-  const solo = soloGo({ id: 'damaged' })
+  const id = generateUUID()
+  await zidir('solo').put(record, id)
+  const solo = soloGo({ id })
   onTestFinished(() => solo.remove())
   expect(await solo.whenReady).toBeDefined()
 })

@@ -94,9 +94,10 @@ export function beside(mine: ProgressRecord, added: ProgressRecord, isAddedInVie
   const { state, currentBoard, place } = added
   const view = { state: state && moved(state), currentBoard: newIndex(currentBoard), place }
   const marks = Object.entries(added.boards).map(([index, mark]) => [newIndex(Number(index)), mark])
+  const data = mine.data ?? added.data
   return {
     ...mine,
-    data: mine.data && { ...mine.data, payload: { ...mine.data.payload, boards } },
+    data: data && { ...data, payload: { ...data.payload, boards } },
     left: [...(added.left ?? []).map(moved), ...(mine.left ?? [])].slice(-MOST_LEFT),
     boards: { ...Object.fromEntries(marks), ...mine.boards },
     ...(isAddedInView && view),

@@ -72,6 +72,26 @@ describe('on a desk', () => {
     expect(boardsOf((await open('18')).work)).toEqual(['q...'])
   })
 
+  test('what a guest has made outlives a damaged record of whoever signs in, and a full disk', async () => {
+    ;(await open()).write(record(deal('a...', 'k...')))
+    await store.put({ data: {} }, `${id}_17`)
+    newTab()
+    const { put } = IDBObjectStore.prototype
+    const full = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(function (
+      this: IDBObjectStore,
+      ...given
+    ) {
+      const request = put.apply(this, given)
+      request.addEventListener('success', () => this.transaction.abort())
+      return request
+    })
+    const find = async () => boardsOf((await open('17')).work)
+    const found = await find()
+    full.mockRestore()
+    expect([found, await find(), await find()]).toEqual(Array(3).fill(['a...', 'k...']))
+    expect(boardsOf((await open()).work)).toBeNull()
+  })
+
   test('a page that is loaded again goes on, whether the guest has signed in or the sign-in has ended', async () => {
     ;(await open('17')).write(record(deal('a...')))
     newTab()

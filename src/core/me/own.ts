@@ -26,7 +26,7 @@ export function ownOf(key: Key, join?: (mine: Values, guests: Values) => Values)
 }
 
 /** The same in a store of the browser's database, for what is too large for a text. `by`: whose it is. */
-export const keepOwnIn = <T>(store: ObjectStore<T>, key: string, value: T, by: string | undefined): Promise<void> =>
+export const keepOwnIn = <T>(store: ObjectStore<T>, key: string, value: T, by: string | undefined): Promise<boolean> =>
   store.put(value, placeOf(key, by))
 
 /** `inHand`: what the person goes on with, in place of what lies there. */
@@ -40,8 +40,7 @@ export async function ownIn<T>(
   const [mine, guests] = await Promise.all([inHand ?? store.get(placeOf(key, me)), me ? store.get(key) : undefined])
   if (!guests) return mine
   const all = mine ? join(mine, guests) : guests
-  await keepOwnIn(store, key, all, me)
-  await store.delete(key)
+  if (await keepOwnIn(store, key, all, me)) await store.delete(key)
   return all
 }
 
