@@ -290,6 +290,11 @@ test("a record is found by its number; whom the service's lists call by a phrase
   User.phrasesCame()
   await clock.advance(20)
   expect(shown.user_8).toMatchObject({ showname: 'Учитель' })
+  // Where the record was there before the list, the page hears of it too.
+  User.set('10')?.fetchResult({ id: 10, name: '{Teacher}' })
+  User.set('10:{Teacher}')
+  await clock.advance(20)
+  expect(shown.user_10).toMatchObject({ showname: 'Учитель' })
   // Nobody can hide behind what shows as nothing.
   expect(User.set('9:{?nobody}')?.getShowName).toBe('{?nobody}')
   // What somebody calls themselves is no phrase.

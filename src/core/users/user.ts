@@ -64,13 +64,15 @@ export class User extends UserRecord {
     if (!read || !id) return null
     // Whoever reads this page is no robot, whatever one damaged record says: the mark would stay until a reload.
     if (read.robot && id !== session.uid) book.robots.add(id)
-    if (isPhraseKey(read.name)) book.phraseNames.set(id, read.name)
+    const isNewPhrase = isPhraseKey(read.name) && book.phraseNames.get(id) !== read.name
+    if (isNewPhrase) book.phraseNames.set(id, read.name)
     let user = book.get(id)
     if (!user?.name) {
       const name = read.name || options.showname || options.name
       if (user) user.setShowName(name)
       else user = new User(id, name, options.picture, options.nopicture)
     } else if (read.name && read.name !== user.givenName) book.doubt(user, read.name)
+    else if (isNewPhrase) user.tellName()
     if (read.picture) user.setPicture(read.picture)
     if (read.official) user.setOfficial(read.official)
     if (read.region) user.setRegion(read.region)
