@@ -186,6 +186,7 @@ test('a choice made while the first language is still loading wins', async () =>
   void service.setLanguage('ru')
   await clock.advance(10_000)
   expect([service.language, engine.translate('{yes}'), stored.get('language')]).toEqual(['ru', 'да', 'ru'])
+  expect(page.setDocumentLanguage).toHaveBeenLastCalledWith('ru')
   void service.setLanguage('fr')
   expect(page.reload).not.toHaveBeenCalled()
   void service.setLanguage('en')

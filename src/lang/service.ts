@@ -109,12 +109,12 @@ export class PhraseService {
     const question = engine.dictionary && page.askToReload()
     if (question && !(await question)) return
     engine.language = code
-    if (initial) page.setDocumentLanguage(code)
-    else stored.set('language', code)
+    if (!initial) stored.set('language', code)
     if (engine.dictionary) {
       page.reload()
       return
     }
+    page.setDocumentLanguage(code)
     const activation = ++this.activation
     const dictionary = fill(new Map(), this.basePhrases)
     if (code === this.base) void this.refresh(code, dictionary, undefined)
