@@ -2,6 +2,7 @@ import { afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } fr
 import { Bus } from '../../base/bus'
 import { sleep } from '../../base/clock'
 import { env } from '../../base/env'
+import { fillSlot } from '../../base/slots'
 import { session } from '../../gate/session'
 import { wsGate } from '../../gate/ws-gate'
 import { hands } from '../../runtime/input/hands'
@@ -258,6 +259,17 @@ test('the mirror edition names people only where the user belongs', () => {
   })
   expect(named).toEqual([0, 2])
   expect(tiles[1]!.querySelector('.title')?.textContent).toMatch(/^Ned /)
+})
+
+test('a gathering team is called by its first member, also when the name comes later', async () => {
+  fillSlot('API', async (_, { ids }) => ({ ok: true, result: (ids as string[]).map(id => ({ id, showname: 'Ina' })) }))
+  const { holder } = new Table()
+  document.body.append(holder)
+  Object.assign(holder, { collecting: true, teamNumber: 2 })
+  holder.setPlayers('705,*')
+  const title = () => holder.querySelector('.title')?.textContent
+  expect(title()).not.toMatch(/Ina/)
+  await expect.poll(title).toBe('Ina 1/2')
 })
 
 test('a large hall whose list tells no places stands in order from the first, and only what is near is followed', async () => {

@@ -1,6 +1,7 @@
 import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
 import { phraseWith } from '../../base/text'
+import { User } from '../../core/users/user'
 import { recordOf, textOf } from '../../gate/read'
 import { session } from '../../gate/session'
 import type { Subscription } from '../../gate/types'
@@ -114,10 +115,13 @@ export class TableTile extends HTMLElement implements AskedTable, SeatingHost {
     this.lastPlayers = text
     this.seatedFor = session.uid
     this.seating = readSeating(text, this)
-    const { places, myplace, shown } = this.seating
+    const { places, myplace, shown, users } = this.seating
     if (places > 0) this.setPlaces(places)
     this.face.seats.draw(shown, `${places} ${myplace}`)
     this.checkCaption()
+    // A gathering team may be called by its first member, whose name can come later.
+    const first = this.collecting && users[0]
+    if (first) void User.whenloaded(first.id)?.then(() => this.checkCaption())
     this.checkWaiting()
   }
 
