@@ -36,6 +36,13 @@ test.each([
   expect([gameParams(code), gameSchema(code, {})]).toEqual([gameParams(path), gameSchema(path, {})])
 })
 
+test('whoever has chosen a kind of a game reads which tournament they make', () => {
+  const kinds =
+    'bg-short bg-short_hyper bg-short_nack bg-long bg-long_crazy bg-long_nard domino-classic domino-5'.split(' ')
+  const named = [...kinds, 'domino-classic_pair', 'domino-5_pair'].map(path => gameParams(path)?.phrase)
+  expect(new Set(named).size).toBe(named.length)
+})
+
 test('flags of the reply add and take away fields', () => {
   expect(keysOf('bridge', { match: true, fsbr: true })?.[0]).toBe(
     'movement boards boardsperround boardtime timermode fsbrmb',

@@ -116,12 +116,16 @@ export const tourParams: Readonly<Record<string, GameEntry>> = {
   bg_long: { base: 'bg', phrase: '_Lbg' },
   bg_long_nard: { base: 'bg', phrase: 'Nardegammon' },
   bg_short_nack: { base: 'bg', phrase: 'Nackgammon' },
+  bg_short_hyper: { base: 'bg', phrase: '_Hyperbg' },
+  bg_long_crazy: { base: 'bg', phrase: '_Crazybg' },
 
   domino: {
     phrase: 'Domino',
     fields: { goal: ['101', ['8d', '8 {deal_num:8}']], time: FREE_CLOCK, rounds: FEW_ROUNDS },
   },
   'domino-classic_pair': { base: 'domino', phrase: '{Domino} 2x2' },
+  'domino-5': { base: 'domino', phrase: 'Muggins' },
+  'domino-5_pair': { base: 'domino', phrase: '{Muggins} 2x2' },
 
   pref: {
     phrase: 'pref',
