@@ -81,6 +81,14 @@ test('a route of the page around the bridge edition opens, names and removes a p
   await page.locator('ozu-tableitem').first().waitFor()
 })
 
+test('whoever begins at a page of the page around that does not open comes to the tables', async () => {
+  const page = await visit('ozvena', '/our/5', context =>
+    context.addInitScript(`addEventListener('load', () => route('our/:id', async () => { throw 'no answer' }))`),
+  )
+  await page.locator('ozu-tableitem').first().waitFor()
+  expect(pathOf(page)).toBe('/play')
+})
+
 test('a tournament of the bridge edition shows who takes part, then the tables, then the standings', async () => {
   const page = await visit('ozvena', '/t/85')
   const lists = ['ozu-participants ozu-person', 'ozu-tableitem', 'ozu-ranking .row', 'ozu-list > .emptylist']

@@ -1,7 +1,7 @@
 import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
 import { isUUID } from '../../base/identity'
-import { log } from '../../base/log'
+import { log, reportFailure } from '../../base/log'
 import { markup } from '../../base/markup'
 import { place } from '../../base/place'
 import { showLinked, startsWithTable } from '../../core/start/runner'
@@ -14,8 +14,9 @@ import { isWebAddress } from '../links/read'
 import type { PageSpec, PageStack, Sheets } from './sheets'
 import { type RouteParams, type RouteTable, readPath } from './table'
 
+type RouteFunction = (params: RouteParams, stack: PageStack) => unknown
 /** A page, or what opens one by itself. */
-export type Route = PageSpec | ((params: RouteParams, stack: PageStack) => unknown)
+export type Route = PageSpec | RouteFunction
 
 /** One of these makes a query the link to a deal. */
 const DEAL_NAMES = ['n', 's', 'pbn']
@@ -68,8 +69,18 @@ export class Router {
     const shown = found ? path : ''
     if (typeof route.data === 'function') {
       this.sheets.showPath(shown)
-      route.data({ ...route.params, ...params }, this.sheets.stack)
+      void this.run(route.data, { ...route.params, ...params }, name)
     } else this.sheets.open(route.data, shown)
+  }
+
+  private async run(open: RouteFunction, params: RouteParams, name: string): Promise<void> {
+    try {
+      await open(params, this.sheets.stack)
+    } catch (failure) {
+      reportFailure(failure, `route ${name}`)
+    }
+    // Whoever begins with a page that does not open is not left before an empty one.
+    if (name !== 'play') this.sheets.stack.home()
   }
 
   private backPath(): string {

@@ -262,7 +262,7 @@ test('the mirror edition names people only where the user belongs', () => {
 })
 
 test('a gathering team is called by its first member, also when the name comes later', async () => {
-  fillSlot('API', async (_, { ids }) => ({ ok: true, result: (ids as string[]).map(id => ({ id, showname: 'Ina' })) }))
+  fillSlot('API', async () => ({ ok: true, result: [{ id: '705', showname: 'Ina' }] }))
   const { holder } = new Table()
   document.body.append(holder)
   Object.assign(holder, { collecting: true, teamNumber: 2 })
