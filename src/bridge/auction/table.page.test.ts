@@ -106,6 +106,9 @@ test('the tray shows the auction, though its own record is behind or does not co
   await expect.poll(calls).toBe('c1,d1')
   await table.feed({ auction: '!1s', auction_b: 'n1c1d' })
   await expect.poll(calls).toBe('c1,d1,s1')
+  // Of the next deal the service tells the auction alone.
+  for (const record of [{ event: 'newdeal' }, { auction: '1' }, { auction: '!1h' }]) await table.feed(record)
+  await expect.poll(calls).toBe('h1')
 })
 
 test('a press on the auction begins a puzzle, and opens no window that explains nothing', async () => {

@@ -72,6 +72,7 @@ export class Tray extends HTMLElement {
         this.read()
       },
       route_auction_b: (text: string) => this.setAttribute('data-auction', text),
+      ondealend: () => this.removeAttribute('data-auction'),
       route_bidexplain: (list: NoteList, _name: string, change: Change) =>
         this.notes.take(list, change) && this.explain(),
       watch_firstalert: (bidno: number) => firstAlert(this.bids[bidno]),
