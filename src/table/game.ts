@@ -273,6 +273,10 @@ export class Game implements OpenGame {
     return this.turn.waitsForMe && !this.isSolo && !this.DONE
   }
 
+  get isAsked(): boolean {
+    return this.dialogs.openInquiry !== undefined && !this.isSolo && !this.DONE
+  }
+
   get isPlaying(): boolean {
     return this.seats.isRealPlayer && this.phase.inprogress && !this.isSolo
   }

@@ -1,4 +1,5 @@
 import { expect, it, onTestFinished, vi } from 'vitest'
+import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
 import type { Reply } from '../../gate/types'
 import { makeTable } from '../../table/table.fixture'
@@ -23,6 +24,15 @@ async function open(records: Record<string, unknown>) {
   }
   return { table, gammon, surface, controls, dice, moves, click }
 }
+
+it('calls the player to their next roll, though the line was down while the other side moved', async () => {
+  const { table } = await open({ move: MOVE, waiting: '0' })
+  const called = vi.fn()
+  onTestFinished(Bus.on('wantsaction', called))
+  void table.game.commands.send('move', 'domove')
+  await table.feed({ move: { plno: 0, waitdrop: 1 }, waiting: '0' })
+  expect(called).toHaveBeenCalledOnce()
+})
 
 it('plays a step, takes it back, plays two at once and confirms by Enter', async () => {
   const { table, surface, controls, dice, moves, click } = await open({ move: MOVE })

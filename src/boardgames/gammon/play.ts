@@ -177,6 +177,7 @@ export class Play implements GammonRoutes {
     // Told again, it is still the one that a step on its way belongs to.
     this.movenow = this.kept = isSame ? this.kept : record
     if (!record) return
+    if (record.plno === game.seats.myPlace) game.turn.offered()
     const roll = descending(record.dices || record.mtree.slice(1, 3))
     table.placeDice(record.plno)
     if (roll) dice.setFaces(letterOf(record.plno), roll)
@@ -258,14 +259,9 @@ export class Play implements GammonRoutes {
   }
 
   private async sendSteps(): Promise<void> {
-    const { game } = this.table
     this.unanswered++
     this.sentSteps = this.walk?.id ?? ''
-    const answered = this.send(`movenode ${this.sentSteps}`, () => this.unanswered--)
-    // A step does not end the turn, though the table takes every move for one that does.
-    game.turn.onplacechanged()
-    game.turn.checkArrow(game.seats.myPlace)
-    await answered
+    await this.send(`movenode ${this.sentSteps}`, () => this.unanswered--)
   }
 
   private async send(text: string, onAnswer?: () => void): Promise<void> {

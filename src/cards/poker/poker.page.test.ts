@@ -1,4 +1,5 @@
 import { expect, it, onTestFinished, vi } from 'vitest'
+import { Bus } from '../../base/bus'
 import { fillSlot } from '../../base/slots'
 import { stored } from '../../base/storage'
 import { session } from '../../gate/session'
@@ -42,6 +43,17 @@ it('sends exact amounts while it shows big blinds, and takes the wheel only over
   turn(poker.viewPanel)
   await press('[name=bet_go]')
   expect(moves()).toEqual(['bet 333', 'bet 333', 'bet 1234'])
+})
+
+it('calls the player to the next bet, though nobody else was named between', async () => {
+  const { t, press } = await makePoker()
+  await t.feed({ state: 'play', waiting: '2' })
+  await t.feed({ move: { fold: 1, callcheck: 20 } }, 2)
+  const called = vi.fn()
+  onTestFinished(Bus.on('wantsaction', called))
+  await press('[name=call]')
+  await t.feed({ move: { fold: 1, callcheck: 40 } }, 2)
+  expect(called).toHaveBeenCalledOnce()
 })
 
 it('keeps the chosen amount when the same offer is told again, and forgets it with the decision', async () => {

@@ -60,17 +60,19 @@ export class MoveNotifier {
     if (parent && element.parentElement !== parent) parent.append(element)
   }
 
-  /** Whoever is done at the table in front goes on where they are waited for. */
+  /** Whoever is done at the table in front goes on where they are waited for, not where they have left a question. */
   private followTurn(): void {
     const { current } = this.stack
     const awaitedAt = current && isWaiting(current) ? current : undefined
-    if (this.awaitedAt && this.awaitedAt === current && !awaitedAt) this.call(nextWaiting(allItems(), current))
+    const isDone = current && this.awaitedAt === current && !awaitedAt
+    const next = isDone ? nextWaiting(allItems(), current) : undefined
+    if (next?.waitAction) this.call(next)
     this.awaitedAt = awaitedAt
   }
 
-  private call(game: TableOnPage | undefined): void {
-    const holder = (game as OpenGame | undefined)?.holder as Page | undefined
-    if (game && holder) front().wantsMove(game, () => this.stack.act(holder))
+  private call(game: TableOnPage): void {
+    const holder = (game as OpenGame).holder as Page | undefined
+    if (holder) front().wantsMove(game, () => this.stack.act(holder))
   }
 
   private async tableWaits(game: TableOnPage): Promise<void> {

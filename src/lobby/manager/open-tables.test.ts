@@ -5,17 +5,21 @@ import { countWaiting, nextWaiting } from './open-tables'
 
 const items = (text: string): GameItem[] =>
   [...text].map(letter => {
-    const game = { holder: letter.toLowerCase() as unknown as Page, waitAction: letter !== letter.toLowerCase() }
-    return { game: game as OpenGame, whenReady: Promise.resolve(undefined) }
+    const holder = letter.toLowerCase()
+    const game = { holder, waitAction: letter !== holder, isAsked: letter === '?' }
+    return { game: game as unknown as OpenGame, whenReady: Promise.resolve(undefined) }
   })
 
-/** Tables that wait are written large; the second text is the one in front. */
+/** Tables that wait are written large, one that only asks is "?"; the second text is the one in front. */
 test.each([
   ['aBcD', 'c', 2, 'd'],
   ['aBcD', 'd', 1, 'b'],
   ['aBcD', 'lobby', 2, 'b'],
   ['aBc', 'b', 0, 'b'],
   ['abc', 'a', 0, undefined],
+  ['a?B', 'a', 2, 'b'],
+  ['a?b', 'a', 1, '?'],
+  ['a?b', '?', 0, undefined],
 ])('%s with %s in front: %i wait elsewhere, next comes %s', (text, front, count, next) => {
   const open = items(text)
   expect(countWaiting(open, front as unknown as Page)).toBe(count)

@@ -1,6 +1,6 @@
 import type { GameItem, GameItems, OpenGame } from '../../core/game-items'
 import { loadModule } from '../../runtime/modules/loader'
-import type { Page } from '../../runtime/shell/page'
+import { isCalling, type Page } from '../../runtime/shell/page'
 
 let items: GameItems | undefined
 
@@ -23,12 +23,13 @@ export function findGame(item: string, evenObsolete = false): OpenGame | undefin
 
 const waits = (item: GameItem): boolean => item.game?.waitAction === true
 
-/** How many tables wait for the user behind the page in front. */
+/** How many tables the user is called to behind the page in front. */
 export const countWaiting = (open: readonly GameItem[], front: Page | undefined): number =>
-  open.filter(item => waits(item) && item.game?.holder !== front).length
+  open.filter(item => isCalling(item.game) && item.game?.holder !== front).length
 
-/** The table to jump to: the next one that waits after the one in front, else the first that waits. */
+/** The table to jump to: the next one that waits after the one in front, else the first that waits, else one that only asks. */
 export function nextWaiting(open: readonly GameItem[], front: Page | undefined): OpenGame | undefined {
   const shown = open.findIndex(({ game }) => game !== undefined && game.holder === front)
-  return (open.slice(shown + 1).find(waits) ?? open.find(waits))?.game
+  const asks = ({ game }: GameItem) => game?.isAsked === true && game.holder !== front
+  return (open.slice(shown + 1).find(waits) ?? open.find(waits) ?? open.find(asks))?.game
 }

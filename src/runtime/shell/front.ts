@@ -10,7 +10,7 @@ import { closeBigWindows, putBegunAside } from '../kit/closing'
 import { isAsked, isWindowComing, openUncalled, openWindows, whoComes } from '../kit/stack'
 import { changeByItself } from './by-itself'
 import { isTyping } from './mode'
-import { asksUser, isWaiting, type Page, type TableOnPage } from './page'
+import { asksUser, isCalling, isWaiting, type Page, type TableOnPage } from './page'
 import type { Sheets } from './sheets'
 import { swiper } from './swiper'
 
@@ -99,12 +99,12 @@ export class Front {
     return isInGame(this.stack.current)
   }
 
-  /** A table wants the user's move. */
+  /** A table wants the user's move or answer. */
   wantsMove(table: TableOnPage, go: () => void): void {
     this.call(table, {
       kind: 'table',
       go,
-      holds: () => table.waitAction === true && !table.obsolete,
+      holds: () => isCalling(table) && !table.obsolete,
       // "Play again?" takes nobody from a game that goes on, nor from the same question.
       suits: current => table.isPlaying || !(isInGame(current) || (current && isWaiting(current))),
     })

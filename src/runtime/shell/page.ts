@@ -8,6 +8,8 @@ export interface TableOnPage {
   isTeacher?: boolean
   /** The table waits for the user: for a move, or for the answer to a question. */
   waitAction?: boolean
+  /** Another player has asked the user something. They are called to it, but nothing holds them there. */
+  isAsked?: boolean
   /** The user sits in a game with others that goes on. */
   isPlaying?: boolean
   /** The game has ended. */
@@ -56,3 +58,6 @@ export const asksUser = (page: Page): boolean =>
   [...page.querySelectorAll('[data-asks]')].some(question => question.checkVisibility())
 
 export const isWaiting = (page: Page): boolean => page.gameObject?.waitAction === true
+
+/** The user can do something at that table that others wait for. */
+export const isCalling = (table: TableOnPage | undefined): boolean => !!table && !!(table.waitAction || table.isAsked)

@@ -5,7 +5,7 @@ import { isGuest } from '../../gate/session'
 import { setContent } from '../../lang/phrases'
 import { icon } from '../icons'
 import { chooseTable } from './mode'
-import { isMyTable, isWaiting, type Page, type TableOnPage } from './page'
+import { isCalling, isMyTable, type Page, type TableOnPage } from './page'
 import type { Sheets } from './sheets'
 
 declare module '../../base/bus' {
@@ -157,12 +157,12 @@ export class Tabbar {
 
   private nextTable(): Page | undefined {
     const remembered = this.lastGame?.isConnected ? this.lastGame : undefined
-    return chooseTable(this.myTables(), isWaiting, this.current, remembered)
+    return chooseTable(this.myTables(), page => isCalling(page.gameObject), this.current, remembered)
   }
 
   private showGameBadge(): void {
     const mine = this.myTables()
-    const waiting = mine.filter(isWaiting)
+    const waiting = mine.filter(page => isCalling(page.gameObject))
     const elsewhere = waiting.some(page => page !== this.current)
     this.buttons.get('game')?.classList.toggle('mymove', elsewhere)
     this.setBadge('game', elsewhere ? waiting.length : mine.length)

@@ -16,6 +16,9 @@ const QUIET = new Set([
   ...['livekit_gettoken', 'getopsecret', 'livekit_publish', 'convchange'],
 ])
 
+/** Moves after which the turn goes on: a roll, a step, a question about the position. */
+const STEPS = /^(?:dropit|movenode|notree|checkposition|wrongset|prechoice)\b/
+
 /** The number 0 is no data: a seat goes as text. */
 function dataText(data: CommandData): string {
   if (typeof data !== 'object') return data ? String(data) : ''
@@ -55,7 +58,8 @@ export class Commands {
     // To leave outlives the table.
     const moment = within ?? (name === 'move' ? moments.offer() : name === 'leave' ? undefined : scope)
     // What belongs to the table answers no turn: who buys chips or sits out is still awaited.
-    const answered = name === 'move' && !toService && moment !== scope ? turn.moveSent() : undefined
+    const isMove = name === 'move' && !toService && moment !== scope
+    const answered = isMove && !STEPS.test(dataText(data)) ? turn.moveSent() : undefined
     if (isSolo && !toService) {
       answered?.(false)
       return void this.soloMove(name, data)
@@ -67,7 +71,7 @@ export class Commands {
           within: moment,
           patienceMs,
         })
-    const isOver = answered && moment?.ended && mayBeDone(reply)
+    const isOver = isMove && moment?.ended && mayBeDone(reply)
     answered?.(!isOver && isRefusal(reply))
     return isOver ? undefined : reply
   }

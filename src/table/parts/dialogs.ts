@@ -92,13 +92,21 @@ export class Dialogs implements Routes<typeof RECORDS> {
     return isVisible(dialog) ? dialog : null
   }
 
-  /** What the user has yet to answer; not what they may choose while people are still to come. */
+  /** What the user has yet to answer. */
   get openQuestion(): object | undefined {
-    const { areas, phase, seats } = this.game
-    const isOpen = isVisible(areas.dialog) || (this.cutHolder && isVisible(this.cutHolder))
-    return isOpen && (phase.gameState !== 'notstarted' || seats.areAllHere)
-      ? this.questions.get(areas.dialog)
-      : undefined
+    return this.openOn(this.game.areas.dialog, this.cutHolder)
+  }
+
+  /** What another player has asked them. */
+  get openInquiry(): object | undefined {
+    return this.openOn(this.game.areas.inquiry)
+  }
+
+  /** Not what they may choose while people are still to come. */
+  private openOn(panel: HTMLElement, other = panel): object | undefined {
+    const { phase, seats } = this.game
+    const isOpen = (isVisible(panel) || isVisible(other)) && (phase.gameState !== 'notstarted' || seats.areAllHere)
+    return isOpen ? this.questions.get(panel) : undefined
   }
 
   /** The user has buttons to answer with, where their arrow would stand. */

@@ -12,6 +12,15 @@ const refused = (t: TestTable) => {
   t.reply = { ok: false }
   move(t)
 }
+const inTime = (t: TestTable) => {
+  const told = t.feed(MINE)
+  move(t)
+  return told
+}
+const unanswered = (data: string) => (t: TestTable) => {
+  t.reply = new Promise(() => {})
+  void t.game.commands.send('move', data)
+}
 const offer = (text: string) => (t: TestTable) => t.feed({ move: text }).then(() => t.game.turn.offered())
 
 type Step = Record<string, unknown> | ((t: TestTable) => unknown)
@@ -34,12 +43,11 @@ test.each<[what: string, steps: Step[], waits: boolean, calls: number]>([
   ['a move after which it is still my turn', [MINE, move], true, 1],
   ['the next turn', [MINE, move, THEIRS, MINE], true, 2],
   ['the next turn, where the move before had no time to leave it', [MINE, offer('a'), move, offer('b')], true, 2],
-  [
-    'the next turn, while the answer to the last move is lost',
-    [MINE, t => void (t.reply = new Promise(() => {})), move, THEIRS, MINE],
-    true,
-    2,
-  ],
+  ['the next turn, while the answer to the last move is lost', [MINE, unanswered('sa'), THEIRS, MINE], true, 2],
+  ['a move that is on its way', [MINE, unanswered('sa')], false, 1],
+  ['a roll that is on its way', [MINE, unanswered('dropit')], true, 1],
+  ['a move that was prepared, answered before the next turn is told', [THEIRS, inTime], true, 0],
+  ['what the opponent asks in their own turn', [THEIRS, { inquiry: { caption: 'Undo?' } }], false, 1],
   ['a move that is refused', [MINE, refused], true, 2],
   [
     'whether robots shall play, while a seat is free',

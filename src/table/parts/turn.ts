@@ -39,8 +39,8 @@ export class Turn implements Routes {
   /** What the user may move, until it is withdrawn. */
   private offer: Scope | undefined
   private myTurn: MyTurn | undefined
-  /** The last one that the user was asked. */
-  private question: unknown
+  /** What the user was asked when this looked last. */
+  private questions: readonly unknown[] = []
   private hasWaited = false
   private needSGB = false
   private hadBanner = false
@@ -131,7 +131,8 @@ export class Turn implements Routes {
     if (!isSolo) seats.getPlayer(seats.myPlace)?.hideArrow()
     addressee.playOn(item)
     const turn = this.myTurn
-    if (turn) turn.unanswered++
+    // Whoever moves need not be called, however soon they did: the answer may come before the next turn is told.
+    if (turn) Object.assign(turn, { isCalled: true, unanswered: turn.unanswered + 1 })
     this.acted()
     return isRefused => {
       if (turn) turn.unanswered--
@@ -162,10 +163,10 @@ export class Turn implements Routes {
   private readonly look = (): void => {
     const { isMine, waitsForMe, myTurn } = this
     const { dialogs } = this.game
-    const question = dialogs.openQuestion
+    const questions = [dialogs.openQuestion, dialogs.openInquiry].filter(each => each !== undefined)
     const isNewTurn = isMine && myTurn?.isCalled === false
-    const isAsked = question !== undefined && question !== this.question && (!isMine || myTurn?.hasActed)
-    this.question = question
+    const isAsked = questions.some(each => !this.questions.includes(each)) && (!isMine || myTurn?.hasActed)
+    this.questions = questions
     if (isNewTurn) Object.assign(myTurn!, { isCalled: true, hasActed: false })
     if (isNewTurn || isAsked)
       this.call(isNewTurn ? 'move' : dialogs.currentDialog?.code === 'start' ? 'start' : 'action')

@@ -49,6 +49,7 @@ export class Betting implements PokerRoutes {
     this.undecided = told
     this.poker.game.moments.offer('move').add(() => (this.undecided = ''))
     this.move = move
+    if (move) this.poker.game.turn.offered()
     if (move?.dochoice) return
     void makeVisible(this.panel, move && (move.fold || move.callcheck || move.raise))
     if (!move) return
