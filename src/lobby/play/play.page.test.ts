@@ -107,6 +107,10 @@ test('a queue that nobody has described gets its name, and ends with the wait; a
   waitIn('99', '57')
   Bus.fire('guestleaves')
   expect(play.mock.calls).toEqual([['type=reg reger=99 on=0', { shows: 'nothing' }]])
+  // Another estimate was on its way while the user left.
+  wsGate.setLocal('reger_99', { c: '-3' })
+  wsGate.setLocal('_me', { regeta: { reger: '99', eta: 6, why: 'pool' } })
+  await shown('.waitcard')
   waitIn()
   await expect.poll(() => document.querySelector('dialog[open]')).toBeNull()
 })

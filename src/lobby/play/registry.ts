@@ -85,7 +85,11 @@ export class Registry {
 
   private regersChanged(): void {
     for (const id of mapOf(session.dynamic.regers).keys()) if (!this.queues.has(id)) this.create(id, UNNAMED)
-    for (const [id, queue] of this.queues) queue.reg(session.isReged(id))
+    for (const [id, queue] of this.queues) {
+      queue.reg(session.isReged(id))
+      // An estimate may have been on its way while the user left.
+      if (!queue.isreged) this.waiting.removeWaitingReg(id)
+    }
   }
 
   private refused({ id, count, error }: Readonly<Record<string, unknown>>): void {
