@@ -5,8 +5,10 @@ import { READING_MS } from '../../runtime/kit/swallow'
 import type { Point } from './targets'
 
 /**
- * Hands glide: new cards come, others leave, all are sorted anew. A press counts for the card that lay there when the user
- * aimed. That was when their mouse came to rest there; but whoever has seen a hand at rest for long enough knows it.
+ * Hands glide: new cards come, others leave, all are sorted anew. Nobody knows when exactly the user aimed a press: it was
+ * before they could react to what they see now, perhaps while the cards were gliding, and not after their mouse had come to
+ * rest. A press counts for the card that lay there all that time. If there was none it plays nothing: a lost press is made
+ * again, a card is not taken back.
  */
 
 /** A hand on a mouse is never quite still. */
@@ -15,8 +17,8 @@ const CARD = '.solid_card'
 const CONTROL = 'button, a, [role="button"], .skipdragmove, dialog, [popover]'
 
 let rest = { x: 0, y: 0, since: 0 }
-/** When the user aimed the latest press. */
-let aimedWhen = Number.POSITIVE_INFINITY
+/** Between these the user aimed the latest press. */
+let aimed = { from: Number.POSITIVE_INFINITY, to: Number.POSITIVE_INFINITY }
 
 export function followAim(scope: Scope): void {
   const options = { capture: true, passive: true }
@@ -25,33 +27,43 @@ export function followAim(scope: Scope): void {
   }
   const aim = ({ timeStamp, pointerType }: PointerEvent) => {
     const latest = timeStamp - READING_MS
-    aimedWhen = pointerType === 'mouse' ? clamp(rest.since, latest - CARD_MS, latest) : latest
+    const from = latest - CARD_MS
+    aimed = { from, to: pointerType === 'mouse' ? clamp(rest.since, from, latest) : latest }
   }
   scope.listen(document, 'pointermove', follow, options)
   scope.listen(document, 'pointerdown', aim, options)
 }
 
-/** What the latest press was meant for, when it hits `pressed`. */
+/** What the latest press was meant for, when it hits `pressed`: the table, if that is not known. */
 export function aimedAt(pressed: Element, point: Point): Element {
   const table = pressed.closest('.playarea')
   if (!table || pressed.closest(CONTROL)) return pressed
   const now = pressed.closest<CardElement>(CARD)
-  const [stood] = [...table.querySelectorAll<CardElement>(CARD)]
-    .flatMap(card => boxThen(card) ?? [])
-    .filter(({ left, top, width, height }) => isWithin(point.x - left, width) && isWithin(point.y - top, height))
-    // Each covers those before it in its row, and the rows above.
-    .sort((one, other) => other.top - one.top || other.left - one.left)
-  if (!stood || stood.card === now) return pressed
-  if (![stood.card, now].some(card => card && hasMovedSince(card, aimedWhen))) return pressed
-  const { owner } = stood.card
-  // Nobody means a card that they have put on the table, but the one that has taken its place.
-  return owner && owner !== stood.owner ? pressed : stood.card
+  const [first, last] = [aimed.from, aimed.to].map(time => {
+    const stood = cardAt(table, point, time)
+    // Nobody means a card that they have put on the table, but the one that has taken its place.
+    const hasLeft = stood?.card.owner && stood.card.owner !== stood.owner
+    return stood && !hasLeft ? stood.card : now
+  })
+  if (![first, last, now].some(card => card && hasMovedSince(card, aimed.from))) return pressed
+  if (first !== last) return table
+  return first && first !== now ? first : pressed
 }
 
-const isWithin = (at: number, length: number) => at >= 0 && at < length
+/** The card that could be seen at the point then. */
+function cardAt(table: Element, { x, y }: Point, time: number) {
+  const isWithin = (at: number, length: number) => at >= 0 && at < length
+  return (
+    [...table.querySelectorAll<CardElement>(CARD)]
+      .flatMap(card => boxAt(card, time) ?? [])
+      .filter(({ left, top, width, height }) => isWithin(x - left, width) && isWithin(y - top, height))
+      // Each covers those before it in its row, and the rows above.
+      .sort((one, other) => other.top - one.top || other.left - one.left)[0]
+  )
+}
 
-function boxThen(card: CardElement) {
-  const lay = layAt(card, aimedWhen)
+function boxAt(card: CardElement, time: number) {
+  const lay = layAt(card, time)
   const layer = card.parentElement?.getBoundingClientRect()
   if (!lay || !layer) return undefined
   const { a: scale, e, f } = new DOMMatrix(lay.transform)

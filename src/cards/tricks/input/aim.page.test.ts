@@ -11,7 +11,8 @@ async function pressAfterNewCards(ms: number, offered: string, hand: 'mouse at r
   await table.rest()
   const { left, top } = table.cards.holders.hand(0)!.find('dt')!.getBoundingClientRect()
   const at = { clientX: left + 8, clientY: top + 40, bubbles: true, cancelable: true }
-  const changedAt = performance.now()
+  // Long after the hand was dealt.
+  const changedAt = performance.now() + 10_000
   let now = changedAt
   vi.spyOn(performance, 'now').mockReturnValue(changedAt)
   vi.spyOn(Event.prototype, 'timeStamp', 'get').mockImplementation(() => now)
@@ -37,11 +38,12 @@ async function pressAfterNewCards(ms: number, offered: string, hand: 'mouse at r
 const ALL = 's6s7s8h6dtc6'
 test.each<[...Parameters<typeof pressAfterNewCards>, played: string]>([
   [250, ALL, 'finger', 'the card that stood there'],
-  [250, ALL, 'mouse on its way', 'the card that stood there'],
+  [250, 's6s7s8h6c6', 'finger', 'none'],
   [450, ALL, 'mouse at rest', 'the card that stood there'],
-  [450, 's6s7s8h6c6', 'mouse at rest', 'none'],
+  // They may have aimed at either, or while it was gliding.
+  [400, ALL, 'mouse on its way', 'none'],
+  [400, ALL, 'finger', 'none'],
   [550, ALL, 'mouse at rest', 'the card that lies there now'],
-  [400, ALL, 'finger', 'the card that lies there now'],
 ])('%i ms after new cards have come (%s), a press by a %s plays %s', async (ms, offered, hand, expected) => {
   const { played, there } = await pressAfterNewCards(ms, offered, hand)
   expect(there).not.toBe('dt')
