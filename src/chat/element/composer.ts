@@ -84,7 +84,7 @@ export class Composer {
     scope.add(this.addressee.onChange(() => this.addressed()))
     scope.add(Bus.on('mutes', () => this.addressee.leave(isMute)))
     scope.add(assist.onChange(() => this.badge.draw()))
-    scope.listen(document, 'languageload', () => this.badge.draw())
+    scope.add(Bus.on('phrasescame', () => this.badge.draw()))
     scope.add(Bus.on('assist_poke', () => void this.hint()))
     scope.listen<KeyboardEvent>(window, 'keydown', event => this.typeToChat(event))
     scope.add(watchRefusals((seed, refusal) => this.outbox.refused(seed, refusal)).release)

@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { page as screen } from 'vitest/browser'
+import { Bus } from '../../base/bus'
 import { sleep } from '../../base/clock'
+import { phrases } from '../../lang/active'
 import { isVisible } from '../kit/shown'
 import type { OzuTabs, TabDefinition } from './tabs'
 import './tabs'
@@ -51,6 +53,17 @@ test('children become tabs, of which one is open', async () => {
   tabs.append(page('chat'))
   await settled()
   expect([captions(), open()]).toEqual([['friends', 'club', 'chat'], 'club'])
+})
+
+test('the title over a page follows phrases that come late', () => {
+  phrases.dictionary = new Map([['Auction', 'Торговля']])
+  tabs.showTabs(panels('{Auction}'))
+  const title = () => tabs.querySelector('.tabtitle')?.textContent
+  expect(title()).toBe('Торговля')
+  phrases.dictionary = new Map([['Auction', 'Auction']])
+  Bus.fire('phrasescame')
+  expect(title()).toBe('Auction')
+  phrases.dictionary = undefined
 })
 
 test('a hidden page has no tab, and gives way when it was open; a disabled one cannot be opened', async () => {

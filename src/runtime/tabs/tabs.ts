@@ -1,3 +1,4 @@
+import { Bus } from '../../base/bus'
 import { log } from '../../base/log'
 import { Scope } from '../../base/scope'
 import { construct } from '../kit/construct'
@@ -76,6 +77,7 @@ export class OzuTabs extends HTMLElement {
     })
     barSize.observe(this.bar)
     for (const observer of [this.newChildren, this.changedPages, barSize]) this.scope.add(() => observer.disconnect())
+    this.scope.add(Bus.on('phrasescame', () => this.draw()))
     this.rebuild()
   }
 
@@ -144,7 +146,6 @@ export class OzuTabs extends HTMLElement {
     this.bar.append(this.ruler)
     this.bar.onclick = event => this.press(event.target as Element)
     this.prepend(this.bar, this.heading, this.body)
-    document.addEventListener('languageload', () => this.draw(), { once: true })
   }
 
   private press(target: Element): void {
