@@ -11,6 +11,7 @@ import { core } from '../../core/state'
 import { session, setUid } from '../../gate/session'
 import type { Reply } from '../../gate/types'
 import { wsGate } from '../../gate/ws-gate'
+import type { InvitingTable } from '../../people/invitations/table'
 import { construct } from '../../runtime/kit/construct'
 import { hide, isVisible } from '../../runtime/kit/elements'
 import { askConfirm } from '../../runtime/kit/windows'
@@ -246,6 +247,17 @@ test('a wide bar that stands before its panels opens the auction, not what only 
   }
   const open = ['seats', 'auction', 'pool'].filter(name => isVisible(panels.getLittle(name)!.holder))
   expect(open).toEqual(['auction'])
+})
+
+test('whoever takes the seat that was kept for them at another device is no longer asked here', async () => {
+  const inviteGame = vi.fn<(table: InvitingTable) => void>()
+  defineModules({ 'mods/inv': async () => ({ inviteGame }) as never })
+  const t = await table({ state: 'notstarted', players: '12:Bob,*,[11]?,*' }, {}, '11')
+  await vi.waitUntil(() => inviteGame.mock.calls.length === 1)
+  const { within } = inviteGame.mock.lastCall![0]
+  expect(within.ended).toBe(false)
+  await t.feed({ players: '12:Bob,*,11:Ann,*' })
+  expect(within.ended).toBe(true)
 })
 
 test('before a game the founder invites and the operator starts, unless a seat is kept', async () => {

@@ -74,9 +74,11 @@ export class Invitations implements Routes {
   /** Somebody for whom a seat is kept is asked, once, whether they come. */
   route_players(): void {
     const { item, info, seats, roles, commands, title, scope } = this.game
-    if (seats.myreservation < 0) this.invitation?.end()
+    const isInvited = seats.getPlayer(seats.myreservation)?.invited
+    // Taken back, or taken elsewhere: in another tab, at another device.
+    if (!isInvited) this.invitation?.end()
     if (seats.isPlayer) this.inviteOffered = true
-    if (this.inviteOffered || roles.isFounder || !title.text || !seats.getPlayer(seats.myreservation)?.invited) return
+    if (this.inviteOffered || roles.isFounder || !title.text || !isInvited) return
     this.inviteOffered = true
     const within = (this.invitation = scope.child())
     const table = {
