@@ -5,7 +5,7 @@ import { env } from '../base/env'
 import { Scope } from '../base/scope'
 import { tabStored } from '../base/storage'
 import { core } from '../core/state'
-import { session } from '../gate/session'
+import { login, session } from '../gate/session'
 import type { RecordHandler, Subscription } from '../gate/types'
 import { wsGate } from '../gate/ws-gate'
 import { startActions } from '../runtime/actions/start'
@@ -112,6 +112,26 @@ test('tables come and go with the list of my games; one whose end is told stays,
   await finished.feed({ state: 'play' })
   tell(mine(finished))
   await expect.poll(() => finished.game.isActive).toBe(true)
+})
+
+test.each([
+  ['a guest', '-5', { type: 'uuid' }, false],
+  ['somebody else', '18', {}, true],
+])('the table in front, where %s (%s, %j) has played, closes for whoever signs in: %j', async (_, uid, raw, closes) => {
+  const { game, clock } = await makeTable()
+  await import('./open')
+  const { uid: me } = session
+  onTestFinished(() => {
+    login({ uid: me })
+    endPlays()
+  })
+  login({ uid, provider: 'socket', raw })
+  wsGate.setLocal('_me', { plays: { [game.vgame.item]: {} } })
+  await expect.poll(() => game.isActive).toBe(true)
+  login({ uid: '17', provider: 'socket' })
+  wsGate.setLocal('_me', { plays: {} })
+  await clock.advance(3000)
+  expect(game.DONE).toBe(closes)
 })
 
 test('a press that was meant for the page before does nothing at a game that has come by itself', async () => {

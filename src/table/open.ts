@@ -1,7 +1,7 @@
 import { log } from '../base/log'
 import { tabStored } from '../base/storage'
 import { flagOf, recordOf, textOf } from '../gate/read'
-import { playsOf, session } from '../gate/session'
+import { isGuest, playsOf, session } from '../gate/session'
 import { wsGate } from '../gate/ws-gate'
 import { closeBigWindows, toast } from '../runtime/kit/windows'
 import { front } from '../runtime/shell/front'
@@ -47,6 +47,7 @@ const RESULT_PATIENCE = 3000
 let knownPlays: readonly string[] = []
 /** Who plays there. */
 let player: string | undefined
+let wasGuest = false
 let isFirst = true
 /** Ends the tables that are no longer listed and may yet be told their result. */
 const endings = new Set<() => void>()
@@ -63,6 +64,7 @@ function followPlays(value: unknown): void {
   // Whoever plays on, or signs in next, is not kept at the last table.
   if (player !== session.uid || knownPlays.some(item => !former.includes(item))) for (const end of endings) end()
   player = session.uid
+  wasGuest = isGuest()
   if (knownPlays.length === 0) {
     log('wakeLock release')
     void wakeLock.release()
@@ -93,6 +95,8 @@ function drop(item: string, former: readonly string[]): void {
   if (!vgame) return
   const { game } = vgame
   const owner = player
+  // The guest who signs in still stands at the table to which a link has led them, and can sit down again.
+  if (wasGuest && owner !== session.uid && !Vgame.otherPageShown(vgame)) return
   // Whoever is moved to another table sees that.
   const isExpected = () =>
     knownPlays.some(other => !former.includes(other)) || session.uid !== owner || game?.leaving.isWanted
