@@ -20,6 +20,13 @@ test('a notice is told once, also over a lost line and a reload, unless it is gi
   news.lineIsBack()
   hear('three')
   expect(told.splice(0)).toEqual(['two', 'three'])
+  // The service has restarted, and keeps nothing.
+  news.lineIsBack()
+  news.allIsTold()
+  hear('three')
+  news.lineIsBack()
+  hear('three')
+  expect(told.splice(0)).toEqual(['three'])
   const reloaded = open()
   reloaded.hear('three', 'snapshot')
   reloaded.hear('three', 'send')

@@ -20,6 +20,7 @@ const MOST_REMEMBERED = 50
 export class News {
   /** Heard on this connection: what is set again now is said again. */
   private readonly live = new Set<string>()
+  private isAllTold = false
   private last: { change: Change; isNew: boolean } | undefined
 
   constructor(private readonly item: string) {}
@@ -27,6 +28,12 @@ export class News {
   /** All that is kept comes again. */
   lineIsBack(): void {
     this.live.clear()
+    this.isAllTold = false
+  }
+
+  /** It has come: what is set from now on is said now, also in the words that were said last. */
+  allIsTold(): void {
+    this.isAllTold = true
   }
 
   /** Whether the record is to be heard. */
@@ -49,7 +56,7 @@ export class News {
   }
 
   private hear(record: string, value: unknown, { type }: Change): boolean {
-    const isLive = type !== 'snapshot' && this.live.has(record)
+    const isLive = type !== 'snapshot' && (this.isAllTold || this.live.has(record))
     this.live.add(record)
     return this.tellOnce(record, value) || isLive
   }

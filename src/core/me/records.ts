@@ -131,13 +131,17 @@ const handlers: RecordHandlers = {
 
 /** Hears the user's private records; the gate repeats those that it holds already. */
 export function followMyRecords(): void {
-  wsGate.on('open', () => news.lineIsBack())
+  // Whoever signs in is told what is kept for them.
+  wsGate.on('auth', () => news.lineIsBack())
   wsGate.addParser('_me', handlers)
   // Whoever left the last club while the line was away is told of none.
   followRecord('_me.myteams', value => value === undefined && checkMyTeams(new Map()))
-  // A newcomer is told of no friends by nobody.
   const nothing = () => {}
-  followLine(new Scope(), nothing, () => paysKnown() && !isToldMine('myFriends') && takeFriends(''))
+  followLine(new Scope(), nothing, () => {
+    news.allIsTold()
+    // A newcomer is told of no friends by nobody.
+    if (paysKnown() && !isToldMine('myFriends')) takeFriends('')
+  })
 }
 
 function openChatMessage(value: unknown): void {
