@@ -5,22 +5,22 @@ const HAND = /^\d_\w*hand$/
 
 interface Hand {
   readonly part: string
-  readonly record: string
   /** Undefined while the running deal's is still to come. */
   text: string | undefined
   isUntouched: boolean
 }
 
 /**
- * The event of a new deal takes all cards off the table. A player's next hand may come before it, and is told again then.
+ * The event of a new deal takes all cards and offers off the table. A player's next hand may come before it, as may their
+ * first move: what is private has a topic of its own. It is told again then.
  * Only the hands themselves say whose deal they are of, since a table need not pause between two: as long as one is played
  * it loses cards.
  */
 export class NextHands {
   private readonly hands = new Map<string, Hand>()
 
-  /** `tell` tells the table again what a record holds. */
-  constructor(private readonly tell: (part: string, record: string) => void) {}
+  /** `tell` tells the table again what a private part holds. */
+  constructor(private readonly tell: (part: string) => void) {}
 
   heard({ secret, minor, value }: Change): void {
     if (secret && minor && HAND.test(minor)) this.hearHand(secret, minor, readText(value))
@@ -29,7 +29,7 @@ export class NextHands {
 
   private hearHand(part: string, record: string, text: string): void {
     const key = `${part}.${record}`
-    const hand = this.hands.get(key) ?? { part, record, text: '', isUntouched: false }
+    const hand = this.hands.get(key) ?? { part, text: '', isUntouched: false }
     this.hands.set(key, hand)
     if (text === hand.text) return
     hand.isUntouched = hand.text !== undefined && text.length >= hand.text.length
@@ -38,10 +38,12 @@ export class NextHands {
 
   private hearEvent(type: string): void {
     if (type !== 'newdeal' && type !== 'newgame') return
+    const parts = new Set<string>()
     for (const hand of this.hands.values()) {
-      // What else was told at the same moment counts.
-      if (hand.isUntouched) queueMicrotask(() => this.tell(hand.part, hand.record))
+      if (hand.isUntouched) parts.add(hand.part)
       else if (type === 'newdeal') hand.text = undefined
     }
+    // What else was told at the same moment counts.
+    for (const part of parts) queueMicrotask(() => this.tell(part))
   }
 }

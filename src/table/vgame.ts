@@ -93,7 +93,9 @@ export class Vgame {
   private readonly scope = new Scope()
   readonly heldRecords: HeldRecords
   readonly privateParts: PrivateParts
-  private readonly nextHands = new NextHands((part, record) => this.tellAgain(part, record))
+  private readonly nextHands = new NextHands(part => {
+    for (const record of [...(this.heldRecords.names.get(part) ?? [])]) this.tellAgain(part, record)
+  })
   readonly news: News
   private readonly retelling: Retelling
   /** What was told before the line was lost. */

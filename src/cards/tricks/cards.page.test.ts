@@ -98,15 +98,16 @@ test('the last card of an open hand returns to it when it is taken back, though 
   expect(holderOf(table, 'sa')).toBe('2')
 })
 
-test('the hand of the next deal may come before its event', async () => {
+test('the hand of the next deal, and the offer to lead, may come before its event', async () => {
   const table = await bridge()
   await table.feed({ hands: DEAL.join() })
-  await table.feed({ '2_cardhand': DEAL[1] }, 2)
+  await table.feed({ '2_cardhand': DEAL[1], move: { on: { plno: 2, cards: 'dq' } } }, 2)
   for (const event of ['newgame', 'newdeal']) await table.feed({ event })
   await table.feed({ hands: '?13,?13,?13,?13', state: 'bidding' })
   const { cardHolder } = table.cards.holders
   expect(cardHolder.map(hand => [hand.count, hand.isOpened()])).toEqual([0, 1, 2, 3].map(seat => [13, seat === 2]))
   expect(holderOf(table, 'dq')).toBe('2')
+  await expect.poll(() => table.game.input.dragInfo?.drags.has(table.cards.holders.cards.getCard('dq')!)).toBe(true)
 })
 
 test('a new deal forgets where the cards were, and their marks', async () => {
