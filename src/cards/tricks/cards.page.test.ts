@@ -113,7 +113,7 @@ test('the hand of the next deal, and the offer to lead, may come before its even
 test('a new deal forgets where the cards were, and their marks', async () => {
   const table = await bridge()
   await table.rest()
-  const card = cardOf(table, 'sa')
+  const card = cardOf(table, 'st')
   card.dataset.mistake = '-1'
   expect(card.onScreen).toBeTruthy()
   await table.feed({ event: 'newdeal' })
