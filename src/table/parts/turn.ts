@@ -21,9 +21,8 @@ type CallKind = 'move' | 'start' | 'action'
 
 /** A turn of the user's, as long as it lasts. An answer that comes later is of no account. */
 class MyTurn {
-  isCalled = false
-  /** Whether they have done something since they were called. */
-  hasActed = false
+  /** Whether they have yet to be called, have been, or have done something since. */
+  stage: 'new' | 'called' | 'acted' = 'new'
   /** How many of their moves have no answer yet. */
   unanswered = 0
 }
@@ -121,7 +120,7 @@ export class Turn implements Routes {
     if (offer === this.offer) return
     this.offer = offer
     offer.add(this.follow)
-    if (this.myTurn?.hasActed) this.myTurn = undefined
+    if (this.myTurn?.stage === 'acted') this.myTurn = undefined
     this.follow()
   }
 
@@ -132,19 +131,19 @@ export class Turn implements Routes {
     addressee.playOn(item)
     const turn = this.myTurn
     // Whoever moves need not be called, however soon they did: the answer may come before the next turn is told.
-    if (turn) Object.assign(turn, { isCalled: true, unanswered: turn.unanswered + 1 })
-    this.acted()
+    if (turn) Object.assign(turn, { stage: 'acted', unanswered: turn.unanswered + 1 })
+    this.follow()
     return isRefused => {
       if (turn) turn.unanswered--
-      if (turn && isRefused) turn.isCalled = false
+      if (turn && isRefused) turn.stage = 'new'
       if (isRefused) this.checkArrow(seats.myPlace)
       this.follow()
     }
   }
 
-  /** The user has done something in their turn: what comes next calls them again. */
+  /** The user has answered a question: what comes next in their turn calls them again. */
   acted(): void {
-    if (this.myTurn) this.myTurn.hasActed = true
+    if (this.myTurn?.stage === 'called') this.myTurn.stage = 'acted'
     this.follow()
   }
 
@@ -164,10 +163,10 @@ export class Turn implements Routes {
     const { isMine, waitsForMe, myTurn } = this
     const { dialogs } = this.game
     const questions = [dialogs.openQuestion, dialogs.openInquiry].filter(each => each !== undefined)
-    const isNewTurn = isMine && myTurn?.isCalled === false
-    const isAsked = questions.some(each => !this.questions.includes(each)) && (!isMine || myTurn?.hasActed)
+    const isNewTurn = isMine && myTurn?.stage === 'new'
+    const isAsked = questions.some(each => !this.questions.includes(each)) && (!isMine || myTurn?.stage === 'acted')
     this.questions = questions
-    if (isNewTurn) Object.assign(myTurn!, { isCalled: true, hasActed: false })
+    if (isNewTurn) myTurn.stage = 'called'
     if (isNewTurn || isAsked)
       this.call(isNewTurn ? 'move' : dialogs.currentDialog?.code === 'start' ? 'start' : 'action')
     if (this.hasWaited && !waitsForMe) Bus.fire('actiondrops', '')
