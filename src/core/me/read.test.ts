@@ -14,6 +14,7 @@ test('a list of ids replaces the present one, or edits it', () => {
   expect(after('+9 8')).toEqual(['6', '7', '9', '8'])
   expect(after('- 8')).toEqual(['8'])
   expect(after(new Map([['1', '']]))).toEqual(['1'])
+  expect(after([5, '6'])).toEqual(['5', '6'])
   expect(after('')).toEqual([])
   // A removal may be told again; whoever was never on the list is a guest.
   expect(after('-5')).toEqual([])

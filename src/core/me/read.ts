@@ -1,4 +1,4 @@
-import { mapOf, numberOf, recordOf, textOf } from '../../gate/read'
+import { mapOf, numberOf, recordOf, textOf, wordsOf } from '../../gate/read'
 import type { Crells, Loot, Pays } from '../state'
 
 /**
@@ -12,7 +12,7 @@ export function readIdList(
   known: Pick<ReadonlySet<string>, 'has'> = present,
 ): Map<string, string> {
   if (value instanceof Map) return new Map(mapOf(value))
-  const words = (textOf(value) ?? '').split(/\s+/).filter(Boolean)
+  const words = wordsOf(value)
   const isRemoval = (word: string) => word.startsWith('-') && known.has(word.slice(1))
   const isChange = words[0] !== '-' && words.some(word => word.startsWith('+') || isRemoval(word))
   const ids = new Map(isChange ? present : [])
