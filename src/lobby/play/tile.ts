@@ -12,7 +12,7 @@ import type { Reger } from './reger'
 
 /** A queue, or a table that one can open, as the play selector shows it. */
 export class RegerTile {
-  readonly holder = construct('button.reger[type=button]')
+  readonly holder = construct('button.reger.clickable[type=button]')
   private readonly counter = construct('span.counter.hideempty', this.holder)
   private readonly fee = construct('span.fee.display_none', this.holder)
   private readonly circle = construct('span.circle', this.holder)
@@ -52,6 +52,8 @@ export class RegerTile {
   private drawFee(): void {
     const { fee, hallid = '' } = this.reger.params
     const amount: Markup | false = !!fee?.crells && crells(fee.crells)
+    // Tiles come and go: a press is for one of them, at its price.
+    this.holder.dataset.decides = `${this.reger.uniq} ${fee?.crells ?? ''}`
     this.put(this.fee, markup`${amount}${fee?.freemium && (amount ? ' {or} 💎' : '💎')}`)
     this.fee.dataset.hideifpayer = fee?.freemium ? hallid : ''
     void makeVisible(this.fee, fee && !(fee.freemium && isHallPayer(hallid)))
