@@ -102,11 +102,11 @@ export class Dialogs implements Routes<typeof RECORDS> {
     return this.openOn(this.game.areas.inquiry)
   }
 
-  /** Not what they may choose while people are still to come. */
+  /** Not what they may choose while people are still to come; but also what the sheet after a game asks in its place. */
   private openOn(panel: HTMLElement, other = panel): object | undefined {
     const { phase, seats } = this.game
-    const isOpen = (isVisible(panel) || isVisible(other)) && (phase.gameState !== 'notstarted' || seats.areAllHere)
-    return isOpen ? this.questions.get(panel) : undefined
+    const isOpen = [panel, other].some(({ classList }) => classList.contains('visible'))
+    return isOpen && (phase.gameState !== 'notstarted' || seats.areAllHere) ? this.questions.get(panel) : undefined
   }
 
   /** The user has buttons to answer with, where their arrow would stand. */

@@ -21,6 +21,10 @@ const unanswered = (data: string) => (t: TestTable) => {
   t.reply = new Promise(() => {})
   void t.game.commands.send('move', data)
 }
+const sheetAsks = async (t: TestTable) => {
+  await t.feed({ dialog: 'onemore' })
+  await expect.poll(() => t.game.areas.dialog.matches('.nodisplay')).toBe(true)
+}
 const offer = (text: string) => (t: TestTable) => t.feed({ move: text }).then(() => t.game.turn.offered())
 
 type Step = Record<string, unknown> | ((t: TestTable) => unknown)
@@ -65,6 +69,7 @@ test.each<[what: string, steps: Step[], waits: boolean, calls: number]>([
     true,
     1,
   ],
+  ['whether I play again, which the sheet asks', [{ state: 'finished', lastgame: { winner: 1 } }, sheetAsks], true, 1],
   ['what I can move where nobody is named', [offer('a')], true, 1],
   ['what I can move, or leave, in the turn of another', [THEIRS, offer('a')], false, 0],
 ])('%s', async (_, steps, waits, calls) => {
