@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { Point } from '../src/table/drag/targets'
 import type { Vgame } from '../src/table/vgame'
-import { cardsIn, DEAL, makeCall, OFFERED, playCard } from './cards'
+import { cardsIn, DEAL, handsRest, makeCall, OFFERED, playCard } from './cards'
 import { houseOfTests } from './house'
 import { openTable } from './tables'
 
@@ -106,6 +106,7 @@ test.each([
   await expect.poll(() => cardsIn(page, OFFERED)).toEqual([`0:${code}`])
   const card = page.locator(OFFERED)
   const grip = async () => {
+    await handsRest(page)
     await card.click({ trial: true, position: { x: 8, y: 30 } })
     const { x, y } = (await card.boundingBox())!
     return { x: Math.round(x) + 8, y: Math.round(y) + 30 }

@@ -23,9 +23,18 @@ export async function makeCall(page: Page, call: string): Promise<void> {
   await button.click()
 }
 
+/** People see a hand at rest before they press a card in it, and other presses may not count: the browser waits too. */
+export const handsRest = (page: Page) =>
+  page.waitForFunction(() =>
+    [...document.querySelectorAll<HTMLElement & { former?: { until: number }[] }>('.solid_card')].every(
+      ({ former = [] }) => former.every(({ until }) => until < performance.now() - 500),
+    ),
+  )
+
 /** Waits for the user's turn, and plays the first card on offer; without one, presses the button for "no card". */
 export async function playCard(page: Page): Promise<void> {
   await page.locator(`${OFFERED}, .specialmove.visible`).first().waitFor()
+  await handsRest(page)
   const card = page.locator(OFFERED).first()
   if (await card.count()) await card.click({ position: { x: 8, y: 16 } })
   else await page.locator('.specialmove.visible').click()
@@ -40,5 +49,6 @@ export async function clickCard(page: Page, code: string, selector = '[data-owne
       ),
     [code, selector],
   )
+  await handsRest(page)
   await found.asElement()?.click({ position: { x: 8, y: 16 } })
 }

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { handsRest } from './cards'
 import { houseOfTests } from './house'
 import { openTable } from './tables'
 
@@ -59,11 +60,14 @@ test('domino: bones are tapped and dragged, a reload keeps the chain, and the ga
   const chain = () =>
     page.locator('.dominobone.shown:not(.tailmove)').evaluateAll(all => all.map(({ dataset }) => dataset.bone).sort())
 
+  await bone('01').waitFor()
+  await handsRest(page)
   await bone('01').click()
   await expect.poll(chain).toEqual(['01', '12'])
   await page.reload()
   await expect.poll(chain).toEqual(['01', '12'])
   await target(0).hover()
+  await handsRest(page)
   await bone('02').dragTo(target(1), { steps: 4 })
   await expect.poll(chain).toContain('23')
   await house.service({ drop: true })

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { START_POSITIONS } from '../src/boardgames/gammon/position'
 import { picture, without } from '../src/table/picture.fixture'
+import { handsRest } from './cards'
 import { houseOfTests } from './house'
 import { commandsOf, openTable } from './tables'
 
@@ -180,7 +181,10 @@ test.each(Object.entries(OUTAGES))(
     }
     await expect.poll(pictures).toEqual({ tooMuch: [], missing: [] })
     const commands = [sent, sentAfresh].map(list => list.length)
-    for (const tab of [page, fresh]) for (const selector of press) await tab.locator(selector).first().click()
+    for (const tab of [page, fresh]) {
+      await handsRest(tab)
+      for (const selector of press) await tab.locator(selector).first().click()
+    }
     await expect.poll(() => sentAfresh.slice(commands[1])).not.toEqual([])
     await expect.poll(() => sent.slice(commands[0])).toEqual(sentAfresh.slice(commands[1]))
   },
