@@ -1,8 +1,10 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
+import { markup } from '../../base/markup'
 import { Scope } from '../../base/scope'
 import { wsGate } from '../../gate/ws-gate'
 import { beforeChange, watchPresses } from './press'
+import { makeBigWindow } from './windows'
 
 const scope = new Scope()
 const heard = vi.fn<(words: string) => void>()
@@ -72,6 +74,23 @@ test('what comes in front of a page by a reply is read first, though nothing was
   expect(heard).not.toHaveBeenCalled()
   now += 300
   press()
+  expect(heard).toHaveBeenCalledOnce()
+})
+
+test('a window that the user has opened and could read takes their press, whatever is heard while it comes', async () => {
+  document.body.innerHTML = '<div data-decides><button style="position:fixed;inset:0">Tile</button></div>'
+  beforeChange()
+  now += 1
+  const window = makeBigWindow({ title: 'Me' }, markup`<div data-decides><button name="leave">Sign out</button></div>`)
+  const button = window.querySelector<HTMLElement>('[name=leave]')!
+  button.onclick = () => heard('Sign out')
+  await window.show()
+  await frame()
+  beforeChange()
+  await expect.poll(() => window.style.pointerEvents).toBe('')
+  const { x, y } = button.getBoundingClientRect()
+  button.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }))
+  button.dispatchEvent(new PointerEvent('click', { bubbles: true, detail: 1, clientX: x + 2, clientY: y + 2 }))
   expect(heard).toHaveBeenCalledOnce()
 })
 

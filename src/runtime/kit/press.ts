@@ -64,6 +64,11 @@ export function beforeChange(): void {
   })
 }
 
+/** The user has opened a window and could read it: what lay there before is not what they press now. */
+export function forgetBefore(time: number): void {
+  pictures = pictures.filter(({ takenAt }) => takenAt >= time)
+}
+
 /** The user does something, which may change what they have not read yet. */
 function beforeChoice(event: Event): void {
   const at = timeOf(event)
@@ -155,10 +160,14 @@ const spotOf = (element: HTMLElement): Spot => ({
   meaning: element.matches(CONTROL) ? meaningOf(element) : '',
 })
 
-const isPressable = (control: HTMLElement) =>
-  !control.matches(':disabled') &&
-  control.checkVisibility({ opacityProperty: true, visibilityProperty: true }) &&
-  getComputedStyle(control).pointerEvents !== 'none'
+function isPressable(control: HTMLElement): boolean {
+  if (control.matches(':disabled')) return false
+  // A window that has just come fades in, and takes presses once it could be read.
+  const isComing = control.closest('dialog')?.style.pointerEvents === 'none'
+  if (isComing) return control.checkVisibility()
+  const isShown = control.checkVisibility({ opacityProperty: true, visibilityProperty: true })
+  return isShown && getComputedStyle(control).pointerEvents !== 'none'
+}
 
 /**
  * A control in a label means what the label does. Suits are drawn, not written. What is merely clickable shows something,

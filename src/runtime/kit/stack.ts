@@ -9,6 +9,7 @@ import { dropSpinners } from '../waiting'
 import { isBegun } from './begun'
 import { nameWindow } from './card'
 import { setNearFull } from './nearfull'
+import { forgetBefore } from './press'
 import { announceHidden, announceShown, isVisible, type ShownHooks, whenHidden } from './shown'
 import { READING_MS, swallowSecondClick, swallowUnread } from './swallow'
 
@@ -285,12 +286,16 @@ function beginShowing(window: BigWindow): void {
 
 /** No press and no key is meant for a window before it could be read. */
 function appear(window: BigWindow, isCalled: boolean): void {
-  deafUntil.set(window, performance.now() + (isTyping(document.activeElement) ? DEAF_MS : READING_MS))
+  const cameAt = performance.now()
+  deafUntil.set(window, cameAt + (isTyping(document.activeElement) ? DEAF_MS : READING_MS))
   if (isCalled) uncalled.delete(window)
   else uncalled.add(window)
   window.style.pointerEvents = 'none'
   const reading = swallowUnread(systemClock, window.showing)
-  reading.add(() => (window.style.pointerEvents = ''))
+  reading.add(() => {
+    window.style.pointerEvents = ''
+    if (isCalled && window.open) forgetBefore(cameAt)
+  })
   readings.set(window, reading)
   swallowSecondClick()
   window.showModal()
