@@ -59,8 +59,8 @@ export function beforeChange(): void {
   dataset.unread = ''
   requestAnimationFrame(() => {
     picture.shownAt = performance.now()
-    const isLast = () => picture === pictures.findLast(({ isTheirs }) => !isTheirs)
-    setTimeout(() => isLast() && delete dataset.unread, READING_MS)
+    const isFollowed = () => pictures.some(each => !each.isTheirs && each.takenAt > now)
+    setTimeout(() => isFollowed() || delete dataset.unread, READING_MS)
   })
 }
 
