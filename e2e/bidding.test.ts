@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { DEAL, makeCall, OFFERED } from './cards'
+import { DEAL, handsRest, makeCall, OFFERED } from './cards'
 import { houseOfTests } from './house'
 import { type OpenTable, openTable } from './tables'
 
@@ -51,6 +51,7 @@ test('at preferans on a phone a visitor wins the bidding, discards, orders, clai
       ([offered, code]) => [...document.querySelectorAll(offered!)].find(each => 'str' in each && each.str === code),
       [OFFERED, code],
     )
+    await handsRest(page)
     await card.asElement()!.tap({ position: { x: 8, y: 16 } })
   }
   await page.locator('.dodropbutton').tap()

@@ -88,7 +88,10 @@ test('Muggins on a phone: the targets beside the first double take a tap, and th
   const wish = { game: 'muggins', seats: ['robot', 'visitor'], setup: '55,05,00 15,25,66' }
   const { page, sent } = await openTable(house, wish, { viewport: { width: 390, height: 800 }, hasTouch: true })
   const target = (tail: number) => page.locator(`.tailmove.shown[data-tailno="${tail}"]`)
-  await page.locator('[draggable_old][data-str="15"]').tap()
+  const bone = page.locator('[draggable_old][data-str="15"]')
+  await bone.waitFor()
+  await handsRest(page)
+  await bone.tap()
   await target(1).tap()
   await target(2).tap()
   await expect.poll(() => sent.filter(line => line.startsWith('move')).length).toBe(2)

@@ -162,6 +162,7 @@ test.each(Object.entries(OUTAGES))(
     for (const event of events) await send(event)
     await set({ bigstate: 'Told' })
     await page.getByText('Told').waitFor()
+    await handsRest(page)
     for (const selector of prepare) await page.locator(selector).first().click()
     await house.service({
       drop: true,

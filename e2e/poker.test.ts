@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { handsRest } from './cards'
 import { houseOfTests } from './house'
 import { openTable } from './tables'
 
@@ -45,7 +46,10 @@ test('a guest drags cards into the lines of open-face poker, takes them back, an
   const { page, sent } = await openTable(house, { game: 'openface', seats: ['visitor', 'robot'] })
   const cardsOf = (holder: string) => page.locator(`.solid_card[data-owner="${holder}"]`)
   const drag = async (line: string, count: number) => {
-    await page.locator('.solid_card[data-owner="movebox_0"][draggable_old]').first().hover()
+    const card = page.locator('.solid_card[data-owner="movebox_0"][draggable_old]').first()
+    await card.waitFor()
+    await handsRest(page)
+    await card.hover()
     await page.mouse.down()
     const { x, y, width, height } = (await page.locator(`[data-cardholderid="${line}"]`).boundingBox())!
     await page.mouse.move(x + width / 2, y + height / 2, { steps: 4 })
