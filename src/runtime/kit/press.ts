@@ -38,6 +38,8 @@ interface Picture {
 }
 
 let pictures: Picture[] = []
+/** Nobody sees what stood there for such a moment: in a full hall a picture for each frame would cost frames. */
+const ONE_CHANGE_MS = 100
 /** A click follows its press at once, if at all: a scroll and the Enter of a line become none. */
 const CLICK_MS = 300
 /** When the press began that has not become a click yet, and when it ended. */
@@ -47,19 +49,23 @@ let releasedAt = 0
 let pressed: (Spot & { at: number }) | undefined
 
 /**
- * Something was heard that may change what stands there. Once a frame is enough, so it may be called often. The page is
- * marked until that could be read, for programs that press faster than people.
+ * Something was heard that may change what stands there; it may be called often. The page is marked until that could be
+ * read, for programs that press faster than people.
  */
 export function beforeChange(): void {
   if (pictures.some(({ shownAt }) => shownAt === Number.POSITIVE_INFINITY)) return
   const now = performance.now()
   pictures = pictures.filter(({ shownAt }) => shownAt > now - LONGEST_PRESS_MS)
-  const picture = takePicture(false, now)
+  const last = pictures.at(-1)
+  const isOneChange = last && !last.isTheirs && last.takenAt > now - ONE_CHANGE_MS
+  const picture = isOneChange ? last : takePicture(false, now)
+  picture.shownAt = Number.POSITIVE_INFINITY
   const { dataset } = document.body
   dataset.unread = ''
   requestAnimationFrame(() => {
-    picture.shownAt = performance.now()
-    const isFollowed = () => pictures.some(each => !each.isTheirs && each.takenAt > now)
+    const shownAt = performance.now()
+    picture.shownAt = shownAt
+    const isFollowed = () => pictures.some(each => !each.isTheirs && each.shownAt > shownAt)
     setTimeout(() => isFollowed() || delete dataset.unread, READING_MS)
   })
 }
@@ -80,7 +86,7 @@ function takePicture(isTheirs: boolean, takenAt: number): Picture {
   const isBeside = [...document.querySelectorAll('[data-decides]')].some(each => !each.closest(PAGES))
   const places = isBeside ? [document.body] : [...document.querySelectorAll(IN_FRONT)]
   const controls = places.flatMap(each => [...each.querySelectorAll<HTMLElement>(PRESSABLE)])
-  const spots = controls.filter(isPressable).map(spotOf)
+  const spots = controls.filter(each => isInSight(each) && isPressable(each)).map(spotOf)
   const picture = { isTheirs, spots, takenAt, shownAt: Number.POSITIVE_INFINITY }
   pictures.push(picture)
   return picture
@@ -159,6 +165,11 @@ const spotOf = (element: HTMLElement): Spot => ({
   box: element.getBoundingClientRect(),
   meaning: element.matches(CONTROL) ? meaningOf(element) : '',
 })
+
+function isInSight(control: HTMLElement): boolean {
+  const { left, top, right, bottom } = control.getBoundingClientRect()
+  return right > Math.max(left, 0) && bottom > Math.max(top, 0) && left < innerWidth && top < innerHeight
+}
 
 function isPressable(control: HTMLElement): boolean {
   if (control.matches(':disabled')) return false
