@@ -62,7 +62,7 @@ export default defineConfig({
         codeSplitting: {
           groups: [
             { name: 'phrases', test: /virtual:phrases/ },
-            { debugName: 'base', name: (id, graph) => (firstScreenChunk(id, graph) === 'base' ? 'base' : null) },
+            { debugName: 'basics', name: (id, graph) => (firstScreenChunk(id, graph) === 'basics' ? 'basics' : null) },
             { debugName: 'client', name: (id, graph) => (firstScreenChunk(id, graph) === 'client' ? 'client' : null) },
             { debugName: 'lobby', name: (id, graph) => (firstScreenChunk(id, graph) === 'lobby' ? 'lobby' : null) },
           ],

@@ -1,6 +1,7 @@
 import type { Rolldown } from 'vite'
 
 const ENTRY = 'src/boot/main.ts'
+const WORKER = 'src/dds/worker.ts'
 
 /** What the first screen loads by name; the page asks for it at once, not when the code before it has run. */
 export const FIRST_SCREEN = [
@@ -12,16 +13,14 @@ export const FIRST_SCREEN = [
   'src/runtime/tabs/tabs.ts',
 ]
 
-/** The lower floors; what else the entry imports is the client's own file. */
-const BASE = /src\/(?:base|gate|lang|core|runtime)\//
-
 /**
  * The file for a module that the first screen needs, which so comes in few files; all others are split by their use. The
- * entry stands alone: the start page may ask for it by a second address, and what others import must not run twice.
+ * entry stands alone: the start page may ask for it by a second address, and what others import must not run twice. What a
+ * worker needs too stands beside them, or the worker would load the whole client for it.
  */
 export function firstScreenChunk(id: string, graph: Rolldown.ChunkingContext): string | null {
   if (id.endsWith(ENTRY)) return null
-  if (isImportedBy([ENTRY], id, graph)) return BASE.test(id) ? 'base' : 'client'
+  if (isImportedBy([ENTRY], id, graph)) return isImportedBy([WORKER], id, graph) ? 'basics' : 'client'
   return isImportedBy(FIRST_SCREEN, id, graph) ? 'lobby' : null
 }
 

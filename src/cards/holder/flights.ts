@@ -1,4 +1,4 @@
-import { animate } from '../../runtime/animation/animate'
+import { animate } from '../../runtime/animation/cards'
 import type { Card } from '../deck/card'
 import type { Cardholder } from './cardholder'
 

@@ -20,7 +20,6 @@ import { startPresence } from '../me/presence'
 import { followMyRecords } from '../me/records'
 import { signout } from '../me/sign-in'
 import { followMyTopics, followService } from '../me/topics'
-import { startPhone } from '../phone'
 import { followAliases, loadAliases } from '../places/aliases'
 import { goBack } from '../places/back'
 import { followReloads } from '../places/location'
@@ -133,6 +132,5 @@ function onload(): void {
   for (const key of stored.keys()) if (/^chat(param)?_/.test(key)) stored.remove(key as 'signingUP')
   readStartAddress(location, document.body)
   void startLobby()
-  startPhone()
   checkStartActions()
 }

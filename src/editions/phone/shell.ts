@@ -16,6 +16,7 @@ import type { Provider } from '../hosted/return'
 import { readDeepLink } from '../links/read'
 import { describeApp, followUpdates } from './app'
 import { nativeExtras } from './extras'
+import { onDeviceReady } from './life'
 import { nativeAuth } from './native-auth'
 import { nativeHttp, platform, plugin, pluginNames } from './plugins'
 import { startPush } from './push-live'
@@ -43,6 +44,7 @@ export async function startInApp(startClient: () => void): Promise<void> {
   plugin('CapacitorShake')?.addListener('shake', () => log('app: shaken'))
   followLinks()
   if (document.readyState !== 'complete') await new Promise(loaded => addEventListener('load', loaded, { once: true }))
+  onDeviceReady(phone)
   tellLifeOfApp()
   const info = await describeApp(phone).catch(logFailure)
   if (!info) return
@@ -95,10 +97,8 @@ async function getText(url: string): Promise<string> {
   return text
 }
 
-/** The core hears of the app through events of the document. */
 function tellLifeOfApp(): void {
   const tell = (type: string) => document.dispatchEvent(new Event(type))
-  tell('deviceready')
   plugin('App')?.addListener('appStateChange', ({ isActive }) => tell(isActive ? 'resume' : 'pause'))
   plugin('App')?.addListener('backButton', () => tell('backbutton'))
 }

@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { ManualClock } from '../../base/clock'
 import { fillSlot } from '../../base/slots'
-import { animate, type CardElement, type CardPosition } from './animate'
+import type { CardElement, CardPosition } from './card-move'
+import { animate } from './cards'
 import { Flights } from './flights'
 
 const reports: string[] = []

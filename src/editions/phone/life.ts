@@ -1,12 +1,12 @@
-import { messageOf } from '../base/failure'
-import { log } from '../base/log'
-import { bridge } from '../base/phone-app'
-import { slot } from '../base/slots'
-import { showSettings } from '../runtime/actions/info'
-import { goBack, goLocation } from '../runtime/history'
-import { core } from './state'
+import { messageOf } from '../../base/failure'
+import { log } from '../../base/log'
+import type { PhoneBridge } from '../../base/phone-app'
+import { slot } from '../../base/slots'
+import { core } from '../../core/state'
+import { showSettings } from '../../runtime/actions/info'
+import { goBack, goLocation } from '../../runtime/history'
 
-declare module '../base/phone-app' {
+declare module '../../base/phone-app' {
   interface PhoneBridge {
     /** Names of the plugins that the app carries. */
     plugins?: readonly string[]
@@ -28,14 +28,8 @@ export interface BannerAds {
 /** When the phone app was paused, ms; 0 while it runs. */
 let pauseTime = 0
 
-/** Follows the phone app around the page, where there is one, from the moment it is ready. */
-export function startPhone(): void {
-  document.addEventListener('deviceready', onDeviceReady, { once: true })
-}
-
-function onDeviceReady(): void {
-  const phone = bridge()
-  if (!phone) return
+/** The phone app around the page is ready, and tells of itself through events of the document from now on. */
+export function onDeviceReady(phone: PhoneBridge): void {
   log(`Window plugins: ${phone.plugins?.join(' ')}`)
   log('Disable force dark mode')
   phone.keepOwnColours?.()
