@@ -81,6 +81,29 @@ test('a route of the page around the bridge edition opens, names and removes a p
   await page.locator('ozu-tableitem').first().waitFor()
 })
 
+test('a page of the page around that comes late takes nobody back who has gone on', async () => {
+  const page = await visit('ozvena', '/play')
+  await page.locator('ozu-tableitem').first().waitFor()
+  await ask(
+    page,
+    `answers = {}; route('our/:id', async ({ id }, stack) => {
+      await new Promise(come => answers[id] = come)
+      stack.open({ body: 'Late ' + id, header: { title: 'Ours' } }, 'our/' + id)
+      stack.setTitle('Ours')
+    })`,
+  )
+  // The page in front is a place to go to as well, while another one is waited for.
+  for (const [name, path] of Object.entries({ Tables: '/play', Players: '/people' })) {
+    await ask(page, `navigate('/our/5')`)
+    await page.getByRole('link', { name }).click()
+    await ask(page, `answers[5]()`)
+    expect([pathOf(page), await page.getByText('Late').count()]).toEqual([path, 0])
+  }
+  await ask(page, `navigate('/our/5'); navigate('/our/6'); answers[5](); answers[6]()`)
+  await page.getByText('Late 6').waitFor()
+  expect([pathOf(page), await page.getByText('Late').count()]).toEqual(['/our/6', 1])
+})
+
 test('whoever begins at a page of the page around that does not open comes to the tables', async () => {
   const page = await visit('ozvena', '/our/5', context =>
     context.addInitScript(`addEventListener('load', () => route('our/:id', async () => { throw 'no answer' }))`),

@@ -1,10 +1,12 @@
 import { log } from '../base/log'
+import { place } from '../base/place'
 import { tabStored } from '../base/storage'
 import { flagOf, recordOf, textOf } from '../gate/read'
 import { isGuest, playsOf, session } from '../gate/session'
 import { wsGate } from '../gate/ws-gate'
 import { closeBigWindows, toast } from '../runtime/kit/windows'
 import { front } from '../runtime/shell/front'
+import { isMyTable } from '../runtime/shell/page'
 import { swiper } from '../runtime/shell/swiper'
 import { wakeLock } from '../runtime/wake-lock'
 import { isValidType, Vgame } from './vgame'
@@ -27,10 +29,15 @@ export function openGame({ id, hashObject }: GameRoute): Vgame | undefined {
 
 /** The same for a page that routes by itself and shows tables as its sheets. */
 export async function routeGame(route: GameRoute, sheets: { open(sheet: object): unknown }): Promise<void> {
-  const game = await openGame(route)?.whenReady
-  if (!game) return
+  const from = place()
+  const holder = (await openGame(route)?.whenReady)?.holder
+  if (!holder) return
+  if (from.ended && holder !== swiper().current) {
+    if (!isMyTable(holder)) holder.onRelocate?.()
+    return
+  }
   performance.mark('table to page')
-  sheets.open({ sheet: game.holder, nobg: true, header: { back: '', title: 'Profile', picture: 'tuvalk' } })
+  sheets.open({ sheet: holder, nobg: true, header: { back: '', title: 'Profile', picture: 'tuvalk' } })
   closeBigWindows()
 }
 

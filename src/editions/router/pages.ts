@@ -11,7 +11,7 @@ import { wsGate } from '../../gate/ws-gate'
 import '../../lobby/hall/hall-buttons'
 import { stageOf } from '../../core/entering'
 import { toast } from '../../runtime/kit/toast'
-import { loadModule } from '../../runtime/modules/loader'
+import { loadHere } from '../../runtime/modules/loader'
 import type { Page } from '../../runtime/shell/page'
 import type { Tourhead } from '../../tournaments/head/head'
 import type { PageSpec, Sheets } from './sheets'
@@ -82,7 +82,7 @@ export function addBridgePages(sheets: Sheets): void {
   add('clubs', place('clubs', clubs))
   add('c/:id', club)
   add('g/:id', async ({ id, hashObject }) => {
-    const tables = await loadModule('mods/vgame')
+    const tables = await loadHere('mods/vgame')
     await tables?.routeGame({ id: String(id), hashObject: hashObject ?? {} }, sheets)
     // There is no such table.
     if (!sheets.current?.classGame) stay()
@@ -100,8 +100,9 @@ export function addBridgePages(sheets: Sheets): void {
 }
 
 async function showCard(id: string): Promise<void> {
-  await (await loadModule('mods/userinfo'))?.show(id)
-  if (!User.get(id)?.name) toast(User.isUnknown(id) ? '{Notfound}' : '{Couldnotload}')
+  const card = await loadHere('mods/userinfo')
+  await card?.show(id)
+  if (card && !User.get(id)?.name) toast(User.isUnknown(id) ? '{Notfound}' : '{Couldnotload}')
 }
 
 const club: OwnRoute = ({ id }, sheets) => {

@@ -3,7 +3,7 @@ import { env } from '../../base/env'
 import { isUUID } from '../../base/identity'
 import { log, reportFailure } from '../../base/log'
 import { markup } from '../../base/markup'
-import { place } from '../../base/place'
+import { leavePlace, place } from '../../base/place'
 import { showLinked, startsWithTable } from '../../core/start/runner'
 import { recordOf, textOf } from '../../gate/read'
 import { isOwnUrl } from '../../runtime/actions/links'
@@ -66,6 +66,8 @@ export class Router {
     const found = this.routes.findRoute(name)
     const route = found ?? this.routes.findRoute('')
     if (!route) return
+    // The page may come late: from now on nothing that was asked for before takes its place.
+    if (this.sheets.current) leavePlace()
     const shown = found ? path : ''
     if (typeof route.data === 'function') {
       this.sheets.showPath(shown)
@@ -75,7 +77,7 @@ export class Router {
 
   private async run(open: RouteFunction, params: RouteParams, name: string): Promise<void> {
     try {
-      await open(params, this.sheets.stack)
+      await open(params, this.sheets.stackFor(place()))
     } catch (failure) {
       reportFailure(failure, `route ${name}`)
     }

@@ -2,6 +2,7 @@ import { Bus } from '../../base/bus'
 import { env } from '../../base/env'
 import { Markup } from '../../base/markup'
 import { coreParams } from '../../base/params'
+import type { Scope } from '../../base/scope'
 import { setBack } from '../../core/places/back'
 import { recordOf, textOf } from '../../gate/read'
 import { localizePlain, setContent, setPageMarkup } from '../../lang/phrases'
@@ -75,6 +76,24 @@ export class Sheets {
 
   get current(): Page | undefined {
     return this.stack.current
+  }
+
+  /** The stack for a route that was asked for `from` a place: a page that comes late takes nobody back who has gone on. */
+  stackFor(from: Scope): PageStack {
+    const { stack } = this
+    // From then on its own buttons may lead anywhere.
+    let hasCome = false
+    const isWanted = () => hasCome || !from.ended
+    const bring = (go: () => void) => {
+      hasCome = isWanted()
+      if (hasCome) go()
+    }
+    const own = {
+      open: (spec: PageSpec, path?: string) => bring(() => this.open(spec, path)),
+      act: (page: Page | string | undefined) => bring(() => stack.act(page)),
+      setTitle: (title?: string) => isWanted() && this.setTitle(title),
+    }
+    return new Proxy(stack, { get: (all, name) => Reflect.get(name in own ? own : all, name) })
   }
 
   newSheet(body: Markup | string, id?: string): Page {
