@@ -65,7 +65,7 @@ export class Turn implements Routes {
   /** Where the service names nobody, whoever can move is awaited. */
   private get isAwaited(): boolean {
     const { seats, roles, phase } = this.game
-    if (!seats.isPlayer) return false
+    if (!seats.isPlayer || phase.isfinished) return false
     if (this.waiting.length > 0) return this.waiting.some(seat => roles.playsOn(seat))
     return phase.inprogress && this.offer?.ended === false
   }
