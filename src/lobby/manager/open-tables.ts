@@ -30,6 +30,6 @@ export const countWaiting = (open: readonly GameItem[], front: Page | undefined)
 /** The table to jump to: the next one that waits after the one in front, else the first that waits, else one that only asks. */
 export function nextWaiting(open: readonly GameItem[], front: Page | undefined): OpenGame | undefined {
   const shown = open.findIndex(({ game }) => game !== undefined && game.holder === front)
-  const asks = ({ game }: GameItem) => game?.isAsked === true && game.holder !== front
-  return (open.slice(shown + 1).find(waits) ?? open.find(waits) ?? open.find(asks))?.game
+  const others = [...open.slice(shown + 1), ...open.slice(0, Math.max(shown, 0))]
+  return (others.find(waits) ?? others.find(({ game }) => game?.isAsked))?.game
 }
