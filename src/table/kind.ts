@@ -13,6 +13,8 @@ export interface KindHooks {
   customLayout?(): void
   /** Leaving a running game needs no question. */
   isFastSitout?(): boolean
+  /** What another player offers the user, where the kind asks about it itself. */
+  readonly openOffer?: unknown
   /** A click on empty table. */
   missClick?(): void
   /** True when the kind shows the gain itself. */

@@ -1,4 +1,5 @@
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { Bus } from '../../base/bus'
 import { historyStr } from '../../base/log'
 import { fillSlot } from '../../base/slots'
 import type { Reply } from '../../gate/types'
@@ -265,14 +266,17 @@ test('the founder goes through the figures by clicks, and cannot use light cells
   expect(data()).toEqual(['18-ws', '18-bs', '18-wd', '18-bd', '18-', '20-ws', '0-9'])
 })
 
-test("the other side's offer of a draw stands until it is withdrawn, whoever is to move", async () => {
-  const { feed, board } = await open({ game: CHESS, position: position('K0 k63') })
-  const isAsked = () => board.controls.holder.querySelector('.drawoffer')!.hasAttribute('action')
+test("the other side's offer of a draw calls, and stands until it is withdrawn, whoever is to move", async () => {
+  const { feed, board, table } = await open({ game: CHESS, position: position('K0 k63') })
+  const called = vi.fn()
+  onTestFinished(Bus.on('wantsaction', called))
+  const isAsked = () => [board.controls.holder.querySelector('.drawoffer')!.hasAttribute('action'), table.game.isAsked]
+  await feed({ draw: 'accept' })
   await feed({ move: { plno: 0, moves: '0-1' }, draw: 'accept' })
   await feed({ move: '' })
-  expect(isAsked()).toBe(true)
+  expect([...isAsked(), called.mock.calls.length]).toEqual([true, true, 1])
   await feed({ draw: '' })
-  expect(isAsked()).toBe(false)
+  expect(isAsked()).toEqual([false, false])
 })
 
 test('what the founder sets up stays while earlier changes are told, and goes when it is refused', async () => {

@@ -77,6 +77,10 @@ export default class Board implements KindHooks, Routes<typeof BOARD_RECORDS> {
     game.attachObject(this, 'board parser')
   }
 
+  get openOffer(): unknown {
+    return this.controls.openOffer
+  }
+
   get isChess(): boolean {
     const { id, chainid } = this.game.info.gameInfo
     return this.isOfType('chess') || /chess/i.test(`${id} ${chainid}`)

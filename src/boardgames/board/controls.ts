@@ -44,9 +44,15 @@ export class Controls implements Routes<typeof BOARD_RECORDS> {
     if (!mayResign) for (const button of this.holder.children) button.classList.remove('known')
   }
 
+  /** The other side offers a draw. */
+  get openOffer(): string | undefined {
+    return this.draw === 'accept' && this.board.game.phase.inprogress ? this.draw : undefined
+  }
+
   route_draw(action: string): void {
     this.draw = action
     this.showDraw(action)
+    this.board.game.turn.follow()
   }
 
   /** The controls that belong to a move; without an offer, none. */

@@ -98,8 +98,8 @@ export class Dialogs implements Routes<typeof RECORDS> {
   }
 
   /** What another player has asked them. */
-  get openInquiry(): object | undefined {
-    return this.openOn(this.game.areas.inquiry)
+  get openInquiry(): unknown {
+    return this.openOn(this.game.areas.inquiry) ?? this.game.kind.openOffer
   }
 
   /** Not what they may choose while people are still to come; but also what the sheet after a game asks in its place. */
