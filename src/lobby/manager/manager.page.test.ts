@@ -147,18 +147,22 @@ test('the table at which the user plays stays when another one opens', async () 
   expect(stack.allPages().map(page => page.dataset.swipeid)).toEqual([undefined, 'game_20', 'game_21'])
 })
 
-test('whoever is done at one table is taken to the next that waits, also if they chose the first one themselves', async () => {
-  const tables = ['game_41', 'game_40'].map(id => Item.set(id).game)
-  const wait = (game: OpenGame | undefined, waitAction: boolean) => {
-    Object.assign(game!, { waitAction })
+test.each([
+  ['done', 'waitAction', 40],
+  ['asked no more', 'isAsked', 44],
+])('whoever is %s at the table that they chose is taken to the next that waits', async (_, why, id) => {
+  const [front, other] = [id, id + 1].map(each => Item.set(`game_${each}`).game)
+  const tell = (game: OpenGame | undefined, state: object) => {
+    Object.assign(game!, state)
     game!.holder.gameObject = game
     Bus.fire('afterfromserver', '')
   }
-  stack.act(tables[1]!.holder)
-  for (const game of tables) wait(game, true)
-  wait(tables[1], false)
-  await expect.poll(() => stack.current?.dataset.swipeid).toBe('game_41')
-  wait(tables[0], false)
+  stack.act(front!.holder)
+  tell(other, { waitAction: true })
+  tell(front, { [why]: true })
+  tell(front, { [why]: false })
+  await expect.poll(() => stack.current?.dataset.swipeid).toBe(`game_${id + 1}`)
+  tell(other, { waitAction: false })
 })
 
 test('the sign of a table that waits can be pressed over a form, which makes room for the table', async () => {

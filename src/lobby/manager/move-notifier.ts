@@ -5,7 +5,7 @@ import { getTopBigWindow } from '../../runtime/kit/closing'
 import { construct, hide, makeVisible } from '../../runtime/kit/elements'
 import { isAsked } from '../../runtime/kit/stack'
 import { front } from '../../runtime/shell/front'
-import { isWaiting, type Page, type TableOnPage } from '../../runtime/shell/page'
+import { isCalling, type Page, type TableOnPage } from '../../runtime/shell/page'
 import type { Sheets } from '../../runtime/shell/sheets'
 import { allItems, countWaiting, loadItems, nextWaiting } from './open-tables'
 
@@ -17,7 +17,7 @@ export class MoveNotifier {
   private published: number | string | undefined
   /** The table in front, whose turn has come under a window that the user reads. */
   private covered: OpenGame | undefined
-  /** The page in front, while its table waits for the user. */
+  /** The page in front, while its table waits for the user or asks them something. */
   private awaitedAt: Page | undefined
 
   constructor(
@@ -63,7 +63,7 @@ export class MoveNotifier {
   /** Whoever is done at the table in front goes on where they are waited for, not where they have left a question. */
   private followTurn(): void {
     const { current } = this.stack
-    const awaitedAt = current && isWaiting(current) ? current : undefined
+    const awaitedAt = isCalling(current?.gameObject) ? current : undefined
     const isDone = current && this.awaitedAt === current && !awaitedAt
     const next = isDone ? nextWaiting(allItems(), current) : undefined
     if (next?.waitAction) this.call(next)
