@@ -26,8 +26,8 @@ export interface Offer {
 /** What is not told yet is not free, and nobody has agreed to it. */
 const UNTOLD: Price = { value: '?', clubmoney: '' }
 
-/** So long an entry waits for the line, and for its price. */
-const LINE_MS = 15_000
+/** So long an entry waits for the line and for its price, and is waited for once it was taken. */
+const PATIENCE_MS = 15_000
 /** Whoever is about to press has not seen a newer price. */
 const PRICE_NEWS_MS = 3000
 
@@ -81,6 +81,7 @@ export class Entrance {
   private isNowhere = false
   /** What the button says that follows the price, and since when. */
   private label: { price: Price | undefined; since: number } | undefined
+  private entryIsTold = () => {}
 
   /** With `within` ends what is asked here, also by the service; what was sent goes on. */
   constructor(
@@ -129,8 +130,10 @@ export class Entrance {
   /** The price for a button that is drawn again whenever it changes; false while there is nothing to press. */
   follow(isOffered = true): Price | undefined {
     const { price, label, clock } = this
-    if (!isOffered) this.label = undefined
-    else if (!label) this.label = { price, since: Number.NEGATIVE_INFINITY }
+    if (!isOffered) {
+      this.label = undefined
+      this.entryIsTold()
+    } else if (!label) this.label = { price, since: Number.NEGATIVE_INFINITY }
     else if (!isSame(price, label.price)) this.label = { price, since: clock.now() }
     return price
   }
@@ -140,6 +143,17 @@ export class Entrance {
     const { label, clock, moment } = this
     const isRead = label && clock.now() - label.since >= PRICE_NEWS_MS
     return { price: isRead ? label.price : undefined, moment }
+  }
+
+  /** Resolves when that button has gone because of an entry that was taken: until then a press would pay again. */
+  entryCame(): Promise<void> {
+    return new Promise(resolve => {
+      const wait = this.scope.child()
+      wait.add(resolve)
+      wait.after(this.clock, PATIENCE_MS, () => wait.end())
+      this.entryIsTold = () => wait.end()
+      if (!this.label) wait.end()
+    })
   }
 
   /** Enters, after all questions that are due, and tells what came of it. Without an offer no price was read. */
@@ -203,8 +217,8 @@ export class Entrance {
 
   private async awaitLine({ doubt }: Scope): Promise<boolean> {
     const { uid } = session
-    const told = doubt ? doubt.then(() => true) : this.known(LINE_MS)
-    const isThere = await Promise.race([told, sleep(LINE_MS).then(() => false)])
+    const told = doubt ? doubt.then(() => true) : this.known(PATIENCE_MS)
+    const isThere = await Promise.race([told, sleep(PATIENCE_MS).then(() => false)])
     if (!isThere && !this.scope.ended) toast('{Noanswertryagain}', 'long')
     return isThere && session.uid === uid
   }

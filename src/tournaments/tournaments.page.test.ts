@@ -6,6 +6,7 @@ import { askOnce } from '../core/commands/asking'
 import { core } from '../core/state'
 import { User } from '../core/users/user'
 import { login, logout } from '../gate/session'
+import type { Reply } from '../gate/types'
 import { wsGate } from '../gate/ws-gate'
 import { hide } from '../runtime/kit/elements'
 import { watchPresses } from '../runtime/kit/press'
@@ -200,25 +201,66 @@ test.each([
   expect((await outcome).is).toBe(is)
 })
 
-test('a second click on a register button sends nothing, so that no fee is paid twice', async () => {
+const ownTeam = { id: 5, uins: '17,18', state: 'none', canreg: true, name: 'Owls' }
+
+test.each<[string, string, object, string, object?]>([
+  ['alone', '61', {}, 'register'],
+  ['with a small team', '62', { teams: { mini: true } }, 'register'],
+  ['with their team', '63', { teams: true }, 'tour_regteam', ownTeam],
+  ["with a club's team", '64', { teams: true }, 'tour_regmyteam'],
+])('whoever enters %s pays once, however late their entry is told', async (_, id, more, request, participant) => {
   login({ uid: '17' })
+  env.APIURL = '/api'
+  const sent: string[] = []
+  let reply: Reply = { ok: false, error: 'Closed' }
+  const ask = async (line: string) => {
+    if (line.includes('getme')) return { ok: true, canregister: !participant, participant }
+    sent.push(line)
+    return reply
+  }
+  vi.spyOn(wsGate, 'sendCommand').mockImplementation(ask)
+  vi.spyOn(globalThis, 'fetch').mockImplementation(async address => Response.json(await ask(String(address))))
   const clock = new ManualClock()
-  const tour = new Tournament('6', clock)
-  wsGate.setLocal('event_6', { full: { title: 'Cup' } })
-  const command = vi.spyOn(wsGate, 'sendCommand').mockResolvedValue({ error: 'Closed' })
-  const registration = new Registration(tour, new Partners(tour), document.body)
-  const clicks = [registration.register(tour.entrance.offer), registration.register(tour.entrance.offer)]
-  await Promise.all(clicks)
-  expect(command).toHaveBeenCalledTimes(1)
-  command.mockResolvedValue({ ok: true })
-  const taken = registration.register(tour.entrance.offer)
-  await expect.poll(() => command.mock.calls.length).toBe(2)
-  // The service has said yes, and the entry is still on its way.
-  await expect.poll(() => document.querySelector('.toast')?.textContent).toContain('Youareregistered')
-  await registration.register(tour.entrance.offer)
-  expect(command).toHaveBeenCalledTimes(2)
-  await clock.advance(3000)
-  await taken
+  const tour = new Tournament(id, clock)
+  const { panel } = new MyBlock(tour, new Registration(tour, new Partners(tour), document.body), {
+    hasTables: false,
+  } as PageViews)
+  const button = panel.querySelector('button')!
+  wsGate.setLocal(`event_${id}`, { full: { title: 'Cup', fee: 50, ...more }, phase: 'reg', canreg: 1 })
+  const canPress = () => vi.waitUntil(() => button.textContent.includes('50') && !button.disabled)
+
+  await canPress()
+  for (const _ of 'ab') button.click()
+  await expect.poll(() => sent).toEqual([expect.stringContaining(request)])
+  await canPress()
+  reply = { ok: true, team_id: 5 }
+  button.click()
+  await expect.poll(() => sent.length).toBe(2)
+  await sleep(50)
+  await clock.advance(5000)
+  button.click()
+  await sleep(50)
+  expect(sent).toHaveLength(2)
+  wsGate.setLocal('user_17', { [`event_${id}`]: { state: 'reg' } })
+  await expect.poll(() => button.hidden).toBe(true)
+  tour.scope.end()
+  logout()
+})
+
+test('nobody pays for a team that they have left while they were asked about its fee', async () => {
+  login({ uid: '17' })
+  const held = holdRequests()
+  const tour = new Tournament('65', new ManualClock())
+  vi.spyOn(tour, 'command').mockResolvedValue({ ok: true })
+  const records = { phase: 'reg', canreg: 1, participant_5: ownTeam }
+  wsGate.setLocal('event_65', { full: { title: 'Cup', teams: true, fee: 50 }, ...records })
+  await vi.waitUntil(() => canRegNow(tour.state))
+  const offer = { ...tour.entrance.offer, price: undefined }
+  void new Registration(tour, new Partners(tour), document.body).register(offer)
+  const question = await vi.waitUntil(() => document.querySelector<HTMLElement>('#confirmwindow[open]'))
+  wsGate.setLocal('event_65', { participant_5: { ...ownTeam, uins: '18,19' } })
+  await vi.waitUntil(() => !question.isConnected || !question.matches('[open]'))
+  expect(held).toEqual([])
   tour.scope.end()
   logout()
 })

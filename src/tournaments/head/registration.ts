@@ -14,7 +14,7 @@ import { front } from '../../runtime/shell/front'
 import { chooseTeam, invitationCode } from '../neighbours'
 import { robotsPool } from '../robots-pool'
 import type { Partners } from './partners'
-import { canLeave, isRobotsPool } from './rules'
+import { canLeave, canRegNow, isRobotsPool } from './rules'
 import type { Tournament } from './tournament'
 
 /** Makes sure that somebody is signed in, anonymously where the tournament takes that. */
@@ -25,9 +25,6 @@ export async function ensureTourSession({ state }: Tournament): Promise<boolean>
   return Boolean(session.uid)
 }
 
-/** How long a button stays off after a success, while the entry is on its way. */
-const ENTRY_PATIENCE = 3000
-
 /** What lies behind the register buttons and the way out. */
 export class Registration {
   /** A request is under way: a second click must not pay the fee again. */
@@ -35,6 +32,8 @@ export class Registration {
   private warmedUp = ''
   /** Lasts as long as the user can leave. */
   private wayOut: Scope | undefined
+  /** The team that the user enters with, and how long it is theirs and can enter. */
+  private wayIn: { team: string | undefined; lasts: Scope } | undefined
 
   constructor(
     private readonly tour: Tournament,
@@ -45,6 +44,7 @@ export class Registration {
     tour.watch(() => {
       this.warmUp()
       if (!canLeave(tour.state)) this.wayOut?.end()
+      if (this.wayIn?.team !== tour.state.myTeam?.id || !canRegNow(tour.state)) this.wayIn?.lasts.end()
     })
   }
 
@@ -54,17 +54,8 @@ export class Registration {
       const { tour } = this
       if (isRobotsPool(tour.state)) return void robotsPool()?.play?.()
       if (!(await ensureTourSession(tour)) || tour.scope.ended) return
-      const { full, canRegisterTeam, myTeam } = tour.state
-      if (full.isPairs) void this.partners.find(offer)
-      else if (full.isTeams && !full.isMiniTeams) {
-        // A guest has no team yet, and signs in on the way.
-        if (canRegisterTeam || isGuest()) await this.registerClubTeam(offer)
-        else tour.setMyTeam((await tour.enter({ as: 'team', team: myTeam?.id }, offer)).participant)
-      } else if ((await tour.enter({ as: 'player', code: invitationCode(tour.origin) }, offer)).ok) {
-        if (full.isTeams) return
-        toast('{Youareregistered}')
-        await this.entryCame()
-      }
+      if (tour.state.full.isPairs) void this.partners.find(offer)
+      else if (await this.enter(offer)) await tour.entrance.entryCame()
     })
   }
 
@@ -100,25 +91,36 @@ export class Registration {
     }
   }
 
-  private entryCame(): Promise<void> {
-    const { state, scope, clock } = this.tour
-    return new Promise(resolve => {
-      scope.after(clock, ENTRY_PATIENCE, resolve)
-      this.tour.watch(() => state.entry?.state === 'reg' && resolve())
-      this.tour.changed()
-    })
+  /** Whether an entry was taken. */
+  private async enter(offer: Offer): Promise<boolean> {
+    const { tour } = this
+    const { full, canRegisterTeam, myTeam } = tour.state
+    if (full.isTeams && !full.isMiniTeams) {
+      // A guest has no team yet, and signs in on the way.
+      if (canRegisterTeam || isGuest()) return this.registerClubTeam(offer)
+      const { team, lasts } = (this.wayIn = { team: myTeam?.id, lasts: offer.moment.child() })
+      const { ok, participant } = await tour.enter({ as: 'team', team }, { ...offer, moment: lasts })
+      tour.setMyTeam(participant)
+      return Boolean(ok)
+    }
+    const { ok } = await tour.enter({ as: 'player', code: invitationCode(tour.origin) }, offer)
+    if (ok && !full.isTeams) toast('{Youareregistered}')
+    return Boolean(ok)
   }
 
-  private async registerClubTeam(offer: Offer, team?: string): Promise<void> {
+  private async registerClubTeam(offer: Offer, team?: string): Promise<boolean> {
     const { tour } = this
     const from = place()
     const reply = await tour.enter({ as: 'clubteam', team }, offer)
-    if (!reply.ok) return
-    if (reply.team_id) return tour.askMyTeam()
+    if (!reply.ok) return false
+    if (reply.team_id) {
+      await tour.askMyTeam()
+      return true
+    }
     const teams = listOf(reply.teams).map(pair => listOf(pair).map(readText))
     const within = tour.stage
     const chosen = await front().open(() => chooseTeam(teams, within), { from, within, at: this.at })
-    if (chosen) await this.registerClubTeam(offer, chosen)
+    return Boolean(chosen) && this.registerClubTeam(offer, chosen)
   }
 
   /** A team of which the service tells no state is made ready for its registration. */

@@ -10,8 +10,6 @@ import type { PokerRoutes } from '../records'
 import { checkBox } from './check-box'
 
 const SITTING_DOWN_MS = 1000
-/** After a success the entry is still on its way: a second press would pay again. */
-const ENTRY_PATIENCE_MS = 3000
 
 /** The first row of the control bar: taking a seat, sitting out, inviting, coming back. */
 export class SeatActions implements PokerRoutes {
@@ -111,16 +109,14 @@ export class SeatActions implements PokerRoutes {
 
   private async enterTournament(): Promise<void> {
     void slot('askPushPermission')?.('poker tournament')
-    const { scope, clock } = this.poker.game
-    this.register.disabled = true
-    const reply = await this.entrance?.enter({ as: 'player' }, this.entrance.pressed)
+    const { entrance, register } = this
+    if (!entrance) return
+    register.disabled = true
+    const reply = await entrance.enter({ as: 'player' }, entrance.pressed)
     log(`reg respond is ${JSON.stringify(reply)}`)
-    const release = () => {
-      this.register.disabled = false
-      this.checkReentryButton()
-    }
-    if (reply?.ok) scope.after(clock, ENTRY_PATIENCE_MS, release)
-    else release()
+    if (reply.ok) await entrance.entryCame()
+    register.disabled = false
+    this.checkReentryButton()
   }
 
   private sitRandom(): void {
