@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
 import { Bus } from '../base/bus'
 import { ManualClock } from '../base/clock'
 import { env } from '../base/env'
@@ -265,6 +266,8 @@ test('a press that was meant for a button which a record has taken off does not 
   const scope = new Scope()
   onTestFinished(() => scope.end())
   watchPresses(scope)
+  // Nobody presses what is out of sight.
+  await page.viewport(1000, 700)
   const table = await makeTable({ uid: '11', records: { ...PLAYING, undo: 1 } })
   const { undo, say } = table.game.areas.buttons
   // Nobody has meant a button that was not shown yet.

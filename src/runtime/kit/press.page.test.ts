@@ -61,6 +61,30 @@ test.each(CHANGES)('a control that %s', async (_, before, after, ms, counts) => 
   expect(heard.mock.calls).toEqual(counts ? [[after]] : [])
 })
 
+test('in a page that never rests, too, a control counts as soon as it could be read', async () => {
+  put('Check')
+  await change('Call')
+  for (let ms = 0; ms < 340; ms += 20) {
+    now += 20
+    await change('Call')
+  }
+  now += 10
+  press()
+  expect(heard).toHaveBeenCalledOnce()
+})
+
+test('a finger that the platform takes to the nearest control presses that one, not its neighbour', async () => {
+  const place = (top: number) => `style="position:fixed;left:0;top:${top}px;width:80px;height:20.6px"`
+  document.body.innerHTML = `<div data-decides><a ${place(0)}>Ann</a><button ${place(20.6)}>Raise</button></div>`
+  const button = document.querySelector('button')!
+  button.onclick = () => heard('Raise')
+  beforeChange()
+  await frame()
+  for (const type of ['pointerdown', 'click'])
+    button.dispatchEvent(new PointerEvent(type, { bubbles: true, detail: 1, clientX: 40, clientY: 20 }))
+  expect(heard).toHaveBeenCalledOnce()
+})
+
 test('what comes in front of a page by a reply is read first, though nothing was to decide there before', async () => {
   document.body.innerHTML = '<div class="swipe_page" data-swipetop></div>'
   const page = document.querySelector('.swipe_page')!

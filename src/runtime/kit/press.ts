@@ -15,12 +15,11 @@ import { READING_MS, swallow } from './swallow'
 export const DOUBLE_MS = 500
 /** Nobody holds a button down for longer. */
 const LONGEST_PRESS_MS = 10_000
+/** A platform takes a finger to the nearest control, and may round the place to just outside it, px. */
+const ROUNDED = 1
 const CONTROL = 'button, a, label, input, select, [role="button"], .clickable'
 /** A card or a figure is no control, but a press that was meant for one is not meant for what covers it. */
 const PRESSABLE = `${CONTROL}, [draggable_old]`
-/** Something to decide may come to any of these at any time. */
-const IN_FRONT = 'dialog[open], [data-swipetop]'
-const PAGES = 'dialog, .swipe_page'
 
 interface Spot {
   readonly box: DOMRect
@@ -39,7 +38,7 @@ interface Picture {
 
 let pictures: Picture[] = []
 /** Nobody sees what stood there for such a moment: in a full hall a picture for each frame would cost frames. */
-const ONE_CHANGE_MS = 100
+const ONE_CHANGE_MS = 50
 /** A click follows its press at once, if at all: a scroll and the Enter of a line become none. */
 const CLICK_MS = 300
 /** When the press began that has not become a click yet, and when it ended. */
@@ -83,10 +82,8 @@ function beforeChoice(event: Event): void {
 }
 
 function takePicture(isTheirs: boolean, takenAt: number): Picture {
-  const isBeside = [...document.querySelectorAll('[data-decides]')].some(each => !each.closest(PAGES))
-  const places = isBeside ? [document.body] : [...document.querySelectorAll(IN_FRONT)]
-  const controls = places.flatMap(each => [...each.querySelectorAll<HTMLElement>(PRESSABLE)])
-  const spots = controls.filter(each => isInSight(each) && isPressable(each)).map(spotOf)
+  const controls = [...document.querySelectorAll<HTMLElement>(PRESSABLE)]
+  const spots = controls.filter(isPressable).map(spotOf)
   const picture = { isTheirs, spots, takenAt, shownAt: Number.POSITIVE_INFINITY }
   pictures.push(picture)
   return picture
@@ -129,7 +126,8 @@ function judge(event: PointerEvent): void {
   const { left, top, width, height } = spot.box
   // A key and a screen reader press the control itself.
   const [x, y] = event.detail > 0 ? [event.clientX, event.clientY] : [left + width / 2, top + height / 2]
-  const holds = ({ box }: Spot) => x >= box.left && x <= box.right && y >= box.top && y <= box.bottom
+  const holds = ({ box }: Spot) =>
+    x > box.left - ROUNDED && x < box.right + ROUNDED && y > box.top - ROUNDED && y < box.bottom + ROUNDED
 
   const isTwice = event.detail > 1 || event.pointerType === 'touch'
   const former = isTwice && pressed && now - pressed.at < DOUBLE_MS && holds(pressed) ? pressed : spot
@@ -166,13 +164,10 @@ const spotOf = (element: HTMLElement): Spot => ({
   meaning: element.matches(CONTROL) ? meaningOf(element) : '',
 })
 
-function isInSight(control: HTMLElement): boolean {
-  const { left, top, right, bottom } = control.getBoundingClientRect()
-  return right > Math.max(left, 0) && bottom > Math.max(top, 0) && left < innerWidth && top < innerHeight
-}
-
 function isPressable(control: HTMLElement): boolean {
-  if (control.matches(':disabled')) return false
+  const { left, top, right, bottom } = control.getBoundingClientRect()
+  const isInSight = right > 0 && bottom > 0 && left < innerWidth && top < innerHeight
+  if (!isInSight || control.matches(':disabled')) return false
   // A window that has just come fades in, and takes presses once it could be read.
   const isComing = control.closest('dialog')?.style.pointerEvents === 'none'
   if (isComing) return control.checkVisibility()
