@@ -66,13 +66,17 @@ export class Router {
     const found = this.routes.findRoute(name)
     const route = found ?? this.routes.findRoute('')
     if (!route) return
-    // The page may come late: from now on nothing that was asked for before takes its place.
-    if (this.sheets.current) leavePlace()
+    this.leave()
     const shown = found ? path : ''
     if (typeof route.data === 'function') {
       this.sheets.showPath(shown)
       void this.run(route.data, { ...route.params, ...params }, name)
     } else this.sheets.open(route.data, shown)
+  }
+
+  /** What comes next may come late: from now on nothing that was asked for before takes its place. */
+  private leave(): void {
+    if (this.sheets.current) leavePlace()
   }
 
   private async run(open: RouteFunction, params: RouteParams, name: string): Promise<void> {
@@ -106,6 +110,7 @@ export class Router {
   }
 
   private solo(isFirst: boolean, ...table: [path: string, place: string, deal?: object, start?: object]): void {
+    this.leave()
     const opened = this.openSolo(isFirst, ...table)
     if (isFirst) startsWithTable(opened)
   }
