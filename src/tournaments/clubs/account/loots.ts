@@ -57,7 +57,8 @@ export async function renderMyLoots(window: Element, gone: readonly unknown[] = 
 function lootRow({ id, picture, title, name, subtitle, validtill, annulate_fee }: Loot) {
   const [till, fee = 0] = [numberOf(validtill), numberOf(annulate_fee)]
   const payment = annulmentOf(id)
-  return markup`<div class="loot" data-id="${id}">
+  // Two may cost the same: a press is for one of them.
+  return markup`<div class="loot" data-id="${id}" data-decides="${id}">
     <div class="picture">${fillMagicIMG(textOf(picture), { size: 64, nozoom: true })}${
       Boolean(till) && markup`<span class="band"><ozu-timer data-coarse="1" data-to="${till}"></ozu-timer></span>`
     }</div>
