@@ -101,20 +101,24 @@ test('what comes in front of a page by a reply is read first, though nothing was
   expect(heard).toHaveBeenCalledOnce()
 })
 
-test('a window that the user has opened and could read takes their press, whatever is heard while it comes', async () => {
+test('a window that the user has opened and could read takes their press, whatever comes with it', async () => {
   document.body.innerHTML = '<div data-decides><button style="position:fixed;inset:0">Tile</button></div>'
   beforeChange()
   now += 1
-  const window = makeBigWindow({ title: 'Me' }, markup`<div data-decides><button name="leave">Sign out</button></div>`)
-  const button = window.querySelector<HTMLElement>('[name=leave]')!
+  const menu = markup`<div data-decides style="display:grid;grid-auto-rows:60px"><button>Sign out</button><button>Delete</button></div>`
+  const window = makeBigWindow({ title: 'Me' }, menu)
+  const button = window.querySelector<HTMLElement>('[data-decides] button')!
   button.onclick = () => heard('Sign out')
   await window.show()
   await frame()
+  now += 60
   beforeChange()
+  // The window stands in the middle: by two lines more all move by one.
+  button.insertAdjacentHTML('beforebegin', '<button>Balance</button><button>Players</button>')
   await expect.poll(() => window.style.pointerEvents).toBe('')
   const { x, y } = button.getBoundingClientRect()
   button.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }))
-  button.dispatchEvent(new PointerEvent('click', { bubbles: true, detail: 1, clientX: x + 2, clientY: y + 2 }))
+  button.dispatchEvent(new PointerEvent('click', { bubbles: true, detail: 1, clientX: x + 30, clientY: y + 30 }))
   expect(heard).toHaveBeenCalledOnce()
 })
 

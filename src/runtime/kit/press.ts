@@ -39,6 +39,8 @@ interface Picture {
 let pictures: Picture[] = []
 /** Nobody sees what stood there for such a moment: in a full hall a picture for each frame would cost frames. */
 const ONE_CHANGE_MS = 50
+/** By then a window that was opened has its first answers, and nobody has read anything in it. */
+const FILLED_MS = 100
 /** A click follows its press at once, if at all: a scroll and the Enter of a line become none. */
 const CLICK_MS = 300
 /** When the press began that has not become a click yet, and when it ended. */
@@ -69,9 +71,9 @@ export function beforeChange(): void {
   })
 }
 
-/** The user has opened a window and could read it: what lay there before is not what they press now. */
+/** The user has opened a window and could read it: what lay there until it was filled is not what they press now. */
 export function forgetBefore(time: number): void {
-  pictures = pictures.filter(({ takenAt }) => takenAt >= time)
+  pictures = pictures.filter(({ takenAt }) => takenAt >= time + FILLED_MS)
 }
 
 /** The user does something, which may change what they have not read yet. */
