@@ -199,6 +199,18 @@ test('a window is pressed as ever while the page beneath it changes', async () =
   await frame()
   press()
   expect(heard).toHaveBeenCalledOnce()
+  // What the user chooses in the window is known to them all the same.
+  now += 1000
+  beforeChange()
+  await frame()
+  document.querySelector('button')!.remove()
+  accept.dispatchEvent(new Event('input', { bubbles: true }))
+  accept.textContent = 'Accept for 10'
+  now += 100
+  beforeChange()
+  await frame()
+  press()
+  expect(heard).toHaveBeenCalledTimes(2)
 })
 
 test('what flashed by was not read, and what came before it was', async () => {

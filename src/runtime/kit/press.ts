@@ -84,7 +84,9 @@ function beforeChoice(event: Event): void {
 }
 
 function takePicture(isTheirs: boolean, takenAt: number): Picture {
-  const controls = [...document.querySelectorAll<HTMLElement>(PRESSABLE)]
+  // Nobody can press what lies under a window.
+  const places = document.querySelector(':modal') ? document.querySelectorAll(':modal') : [document]
+  const controls = [...places].flatMap(each => [...each.querySelectorAll<HTMLElement>(PRESSABLE)])
   const spots = controls.filter(isPressable).map(spotOf)
   const picture = { isTheirs, spots, takenAt, shownAt: Number.POSITIVE_INFINITY }
   pictures.push(picture)
