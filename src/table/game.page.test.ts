@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { Bus } from '../base/bus'
-import { ManualClock } from '../base/clock'
+import { ManualClock, sleep } from '../base/clock'
 import { env } from '../base/env'
 import { Scope } from '../base/scope'
 import { tabStored } from '../base/storage'
@@ -270,8 +270,8 @@ test('a press that was meant for a button which a record has taken off does not 
   await page.viewport(1000, 700)
   const table = await makeTable({ uid: '11', records: { ...PLAYING, undo: 1 } })
   const { undo, say } = table.game.areas.buttons
-  // Nobody has meant a button that was not shown yet.
-  await new Promise(requestAnimationFrame)
+  // Nobody has meant a button that was not shown yet, or only for a moment.
+  await sleep(100)
   const { left, top } = undo.getBoundingClientRect()
   const press = () =>
     say.dispatchEvent(new PointerEvent('click', { bubbles: true, detail: 1, clientX: left + 5, clientY: top + 5 }))
