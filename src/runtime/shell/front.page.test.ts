@@ -91,14 +91,18 @@ test.each<[doing: string, begin: () => unknown, goOn: () => unknown]>([
   game.end()
 })
 
-test('whether to play again keeps nobody from a game that goes on, and takes nobody from one', async () => {
+test('a question keeps nobody from a game that goes on, and takes nobody from one', async () => {
   Object.assign(mine, { waitAction: true, isOver: true })
   call('a running game', { waitAction: true, isPlaying: true })
   expect(went).toEqual(['a running game'])
   Object.assign(mine, { waitAction: false, isOver: false, isPlaying: true })
   call('play again?', { waitAction: true, isOver: true })
+  call('a draw?', { isAsked: true, isPlaying: true })
   await clock.advance(60_000)
   expect(went).toEqual(['a running game'])
+  mine.isPlaying = false
+  await clock.advance(1000)
+  expect(went.slice(1).sort()).toEqual(['a draw?', 'play again?'])
 })
 
 test('how a game has ended is seen before another table comes, and the same question takes nobody from it', async () => {

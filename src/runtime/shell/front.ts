@@ -105,8 +105,9 @@ export class Front {
       kind: 'table',
       go,
       holds: () => isCalling(table) && !table.obsolete,
-      // "Play again?" takes nobody from a game that goes on, nor from the same question.
-      suits: current => table.isPlaying || !(isInGame(current) || (current && isWaiting(current))),
+      // A question takes nobody from a game that goes on, nor "Play again?" from the same question.
+      suits: current =>
+        isInGame(current) ? table.isPlaying && table.waitAction : table.isPlaying || !(current && isWaiting(current)),
     })
   }
 
