@@ -45,8 +45,8 @@ declare module '../../base/slots' {
 
 const news = new News('_me')
 const IN_PASSING_MS = 10_000
-/** More letters would lie over the cards. */
-const IN_PASSING = 200
+/** More letters would take more than two lines, and lie over the cards. */
+const IN_PASSING = 45
 
 /** What is told once. The next person may be told the same. */
 const notice =
