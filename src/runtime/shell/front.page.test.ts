@@ -205,6 +205,21 @@ test('a form that was begun makes room for the table that the user goes to, and 
   expect(form.open).toBe(false)
 })
 
+test('no window comes over a game that has just come, though its table does not say yet that it plays', async () => {
+  const stack = { current: document.createElement('div') as HTMLElement as Page }
+  const show = vi.fn(async () => {})
+  front = new Front(stack, clock, '/play')
+  front.begins(mine, () => (stack.current = here))
+  void front.open(show)
+  await clock.advance(5000)
+  mine.isPlaying = true
+  await clock.advance(60_000)
+  expect(show).not.toHaveBeenCalled()
+  mine.isPlaying = false
+  await clock.advance(1000)
+  expect(show).toHaveBeenCalledOnce()
+})
+
 test('a window whose occasion ends as the user is taken elsewhere does not open', async () => {
   const over = new Scope()
   const show = vi.fn(async () => {})

@@ -70,6 +70,8 @@ export class Front {
   private readonly calls = new Map<unknown, Waiting>()
   private looking: End | undefined
   private readonly arrivedAt: number
+  /** When a game that the user has waited for came to them. */
+  private begunAt = Number.NEGATIVE_INFINITY
 
   constructor(
     private readonly stack: Pick<Sheets, 'current'>,
@@ -94,9 +96,10 @@ export class Front {
     return this.clock.now() - this.arrivedAt < ARRIVAL_MS
   }
 
-  /** A game of the user's goes on before them, and no window comes by itself. */
+  /** A game of the user's goes on before them, and no window comes by itself. A table that has just come does not say so yet. */
   get isInGame(): boolean {
-    return isInGame(this.stack.current)
+    const { current } = this.stack
+    return isInGame(current) || (!!current?.gameObject && this.clock.now() < this.begunAt + ARRIVAL_MS)
   }
 
   /** A table wants the user's move or answer. */
@@ -114,7 +117,11 @@ export class Front {
   /** A game that the user has waited for begins. Whoever is there already may leave again. */
   begins(table: TableOnPage, go: () => void): void {
     const holds = () => !table.obsolete && !table.isOver && this.stack.current?.gameObject !== table
-    this.call(table, { kind: 'answer', go, holds })
+    const come = () => {
+      this.begunAt = this.clock.now()
+      go()
+    }
+    this.call(table, { kind: 'answer', go: come, holds })
   }
 
   /** The user is taken there as soon as they are free, unless they go somewhere by themselves before. */
@@ -143,7 +150,7 @@ export class Front {
         waits.end()
       }
       const suits = (current?: Page) =>
-        (!owner || owner === session.uid) && !isInGame(current) && (at?.closest('.swipe_page') ?? current) === current
+        (!owner || owner === session.uid) && !this.isInGame && (at?.closest('.swipe_page') ?? current) === current
       if (!waits.ended) this.call(go, { kind: 'window', go, within: waits, holds: () => true, suits, isAwaited })
     })
   }
