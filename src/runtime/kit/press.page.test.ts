@@ -135,6 +135,17 @@ test('a press counts only for what it began on', async () => {
   expect(heard.mock.calls).toEqual([['Call']])
 })
 
+test('in a page that is pinched larger a press counts wherever it is', async () => {
+  // The part in view, in some browsers.
+  for (const side of ['innerWidth', 'innerHeight'] as const) vi.spyOn(window, side, 'get').mockReturnValue(0)
+  put('Call')
+  down()
+  now += 50
+  await change('Call')
+  up()
+  expect(heard).toHaveBeenCalledOnce()
+})
+
 test('a press counts for what the user saw, also when the page was too busy to hear of it', async () => {
   put('Call 20')
   await change('Call 900')

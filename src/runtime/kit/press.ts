@@ -170,7 +170,9 @@ const spotOf = (element: HTMLElement): Spot => ({
 
 function isPressable(control: HTMLElement): boolean {
   const { left, top, right, bottom } = control.getBoundingClientRect()
-  const isInSight = right > 0 && bottom > 0 && left < innerWidth && top < innerHeight
+  // Where the page is pinched larger, some browsers tell the part in view as the inner size.
+  const { clientWidth, clientHeight } = document.documentElement
+  const isInSight = right > 0 && bottom > 0 && left < clientWidth && top < clientHeight
   if (!isInSight || control.matches(':disabled')) return false
   // A window that has just come fades in, and takes presses once it could be read.
   const isComing = control.closest('dialog')?.style.pointerEvents === 'none'
