@@ -92,7 +92,7 @@ function openHands(told: Told): Map<string, string[]> {
 }
 
 /** A hand is dotted by suits ("ak..q") or a run ("sakhq"). A count of closed cards gives none. */
-function cardsOf(text: string): string[] {
+export function cardsOf(text: string): string[] {
   let suit = text.includes('.') ? 's' : ''
   return [...text.toLowerCase()].flatMap(character => {
     if (character === '.') suit += 's'

@@ -1,20 +1,22 @@
 import { readText, recordOf } from '../gate/read'
 import type { Change } from '../gate/types'
+import { cardsOf } from './evidence'
 
 const HAND = /^\d_\w*hand$/
+/** A hand and its event are told at one moment, but a weak line may hold up the second for so long. */
+const AHEAD_MS = 5000
 
 interface Hand {
   readonly part: string
-  /** Undefined while the running deal's is still to come. */
-  text: string | undefined
-  isUntouched: boolean
+  readonly text: string
+  /** 0 as soon as it is played. */
+  readonly dealtAt: number
 }
 
 /**
  * The event of a new deal takes all cards and offers off the table. A player's next hand may come before it, as may their
  * first move: what is private has a topic of its own. It is told again then.
- * Only the hands themselves say whose deal they are of, since a table need not pause between two: as long as one is played
- * it loses cards.
+ * Nothing says whose deal a hand is of, and the last one may stay told: only cards that came just before the event count.
  */
 export class NextHands {
   private readonly hands = new Map<string, Hand>()
@@ -22,28 +24,24 @@ export class NextHands {
   /** `tell` tells the table again what a private part holds. */
   constructor(private readonly tell: (part: string) => void) {}
 
-  heard({ secret, minor, value }: Change): void {
-    if (secret && minor && HAND.test(minor)) this.hearHand(secret, minor, readText(value))
-    else if (minor === 'event') this.hearEvent(readText(recordOf(value).type ?? value))
+  heard({ secret, minor, value }: Change, now: number): void {
+    if (secret && minor && HAND.test(minor)) this.hearHand(secret, minor, readText(value), now)
+    else if (minor === 'event') this.hearEvent(readText(recordOf(value).type ?? value), now)
   }
 
-  private hearHand(part: string, record: string, text: string): void {
+  private hearHand(part: string, record: string, text: string, now: number): void {
     const key = `${part}.${record}`
-    const hand = this.hands.get(key) ?? { part, text: '', isUntouched: false }
-    this.hands.set(key, hand)
-    if (text === hand.text) return
-    hand.isUntouched = hand.text !== undefined && text.length >= hand.text.length
-    hand.text = text
+    const former = this.hands.get(key)?.text ?? ''
+    if (text === former) return
+    const held = cardsOf(former)
+    const isDealt = cardsOf(text).some(card => !held.includes(card))
+    this.hands.set(key, { part, text, dealtAt: isDealt ? now : 0 })
   }
 
-  private hearEvent(type: string): void {
+  private hearEvent(type: string, now: number): void {
     if (type !== 'newdeal' && type !== 'newgame') return
-    const parts = new Set<string>()
-    for (const hand of this.hands.values()) {
-      if (hand.isUntouched) parts.add(hand.part)
-      else if (type === 'newdeal') hand.text = undefined
-    }
+    const next = [...this.hands.values()].filter(({ dealtAt }) => now - dealtAt < AHEAD_MS)
     // What else was told at the same moment counts.
-    for (const part of parts) queueMicrotask(() => this.tell(part))
+    for (const part of new Set(next.map(hand => hand.part))) queueMicrotask(() => this.tell(part))
   }
 }

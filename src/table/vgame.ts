@@ -280,7 +280,7 @@ export class Vgame {
   private noteRecord(change: Change): void {
     this.heldRecords.heard(change)
     this.privateParts.heard(change)
-    this.nextHands.heard(change)
+    this.nextHands.heard(change, this.clock.now())
   }
 
   private async subscribe(): Promise<void> {
