@@ -97,9 +97,10 @@ export class Dialogs implements Routes<typeof RECORDS> {
     return this.openOn(this.game.areas.dialog, this.cutHolder)
   }
 
-  /** What another player has asked them. */
+  /** What another player has asked them; also whether the game shall start, which may be asked before all have come. */
   get openInquiry(): unknown {
-    return this.openOn(this.game.areas.inquiry) ?? this.game.kind.openOffer
+    const start = this.getVisibleDialog && this.currentDialog?.code === 'start' ? 'start' : undefined
+    return this.openOn(this.game.areas.inquiry) ?? this.game.kind.openOffer ?? start
   }
 
   /** Not what they may choose while people are still to come; but also what the sheet after a game asks in its place. */

@@ -60,6 +60,12 @@ test.each<[what: string, steps: Step[], waits: boolean, calls: number]>([
     0,
   ],
   [
+    'whether the game shall start, while a seat is free',
+    [{ players: '11:Ann,*', state: 'notstarted' }, { dialog: 'start' }, { dialog: 'start' }],
+    false,
+    1,
+  ],
+  [
     'the game that begins behind that question',
     [
       { players: '11:Ann,*', state: 'notstarted' },
