@@ -37,6 +37,8 @@ export class Turn implements Routes {
   private waiting: readonly number[] = []
   /** What the user may move, until it is withdrawn. */
   private offer: Scope | undefined
+  /** The seat whose cards they are, which may be another's. */
+  private hand: number | undefined
   private myTurn: MyTurn | undefined
   /** What the user was asked when this looked last. */
   private questions: readonly unknown[] = []
@@ -62,12 +64,15 @@ export class Turn implements Routes {
     return this.isAwaited && !this.myTurn?.unanswered
   }
 
-  /** Where the service names nobody, whoever can move is awaited. */
+  /** Where the service names nobody, whoever can move is awaited. It may name the hand in place of its player. */
   private get isAwaited(): boolean {
-    const { seats, roles, phase } = this.game
+    const { seats, roles, phase, info, contracts } = this.game
     if (!seats.isPlayer || phase.isfinished) return false
-    if (this.waiting.length > 0) return this.waiting.some(seat => roles.playsOn(seat))
-    return phase.inprogress && this.offer?.ended === false
+    const canMove = this.offer?.ended === false
+    if (this.waiting.length === 0) return phase.inprogress && canMove
+    const declarer = info.isbridge && phase.gameState === 'cardplay' ? contracts.contract?.declarer : undefined
+    const playsFor = (seat: number) => canMove && seat === this.hand && !roles.canOperate
+    return this.waiting.some(seat => roles.playsOn((seat + 2) % 4 === declarer ? declarer : seat) || playsFor(seat))
   }
 
   route_waiting(seats: readonly number[]): void {
@@ -115,10 +120,11 @@ export class Turn implements Routes {
   }
 
   /** The user can move something. After a move of theirs that is another turn, though nobody else was named between. */
-  offered(): void {
+  offered(hand?: number): void {
     const offer = this.game.moments.offer()
     if (offer === this.offer) return
     this.offer = offer
+    this.hand = hand
     offer.add(this.follow)
     if (this.myTurn?.stage === 'acted') this.myTurn = undefined
     this.follow()

@@ -242,7 +242,7 @@ export class Input {
     else if (goal && !offer.multi && !drag.raises(chosen))
       premove.playPremove(chosen, () => this.onParams === offer && drag.doMove(chosen, goal))
     this.dimOthers(seat)
-    game.turn.offered()
+    game.turn.offered(seat)
   }
 
   /** Makes the offered cards movable; gives the targets of each. */
