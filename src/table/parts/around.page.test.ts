@@ -303,6 +303,12 @@ test('the words that end a game stand on its sheet, until that has a record of i
   await expect.poll(() => brief.querySelector('.reason')?.textContent).toBe('resigned')
   await t.feed({ event: 'newgame' })
   expect(isVisible(brief)).toBe(false)
+  // The next game ends in the same way, and its record is not told again; or it is only late.
+  await t.feed({ state: 'play' })
+  await t.feed({ state: 'finished' })
+  expect(isVisible(brief)).toBe(false)
+  await t.clock.advance(3000)
+  await expect.poll(() => isVisible(brief)).toBe(true)
 })
 
 test.each([

@@ -12,13 +12,16 @@ import type { Routes } from '../routes'
 type Result = ReturnType<typeof readFields>
 
 const RECORDS = { lastgame: readFields }
+/** So late the record of a result may come. */
+const LATE_MS = 2000
 
 /** When the sheet after a game shows, and what it offers to do next. */
 export class Postgame implements Routes<typeof RECORDS> {
   readonly records = RECORDS
   /** What the sheet tells: its own record or, where that comes late or never, the words that ended the game. */
   private result: Result
-  private hasRecord = false
+  /** Its own record, which may still be that of the game before. */
+  private record: Result
   private drawn: Result
   /** The user has closed the sheet to look at the table. */
   private isDismissed = false
@@ -41,9 +44,13 @@ export class Postgame implements Routes<typeof RECORDS> {
     return !phase.inprogress && seats.isPlayer && info.gameInfo.reger !== '' && seats.maxPlayers === 2
   }
 
+  private get hasRecord(): boolean {
+    return this.record !== undefined && this.record === this.result
+  }
+
   route_lastgame(result: Result): void {
     if (result || this.hasRecord) this.setResult(result)
-    this.hasRecord = result !== undefined
+    this.record = result
   }
 
   route_bigstate(state: BigState | undefined): void {
@@ -53,7 +60,6 @@ export class Postgame implements Routes<typeof RECORDS> {
 
   /** The next game has begun. */
   ongameend(): void {
-    this.hasRecord = false
     this.setResult(undefined)
   }
 
@@ -75,7 +81,10 @@ export class Postgame implements Routes<typeof RECORDS> {
 
   /** The next game may end just as this one did. */
   route_state(): void {
-    if (this.game.phase.inprogress) this.isDismissed = this.wasAsked = false
+    const { phase, moments, clock } = this.game
+    if (phase.inprogress) this.isDismissed = this.wasAsked = false
+    // The service may not repeat the record of a game that has ended just like the one before.
+    if (phase.isfinished) moments.game.after(clock, LATE_MS, () => this.result || this.setResult(this.record))
     if (this.tellsNextGame) this.check()
   }
 
