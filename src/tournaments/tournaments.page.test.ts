@@ -474,6 +474,11 @@ test('the last event that the lobby keeps is no news: whom it asks, and who has 
   now = {}
   await tell({ kind: 'withdrawn', from: '20' })
   await vi.waitUntil(() => !window.open)
+  // Whose invitation was accepted, the entry alone tells.
+  wsGate.setLocal('user_17', { event_35: { state: 'reg', players: ['17', '18'] } })
+  await expect.poll(() => tour.state.entry).toBeDefined()
+  await tell({ kind: 'withdrawn', from: '18', reason: 'closed' })
+  expect(toast()).toContain('Registrationclosed')
   tour.scope.end()
   closeBigWindows(true)
   logout()

@@ -195,12 +195,12 @@ export class Partners {
 
   /** The service may keep its last event for long: what is true now, it says when it is asked. */
   private async lobbyEvent({ kind, from, reason }: Readonly<Record<string, unknown>>): Promise<void> {
-    const { state } = this.tour
-    const { unit } = state
+    const { state, entrance } = this.tour
+    const wasIn = state.unit || state.entry?.state === 'reg'
     // This is another invitation; what is only listed may be one that was answered meanwhile.
     if (kind === 'invite') this.answered.delete(readText(from))
-    await this.tour.refreshLobby()
-    const hasLost = unit && !(state.hasLobby && state.unit)
+    const reply = await this.tour.refreshLobby()
+    const hasLost = wasIn && !(reply ? reply.unit : state.hasLobby || entrance.isIn)
     if (hasLost && kind === 'withdrawn') toast(reason === 'closed' ? '{Registrationclosed}' : '{Youarenotregistered}')
   }
 

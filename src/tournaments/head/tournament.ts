@@ -275,10 +275,11 @@ export class Tournament {
   }
 
   /** Asks for the user's unit, and for who invites them into one. */
-  async refreshLobby(): Promise<void> {
-    if (!this.state.hasLobby || !session.uid) return
+  async refreshLobby(): Promise<Reply | undefined> {
+    if (!this.state.hasLobby || !session.uid) return undefined
     const reply = await this.lobbyCall('me')
     if (reply) this.tell('inviters', idsOf(reply.invites))
+    return reply
   }
 }
 
