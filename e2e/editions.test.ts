@@ -99,10 +99,12 @@ test('a page of the page around that comes late takes nobody back who has gone o
     await ask(page, `answers[5]()`)
     expect([pathOf(page), await page.getByText('Late').count()]).toEqual([path, 0])
   }
-  await ask(page, `navigate('/our/5'); navigate('/our/6'); answers[5](); answers[6]()`)
+  await ask(page, `navigate('/our/5'); navigate('/our/6'); navigate('/our/6'); answers[5](); answers[6]()`)
   await page.getByText('Late 6').waitFor()
   expect([pathOf(page), await page.getByText('Late').count()]).toEqual(['/our/6', 1])
   const deal = '/view?n=t98.akq.a53.kq42&e=765.j76.qjt.jt98&s=akqj2.t98.k42.a3'
+  await ask(page, `navigate('/our/8'); navigate('${deal}'); navigate('/our/8'); answers[8]()`)
+  await page.getByText('Late 8').waitFor()
   await ask(page, `navigate('/our/7'); navigate('${deal}'); answers[7]()`)
   await page.locator('[data-swipetop] .solid_card').first().waitFor()
   expect([pathOf(page), await page.getByText('Late 7').count()]).toEqual([deal, 0])

@@ -59,7 +59,8 @@ export class Router {
       const start = Object.fromEntries(query)
       this.solo(isFirst, path, start.id ?? 'viewer', undefined, start)
     } else if (path !== this.sheets.lastPath) this.follow(name, path, params)
-    else if (path && path !== this.sheets.current?.dataset.path) this.solo(isFirst, path, path)
+    // What is on its way still needs the user's stay here.
+    else if (path && path !== this.sheets.current?.dataset.path) void this.openSolo(isFirst, path, path)
   }
 
   private follow(name: string, path: string, params: RouteParams): void {
@@ -76,7 +77,9 @@ export class Router {
 
   /** What comes next may come late: from now on nothing that was asked for before takes its place. */
   private leave(): void {
-    if (this.sheets.current) leavePlace()
+    if (!this.sheets.current) return
+    leavePlace()
+    this.sheets.lastPath = undefined
   }
 
   private async run(open: RouteFunction, params: RouteParams, name: string): Promise<void> {
