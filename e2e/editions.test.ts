@@ -110,12 +110,18 @@ test('a page of the page around that comes late takes nobody back who has gone o
   expect([pathOf(page), await page.getByText('Late 7').count()]).toEqual([deal, 0])
 })
 
-test('whoever begins at a page of the page around that does not open comes to the tables', async () => {
+test('whoever begins at a page of the page around that does not open comes to the tables, and can try again', async () => {
   const page = await visit('ozvena', '/our/5', context =>
-    context.addInitScript(`addEventListener('load', () => route('our/:id', async () => { throw 'no answer' }))`),
+    context.addInitScript(`addEventListener('load', () => route('our/:id', async (_, stack) => {
+      if (!window.isUp) throw 'no answer'
+      stack.open({ body: 'Ours at last' }, 'our/5')
+    }))`),
   )
   await page.locator('ozu-tableitem').first().waitFor()
   expect(pathOf(page)).toBe('/play')
+  await ask(page, `navigate('/our/5')`)
+  await ask(page, `isUp = true; navigate('/our/5')`)
+  await page.getByText('Ours at last').waitFor()
 })
 
 test('a tournament of the bridge edition shows who takes part, then the tables, then the standings', async () => {

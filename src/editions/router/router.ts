@@ -83,10 +83,13 @@ export class Router {
   }
 
   private async run(open: RouteFunction, params: RouteParams, name: string): Promise<void> {
+    const from = place()
     try {
-      await open(params, this.sheets.stackFor(place()))
+      await open(params, this.sheets.stackFor(from))
     } catch (failure) {
       reportFailure(failure, `route ${name}`)
+      // The next press tries again.
+      if (!from.ended) this.sheets.lastPath = undefined
     }
     // Whoever begins with a page that does not open is not left before an empty one.
     if (name !== 'play') this.sheets.stack.home()
