@@ -60,7 +60,7 @@ export async function selectTeamMembers(
   Object.assign(view.options, { objecttype: options.objecttype, fullname: options.fullname })
   view.onEmpty(options.filterapi ? '{Typetosearchpeople}' : '{Noplayers}')
   void view.beforeShow({ ...options, apiOptions: { team_id: team?.numericid, ...apiOptions } })
-  const action = await window.promiseShow(options.within)
+  const action = await window.promiseShow(options.within, false)
   if (action === 'doselect') return [...view.selected].flatMap(id => User.set(id) ?? [])
   return action === 'cancel' ? undefined : action
 }

@@ -12,6 +12,7 @@ import { wsGate } from '../../gate/ws-gate'
 import { startActions } from '../../runtime/actions/start'
 import { hide } from '../../runtime/kit/elements'
 import { watchPresses } from '../../runtime/kit/press'
+import { isAsked } from '../../runtime/kit/stack'
 import { closeBigWindows, makeBigWindow } from '../../runtime/kit/windows'
 import { cssInject } from '../../runtime/styles'
 import { openPeople } from '../people.fixture'
@@ -285,21 +286,25 @@ test('whoever asks a partner to play agrees to the price of now', async () => {
   expect(sent.filter(line => line.includes('action=make'))).toEqual([])
 })
 
-test.each<[string, (tourid: number) => unknown]>([
+test.each<[string, boolean, (tourid: number) => unknown]>([
   [
     'the list of partners',
+    false,
     tourid => inviteTourPartner({ tourid, within: new Entrance(`${tourid}`, place()).offer.moment }),
   ],
-  ['the terms for one', tourid => confirmInvite({ tourid, user: '18' })],
-  ['the wish to be found', lookForPartner],
+  ['the terms for one', true, tourid => confirmInvite({ tourid, user: '18' })],
+  ['the wish to be found', false, lookForPartner],
   [
     "another's invitation",
+    false,
     tourid => Invitation.set({ id: `tourpair.${tourid}.18.17`, isfriend: 1, data: { id: `tour_${tourid}` } }),
   ],
-])('whoever has entered meanwhile needs no partner any more: %s closes', async (_, open) => {
+])('whoever has entered meanwhile needs no partner any more: %s closes', async (_, isQuestion, open) => {
   wsGate.setLocal('event_66', { full: { title: 'Cup' } })
   void open(66)
   const window = await find<HTMLDialogElement>('dialog[open]')
+  // Who only looks through a list goes to a table that calls them.
+  expect(isAsked()).toBe(isQuestion)
   wsGate.setLocal('user_17', { event_66: { state: 'reg' } })
   await vi.waitUntil(() => !window.open)
   wsGate.setLocal('user_17', { event_66: '' })

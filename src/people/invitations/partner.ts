@@ -155,7 +155,7 @@ export async function lookForPartner(tourid: TourId): Promise<void> {
   window.oninput = () => {
     button.disabled = false
   }
-  const action = await window.promiseShow(moment)
+  const action = await window.promiseShow(moment, false)
   const look = (terms: Fields) =>
     wsGate.sendCommand(commandLine('event', { event: tourid, action: 'lookforpartner', ...terms }))
   if (action === 'stop') await look({ on: false })

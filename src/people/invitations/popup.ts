@@ -48,7 +48,7 @@ async function popup(invitation: Invitation, tour: Entrance | undefined): Promis
   const choice = window.querySelector('select')
   if (choice) choice.onchange = () => setContent(window.querySelector('button.default')!, acceptText(choice.value))
   // Whoever has entered meanwhile, with somebody else or on another device, accepts nothing any more.
-  const action = await window.promiseShow(tour?.offer.moment)
+  const action = await window.promiseShow(tour?.offer.moment, false)
   const offer = tour?.pressed
   if (tour) tour.changed = () => {}
   tour?.follow(false)

@@ -127,7 +127,7 @@ function onClick({ target }: Event): void {
 
 function addMembers(window: BigWindow): void {
   window.show = () => showBigWindow(window)
-  window.promiseShow = within => promiseShow(window, within)
+  window.promiseShow = (within, isQuestion) => promiseShow(window, within, isQuestion)
   window.body = content => setBody(window, content)
   window.setWinBody = ({ title, picture, html }) => {
     if (title !== undefined || picture !== undefined) setTitle(window, title, picture)

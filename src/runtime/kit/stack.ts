@@ -43,9 +43,9 @@ export interface BigWindow extends HTMLDialogElement, ShownHooks {
   show(): Promise<void>
   /**
    * Shows the window and gives the value that it closes with; "cancel" when it is dismissed, or when what it is about
-   * has ended.
+   * has ended. A question keeps the user from tables that call them; what they only look through does not.
    */
-  promiseShow(within?: Scope): Promise<string>
+  promiseShow(within?: Scope, isQuestion?: boolean): Promise<string>
   /** The window above closed, and this one is on top again. */
   onreturn?(): void
 }
@@ -86,14 +86,14 @@ const questions = new Set<BigWindow>()
 /** Whether the user is being asked about what they have before them. */
 export const isAsked = (): boolean => questions.size > 0
 
-export async function promiseShow(window: BigWindow, within?: Scope): Promise<string> {
+export async function promiseShow(window: BigWindow, within?: Scope, isQuestion = true): Promise<string> {
   if (within?.ended) return 'cancel'
   finishEarly(window)
   const closed = whenHidden(window)
   const shown = showBigWindow(window)
   let isAnswered = false
   // What came by itself is not about that.
-  if (within && !coming) questions.add(window)
+  if (within && isQuestion && !coming) questions.add(window)
   const release = within?.add(() => {
     questions.delete(window)
     void shown.then(() => isAnswered || closeDialog(window))
