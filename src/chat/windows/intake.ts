@@ -124,8 +124,11 @@ export class Intake {
 
   /** The line that shows this message already. */
   private twinOf(message: ChatMessage, author: Writer): WindowLine | undefined {
-    const { serverseed = '', seed = '' } = message
-    const own = isMe(author.id) || author === SYSTEM ? this.seeds.get(seed) : undefined
+    const { serverseed = '', seed = '', text } = message
+    const { last } = this
+    // The copy of an own line may come without the seed that it was sent with.
+    const isLast = !seed && last?.message.seed && !last.message.no && last.received.text === text
+    const own = isMe(author.id) || author === SYSTEM ? (isLast ? last : this.seeds.get(seed)) : undefined
     return this.serverSeeds.get(serverseed) ?? (own?.message.mine ? own : this.ids.get(nameOf(message) ?? ''))
   }
 

@@ -253,6 +253,9 @@ test('the same words are another line when they are said another day, or with an
   chat.input.value = 'At nine?'
   chat.input.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }))
   await expect.poll(() => texts(chat).length).toBe(4)
+  // The service's copy, without the client's seed.
+  message({ chatid: '218', no: 3, f: '217', text: 'At nine?', serverseed: 's3' })
+  expect(texts(chat).length).toBe(4)
 })
 
 test('at a table: greetings, repeats, the filter, and the same lines after a reload', () => {
