@@ -184,6 +184,7 @@ test('the list stays with the own club that was visited, another one goes with i
     panel.selectGroup()
     expect(listed()).toEqual(['team_14.online', 'friends'])
   }
+  expect(panel.chat.recipientOptions?.().map(({ recipient }) => recipient)).toEqual(['team_14', 'friends'])
   lobby?.unregister()
   // After a reload.
   panel = new Rightpanel(document.createElement('div'), stack)

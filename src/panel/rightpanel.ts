@@ -282,7 +282,7 @@ export class Rightpanel implements PanelFrame {
   }
 
   private followChat(chat: PanelChat): void {
-    chat.recipientOptions = () => [this.groups.asRecipient]
+    chat.recipientOptions = () => [this.groups.asRecipient, this.groups.chosen]
     this.friends.addEventListener('click', event => this.tapPerson(event, chat), { capture: true })
     void customElements.whenDefined('ozu-chat').then(() => {
       customElements.upgrade(chat)
