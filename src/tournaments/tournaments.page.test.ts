@@ -265,6 +265,23 @@ test('nobody pays for a team that they have left while they were asked about its
   logout()
 })
 
+test("a club's team that has only been created can be registered at once", async () => {
+  login({ uid: '17' })
+  const tour = new Tournament('66', new ManualClock())
+  vi.spyOn(tour, 'command').mockResolvedValue({ ok: true, canregister: true })
+  vi.spyOn(tour.entrance, 'enter').mockImplementation(async () => {
+    vi.spyOn(tour, 'command').mockResolvedValue({ ok: true, participant: ownTeam })
+    return { ok: true, team_id: 5 }
+  })
+  wsGate.setLocal('event_66', { full: { title: 'Cup', teams: true }, phase: 'reg', canreg: 1 })
+  await vi.waitUntil(() => canRegNow(tour.state))
+  tour.entrance.follow()
+  await new Registration(tour, new Partners(tour), document.body).register(tour.entrance.offer)
+  expect(tour.state.myTeam?.id).toBe('5')
+  tour.scope.end()
+  logout()
+})
+
 test('a fee that has just changed is asked about, until the user has agreed to the one of now', async () => {
   login({ uid: '17' })
   const clock = new ManualClock()

@@ -115,7 +115,8 @@ export class Registration {
     if (!reply.ok) return false
     if (reply.team_id) {
       await tour.askMyTeam()
-      return true
+      // A team that has only been created is still to be registered.
+      return !tour.state.myTeam?.canreg
     }
     const teams = listOf(reply.teams).map(pair => listOf(pair).map(readText))
     const within = tour.stage
