@@ -175,13 +175,18 @@ test.each([
   known.mockRestore()
 })
 
-test('whoever accepts a link into a tournament that they have entered already is told so, and pays nothing', async () => {
+test.each([
+  ['accepted', '.default', '63'],
+  ['no', '.closebutton', '64'],
+])('a link into a tournament asks until the user is in, and costs nothing then: %s', async (said, button, id) => {
   const known = vi.spyOn(User, 'whenloaded').mockResolvedValue([])
-  wsGate.setLocal('event_63', { full: { title: 'Cup', fee: 50 }, p: new Map([['17', '']]) })
-  const show = await prepareInvitation({ code: 'A1', origin: 'tour_63', sender: '18' })
-  const answer = show()
-  await press('.default')
-  expect([await answer, sent]).toEqual(['accepted', []])
+  const open = async () => (await prepareInvitation({ code: 'A1', origin: `tour_${id}`, sender: '18' }))()
+  wsGate.setLocal(`event_${id}`, { full: { title: 'Cup', fee: 50 } })
+  const answer = open()
+  await find('#linkinvitation[open]')
+  wsGate.setLocal(`event_${id}`, { p: new Map([['17', '']]) })
+  await press(button)
+  expect([await answer, await open(), sent]).toEqual([said, 'no', []])
   known.mockRestore()
 })
 

@@ -16,7 +16,7 @@ import { goLater } from '../../runtime/shell/front'
 import { cssInject } from '../../runtime/styles'
 import type { LinkInvitation } from './codes'
 
-/** "left": closed without an answer. Whoever looks around first is asked again on their next visit. */
+/** "left": closed without an answer. Whoever looks around first is asked again on their next visit, until they are in. */
 type LinkAnswer = 'accepted' | 'failed' | 'no' | 'left'
 
 /** Loads who invites where and what it costs. The result opens the window at once, and carries an acceptance out. */
@@ -34,6 +34,7 @@ export async function prepareInvitation(invitation: LinkInvitation): Promise<() 
 
 async function showInvitation(invitation: LinkInvitation, tour: Entrance | undefined): Promise<LinkAnswer> {
   const { sender, origin } = invitation
+  if (tour?.isIn) return 'no'
   const window = makeBigWindow(
     { repeatid: 'linkinvitation', title: '{Invitation}', compact: true },
     markup`${senderPart(User.get(sender), tour ? '{invitestoplay}' : '{invitestojoin}')}
@@ -49,7 +50,7 @@ async function showInvitation(invitation: LinkInvitation, tour: Entrance | undef
   if (tour) tour.changed = draw
   draw()
   const answer = await window.promiseShow()
-  if (answer !== 'accept') return answer === 'no' ? 'no' : 'left'
+  if (answer !== 'accept') return answer === 'no' || tour?.isIn ? 'no' : 'left'
   const offer = tour?.pressed
   if (tour) tour.changed = () => {}
   await askForName()
