@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import { ManualClock, sleep } from '../base/clock'
+import { ManualClock, sleep, systemClock } from '../base/clock'
 import { env } from '../base/env'
 import { installCoreParams } from '../base/params'
 import { leavePlace } from '../base/place'
@@ -144,7 +144,10 @@ describe('the HTTP API', () => {
 })
 
 describe("the user's records", () => {
+  const on = vi.spyOn(wsGate, 'on')
   followMyRecords()
+  const signIns = on.mock.calls.filter(([name]) => name === 'auth').map(([, hear]) => hear as (event: object) => void)
+  on.mockRestore()
   const tell = (records: Record<string, unknown>) => wsGate.setLocal('_me', records)
 
   test('texts of other people stay texts', () => {
@@ -177,6 +180,29 @@ describe("the user's records", () => {
     expect([opened.mock.calls.length, isOpen()]).toEqual([3, false])
     opened.mockRestore()
     isPlaying.mockRestore()
+  })
+
+  test('a message without a word opens no window', async () => {
+    const opened = vi.spyOn(front(), 'open')
+    tell({ usermessage: { caption: '', text: '' } })
+    await settled()
+    expect(opened).not.toHaveBeenCalled()
+    opened.mockRestore()
+  })
+
+  test('what was told is not told again by a new line, however slow, but when it is said again', async () => {
+    const clock = new ManualClock()
+    const after = vi.spyOn(systemClock, 'after').mockImplementation((ms, task) => clock.after(ms, task))
+    tell({ toast: 'Welcome' })
+    for (const hear of signIns) hear({ ok: true })
+    await clock.advance(5000)
+    toast('-')
+    tell({ pays: { premium: 0 }, toast: 'Welcome' })
+    expect(toasted()).toBe('-')
+    await clock.advance(5000)
+    tell({ toast: 'Welcome' })
+    expect(toasted()).toBe('Welcome')
+    after.mockRestore()
   })
 
   test('flags come as texts, and "0" is off', () => {

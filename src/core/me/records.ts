@@ -1,9 +1,10 @@
 import { Bus } from '../../base/bus'
+import { systemClock } from '../../base/clock'
 import { env } from '../../base/env'
 import { log } from '../../base/log'
 import { type Markup, markup } from '../../base/markup'
 import { place } from '../../base/place'
-import { Scope } from '../../base/scope'
+import type { End } from '../../base/scope'
 import { slot } from '../../base/slots'
 import { flagOf, mapOf, numberOf, recordOf, textOf } from '../../gate/read'
 import { asker, session } from '../../gate/session'
@@ -17,7 +18,7 @@ import { makeVisible } from '../../runtime/kit/elements'
 import { makeBigWindow, toast } from '../../runtime/kit/windows'
 import { loadModule } from '../../runtime/modules/loader'
 import { front } from '../../runtime/shell/front'
-import { followLine, followRecord } from '../follow-record'
+import { followRecord, RECORDS_MS } from '../follow-record'
 import { News } from '../news'
 import { core } from '../state'
 import { User } from '../users/user'
@@ -131,17 +132,26 @@ const handlers: RecordHandlers = {
 
 /** Hears the user's private records; the gate repeats those that it holds already. */
 export function followMyRecords(): void {
+  let stopWaiting: End | undefined
   // Whoever signs in is told what is kept for them.
-  wsGate.on('auth', () => news.lineIsBack())
+  wsGate.on('auth', () => {
+    stopWaiting?.()
+    news.lineIsBack()
+  })
   wsGate.addParser('_me', handlers)
   // Whoever left the last club while the line was away is told of none.
   followRecord('_me.myteams', value => value === undefined && checkMyTeams(new Map()))
-  const nothing = () => {}
-  followLine(new Scope(), nothing, () => {
+  const allIsTold = () => {
     news.allIsTold()
     // A newcomer is told of no friends by nobody.
     if (paysKnown() && !isToldMine('myFriends')) takeFriends('')
-  })
+  }
+  const wait = () => {
+    stopWaiting?.()
+    stopWaiting = systemClock.after(RECORDS_MS, allIsTold)
+  }
+  // Everybody is told this, on a slow line long after the sign-in.
+  wsGate.addParser('_me', { pays: wait })
 }
 
 function openChatMessage(value: unknown): void {
@@ -184,6 +194,7 @@ function checkMyTeams(value: unknown): void {
  */
 async function showUserMessage({ caption, html, text, actions }: Readonly<Record<string, unknown>>): Promise<void> {
   const body: string | Markup = textOf(html) ? cleanMarkup(textOf(html) ?? '') : (textOf(text) ?? '')
+  if (!textOf(caption) && !String(body) && !textOf(actions)) return
   const buttons = readActions(textOf(actions) ?? '').map(
     each => markup`<button class="default importantsize" data-action="${each.action}">${each.caption}</button>`,
   )
