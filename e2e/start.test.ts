@@ -81,6 +81,14 @@ test('a guest who has looked at the sign-in window is renewed when the token is 
   await house.service({ refuseLogin: '' })
 })
 
+test('the key of a letter confirms its address, whatever the path before it', async () => {
+  const page = await house.blankPage()
+  const confirmed = page.waitForRequest(request => request.postData()?.includes('"confirmkey":"77"') === true)
+  await page.goto(`${house.address}/some/letter?confirmkey=77`)
+  expect((await confirmed).url()).toContain('/signin')
+  expect(page.url()).not.toContain('confirmkey')
+})
+
 test("somebody else's host whose settings cannot be had shows the edition's lobby", async () => {
   const page = await house.blankPage()
   await page.route('**/getdomaininfo*', route => route.abort())

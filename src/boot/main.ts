@@ -113,8 +113,10 @@ function readPage(flags: readonly string[]): void {
   env.STRAYED = isDeployed && isUnknownPath(opened)
   const shown = cleanAddress(opened, isDeployed)
   if (shown !== undefined) history.replaceState(history.state, '', shown)
-  // Whatever else a dead link says, it leads to the rooms.
+  // Whatever else a dead link says, it leads to the rooms; but a letter's key still confirms.
   const url = env.STRAYED ? new URL(location.href) : opened
+  const key = opened.searchParams.get('confirmkey')
+  if (key) url.searchParams.set('confirmkey', key)
   const declared = window as unknown as Readonly<Record<string, unknown>>
   takeTitleMap(declared.mapTitle)
   startEnvironment({

@@ -27,7 +27,7 @@ const LONGEST_PREVIEW = 99
 
 const form = (mayEdit: boolean) => markup`<div class="column newdeal">
   <textarea rows="5" spellcheck="false" aria-label="{Deal}" placeholder="{Pasteafileorspecifyurl}. {Ortypeahand} &quot;AKQ JT9 876 5432&quot;"></textarea>
-  <input type="file" accept=".pbn, .lin" hidden>
+  <input type="file" accept=".pbn" hidden>
   <p class="fault" role="alert"></p>
   <div class="buttons whileempty"><span>{or}</span><button type="button" class="choosefile">{Choosefile} (pbn)</button>${
     mayEdit && markup`<span>{or}</span><button type="button" data-closeselect="edit">{Edit}</button>`
