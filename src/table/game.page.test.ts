@@ -116,10 +116,12 @@ test('tables come and go with the list of my games; one whose end is told stays,
 })
 
 test.each([
-  ['a guest', '-5', { type: 'uuid' }, false],
-  ['somebody else', '18', {}, true],
-])('the table in front, where %s (%s, %j) has played, closes for whoever signs in: %j', async (_, uid, raw, closes) => {
-  const { game, clock } = await makeTable()
+  ['a guest', '-5', { type: 'uuid' }, '*,12:Bob', false],
+  ['a guest', '-5', { type: 'uuid' }, '11:Ann,12:Bob', true],
+  ['somebody else', '18', {}, '*,12:Bob', true],
+])('the table in front, where %s (%s, %j) has played, now %s, closes for who signs in: %j', async (...given) => {
+  const [, uid, raw, players, closes] = given
+  const { game, clock } = await makeTable({ records: { ...PLAYING, players } })
   await import('./open')
   const { uid: me } = session
   onTestFinished(() => {

@@ -102,8 +102,6 @@ function drop(item: string, former: readonly string[]): void {
   if (!vgame) return
   const { game } = vgame
   const owner = player
-  // The guest who signs in still stands at the table to which a link has led them, and can sit down again.
-  if (wasGuest && owner !== session.uid && !Vgame.otherPageShown(vgame)) return
   // Whoever is moved to another table sees that.
   const isExpected = () =>
     knownPlays.some(other => !former.includes(other)) || session.uid !== owner || game?.leaving.isWanted
@@ -116,7 +114,11 @@ function drop(item: string, former: readonly string[]): void {
     vgame.release()
     if (isTold) toast(`{Seatlost}: ${game.title.text || '{Table}'}`)
   }
-  if (!game || isOver(item) || isExpected()) end()
+  const canSit = () => game?.seats.all.some(({ offersSeat }) => offersSeat)
+  // The guest who signs in still stands at the table to which a link has led them, if they can sit down again.
+  if (wasGuest && owner !== session.uid && !Vgame.otherPageShown(vgame))
+    game?.scope.after(vgame.clock, RESULT_PATIENCE, () => canSit() || end())
+  else if (!game || isOver(item) || isExpected()) end()
   else {
     endings.add(end)
     game.scope.after(vgame.clock, RESULT_PATIENCE, end)
