@@ -53,6 +53,7 @@ async function load(chat: HTMLElement): Promise<OzuChat> {
   chat.remove()
   await vi.advanceTimersByTimeAsync(1100)
   addressee.reset()
+  addressee.write(false)
   for (const [key, value] of Object.entries(stored)) sessionStorage.setItem(key, String(value))
   const again = new OzuChat()
   again.addressee = addressee
@@ -84,9 +85,9 @@ test('a line reaches whom its writer believes to write to, whatever happens arou
     }
 
     addressee.reset()
-    sessionStorage.clear()
     chat.input.value = ''
     wsGate.feed(RECORDS)
+    sessionStorage.clear()
     chat = await load(chat)
     let place = 'room_9'
     go(place)
@@ -98,7 +99,10 @@ test('a line reaches whom its writer believes to write to, whatever happens arou
     let hasGoneOn = false
     /** The tables at which they have turned to a group, and not moved since. */
     const asides = new Set<string>()
-    const isFree = () => !chat.input.value && !wasErased
+    /** Lines without an answer; one that has only come back into the input is not begun. */
+    const refusals: (() => void)[] = []
+    const isBegun = () => chat.input.value !== '' && !/^To \w+\.$/.test(chat.input.value)
+    const isFree = () => !isBegun() && !wasErased
     const look = () => {
       belief = shown()
       hasGoneOn = false
@@ -130,9 +134,21 @@ test('a line reaches whom its writer believes to write to, whatever happens arou
         call.mockClear()
         chat.input.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }))
         await vi.advanceTimersByTimeAsync(10)
-        expect(/type=chat recipient="(.*?)"/.exec(call.mock.calls.join())?.[1], log.join(', ')).toBe(belief)
+        const [, to, text = ''] = /type=chat recipient="(.*?)".* data="(.*?)"/.exec(call.mock.calls.join()) ?? []
+        expect(to, log.join(', ')).toBe(belief)
+        const meant = /To%20(\d+)\./.exec(text)?.[1]
+        expect(meant ?? to, `${log.join(', ')}: ${text}`).toBe(to)
         wasErased = false
         if (hasGoneOn) look()
+      },
+      sendInVain: async () => {
+        call.mockReturnValueOnce(new Promise(resolve => refusals.push(() => resolve({ error: 'Too fast' }))))
+        write(`To ${belief}.`)
+        await acts.send!()
+      },
+      refusal: async () => {
+        for (const refuse of refusals.splice(0)) refuse()
+        await vi.advanceTimersByTimeAsync(10)
       },
 
       // Presses that mean somebody
@@ -140,21 +156,21 @@ test('a line reaches whom its writer believes to write to, whatever happens arou
         const entry = panel.friends.querySelector<HTMLElement>(`.viewelement[data-vid="${any(Object.keys(PEOPLE))}"]`)
         entry?.querySelector<HTMLElement>('.name')?.click()
         const id = entry?.dataset.vid
-        if (!id || id === belief || (chat.input.value && isPerson(belief))) return
+        if (!id || id === belief || (isBegun() && isPerson(belief))) return
         belief = id
         wasErased = hasGoneOn = false
       },
       group: () => {
         const target = any([panel.friends, panel.friends.querySelector<HTMLElement>('.groupchat')!])
         target.click()
-        if (chat.input.value || (target === panel.friends && isPerson(belief))) return
+        if (isBegun() || (target === panel.friends && isPerson(belief))) return
         wasErased = hasGoneOn = false
         asides.add(place)
         belief = panel.friends.dataset.key === '_me.friendsonline' ? 'friends' : 'team_12'
       },
       felt: () => {
         addressee.chooseTable('game_31')
-        if (chat.input.value || place !== 'game_31') return
+        if (isBegun() || place !== 'game_31') return
         wasErased = hasGoneOn = false
         belief = place
       },
@@ -193,6 +209,7 @@ test('a line reaches whom its writer believes to write to, whatever happens arou
       },
       reload: async () => {
         if (wasErased) await acts.wait!()
+        await acts.refusal!()
         chat = await load(chat)
       },
     }

@@ -45,6 +45,8 @@ export class Addressee {
   private hasText = false
   private stopWaiting: End | undefined
   private readonly listeners = new Set<() => void>()
+  /** Takes a line out of the input that was not delivered and has only come back there. */
+  putBack: End = () => {}
 
   constructor(private readonly clock: Clock = systemClock) {}
 
@@ -68,6 +70,11 @@ export class Addressee {
     return isOne(this.current) && !isSame(others, this.current)
   }
 
+  /** The user writes to others than these by now, or will with the next text. */
+  isPast(to: Recipient): boolean {
+    return [this.current, this.next].some(each => each && !isSame(each, to))
+  }
+
   onChange(listener: () => void): End {
     this.listeners.add(listener)
     return () => this.listeners.delete(listener)
@@ -85,6 +92,7 @@ export class Addressee {
    * own line (`withText`), or gives to one person what was for many.
    */
   choose(to: Recipient | undefined = this.place, { withText = false } = {}): void {
+    if (to && !isSame(to, this.begun)) this.putBack()
     if (!to || (!withText && this.isHeld(to))) return
     this.person = isOne(to) && !isAssistant(to) ? to : undefined
     if (!this.person) this.chosen.set(this.place?.recipient, to)
@@ -184,6 +192,7 @@ export class Addressee {
   }
 
   private changed(): void {
+    if (this.begun && this.isPast(this.begun)) this.putBack()
     for (const listener of this.listeners) listener()
   }
 }

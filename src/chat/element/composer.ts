@@ -58,9 +58,11 @@ export class Composer {
       deliver: sent => this.deliver(sent),
       bodyOf: seed => feed.find('seed', seed)?.body,
       withdraw: (seed, stays) => feed.withdraw(feed.find('seed', seed), stays),
-      staysOut: to => this.addressee.isAwayFrom(to),
+      show: ({ text, seed, to }) => feed.echo({ ...this.ownEntry(text, to), seed }),
+      staysOut: to => this.addressee.isPast(to),
       address: to => this.addressee.begin(to),
     })
+    this.addressee.putBack = () => this.outbox.putBack()
     this.talk = new AssistantTalk(
       feed.list,
       question => feed.show(this.ownEntry(question)),
@@ -94,9 +96,7 @@ export class Composer {
     const draft = chatTabStore.json(this.draftKey)
     const { at, to } = recordOf(draft)
     this.addressee.restore({ choice: readRecipient(draft), at: textOf(at), begun: readRecipient(to) })
-    this.outbox.restore(draft, readRecipient, ({ text, seed, to }) =>
-      this.feed.echo({ ...this.ownEntry(text, to), seed }),
-    )
+    this.outbox.restore(draft, readRecipient)
     this.turnedTo = this.addressee.choice?.recipient
     this.addressed()
   }
@@ -147,9 +147,8 @@ export class Composer {
 
   /** The line may be for somebody else now. */
   private addressed(): void {
-    const { badge, outbox, addressee, talk } = this
+    const { badge, addressee, talk } = this
     badge.draw()
-    if (outbox.waiting && outbox.waiting.to.recipient !== addressee.current?.recipient) outbox.letGo()
     this.saveDraft()
     const { choice } = addressee
     if (choice?.recipient === this.turnedTo) return
@@ -160,6 +159,7 @@ export class Composer {
   }
 
   private changed(byHand: boolean): void {
+    if (byHand) this.outbox.letGo()
     this.bugOffer.hidden = !COMPLAINT.test(this.line.text.trim())
     this.addressee.write(Boolean(this.line.text), byHand)
     this.saveDraft()

@@ -125,7 +125,6 @@ test('a line that had no answer when the page was loaded again is in the input, 
   const { chat, type } = open({ id: 'left' })
   chat.selectRecipient('18', 'Boris', 'private')
   type('late')
-  chat.selectRecipient()
   const again = open({ id: 'left' })
   const title = () => again.chat.querySelector<HTMLElement>('.recipient')?.title
   expect([again.texts(), again.chat.input.value, title()]).toEqual([[], 'late', 'Boris'])
@@ -322,13 +321,22 @@ test('who was chosen before the name had come is not called by a number', () => 
 test('a line that was not delivered comes back with its recipient, and only to its writer', async () => {
   const { chat, type } = open()
   const replies: ((reply: unknown) => void)[] = []
-  vi.spyOn(wsGate, 'call').mockImplementation(() => new Promise(resolve => replies.push(resolve)))
+  const call = vi.spyOn(wsGate, 'call').mockImplementation(() => new Promise(resolve => replies.push(resolve)))
+  const input = () => [chat.querySelector<HTMLElement>('.recipient')?.title, chat.input.value]
   chat.selectRecipient('18', 'Boris', 'private')
   type('between us')
-  chat.selectRecipient()
   replies.pop()?.({ error: 'Too fast' })
-  await expect.poll(() => chat.input.value).toBe('between us')
-  expect(chat.querySelector<HTMLElement>('.recipient')?.title).toBe('Boris')
+  await expect.poll(input).toEqual(['Boris', 'between us'])
+
+  // Whoever turns to others instead of going on with it can send it again from its bubble.
+  chat.selectRecipient()
+  expect(input()).toEqual(['Home', ''])
+  await userEvent.click(chat.querySelector('.rejected .msg_status')!)
+  await userEvent.click(document.querySelector('#dropdownpanel .chat_choice')!)
+  expect(call.mock.lastCall![0]).toMatch(/recipient="18".*between%20us/)
+  replies.pop()?.({ error: 'Too fast' })
+  await expect.poll(() => chat.querySelector('.rejected')).not.toBeNull()
+  expect(input()).toEqual(['Home', ''])
 
   chat.dataset.noecho = ''
   type('between us')

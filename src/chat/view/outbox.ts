@@ -41,7 +41,9 @@ interface OutboxOwner<To> {
   bodyOf(seed: string): HTMLElement | undefined
   /** The line was not delivered; unless its bubble stays, it is as if it had never been there. */
   withdraw(seed: string, stays: boolean): void
-  /** The user talks to somebody else in private by now. */
+  /** Gives the line its bubble. */
+  show(line: SentLine<To>): void
+  /** The user writes to somebody else by now. */
   staysOut(to: To): boolean
   /** What stands in the input is for them. */
   address(to: To): void
@@ -81,8 +83,8 @@ export class Outbox<To> {
     return text || open.length > 0 ? { text, open } : undefined
   }
 
-  /** Nobody knows whether the lines arrived that were open when the page was left; `show` gives one its bubble. */
-  restore(draft: unknown, readTo: (value: unknown) => To | undefined, show: (line: SentLine<To>) => void): void {
+  /** Nobody knows whether the lines arrived that were open when the page was left. */
+  restore(draft: unknown, readTo: (value: unknown) => To | undefined): void {
     const { text, open } = recordOf(draft)
     this.input.text = textOf(text) ?? ''
     for (const each of listOf(open).map(recordOf)) {
@@ -94,7 +96,7 @@ export class Outbox<To> {
       }
       const { line } = sending
       // While something else stands in the input, its bubble is where it can be sent again.
-      if (!this.owner.bodyOf(line.seed)) show(line)
+      if (!this.owner.bodyOf(line.seed)) this.owner.show(line)
       this.sent.set(line.seed, sending)
       this.giveUp(sending, '{Messagenotsent}')
     }
@@ -104,6 +106,16 @@ export class Outbox<To> {
   letGo(): void {
     if (this.returned) this.sent.delete(this.returned.seed)
     this.returned = undefined
+  }
+
+  /** The user turns to others, for whom a line that only came back was not written: it waits in its bubble. */
+  putBack(): void {
+    const sending = this.sent.get(this.waiting?.seed ?? '')
+    if (!sending) return
+    this.owner.show(sending.line)
+    this.giveUp(sending, '{Messagenotsent}')
+    this.returned = undefined
+    this.input.text = ''
   }
 
   forget(): void {

@@ -54,8 +54,8 @@ export class TableAddressee implements Addressed {
     this.whom.choose(recipientOf({ name, text }), { withText: true })
   }
 
-  isAwayFrom(to: Addressed): boolean {
-    return this.whom.isAwayFrom(recipientOf(to))
+  isPast(to: Addressed): boolean {
+    return this.whom.isPast(recipientOf(to))
   }
 
   /** What is put into the input is for them. */

@@ -45,9 +45,11 @@ export class Typing {
         sendChatCommand(wsGate, { recipient: this.calledNow(to), text, seed, item: chat.game?.item }),
       bodyOf: seed => intake.lineOf(seed)?.body,
       withdraw: (seed, stays) => intake.withdraw(intake.lineOf(seed), stays),
-      staysOut: to => this.addressee.isAwayFrom(to),
+      show: line => this.showOwn(line),
+      staysOut: to => this.addressee.isPast(to),
       address: to => this.addressee.begin(to),
     })
+    this.addressee.whom.putBack = () => this.outbox.putBack()
     this.talk = new AssistantTalk(
       chat.intake.list,
       question => this.showLocal(session.uid, question),
@@ -66,7 +68,7 @@ export class Typing {
     const draft = tabChats.store.json(this.draftKey)
     const { name, text } = readAddressed(recordOf(draft).to)
     if (name) this.addressee.set(name, text)
-    this.outbox.restore(draft, readAddressed, line => this.showOwn(line))
+    this.outbox.restore(draft, readAddressed)
   }
 
   /** The service's copy of an own line has come. */
@@ -91,6 +93,7 @@ export class Typing {
   }
 
   private changed(byHand: boolean): void {
+    if (byHand) this.outbox.letGo()
     this.addressee.whom.write(Boolean(this.line.text), byHand)
     this.addressee.checkVisible()
     this.saveDraft()

@@ -352,6 +352,22 @@ test.each([
   fillMine('myMutes', new Map())
 })
 
+test('a line to an opponent that came back goes to nobody else with the next one', async () => {
+  const { chat } = sitAtBridge('game_9')
+  const button = (name: string) => chat.holder.querySelector<HTMLElement>(`[data-recipient=${name}]`)!
+  const turns = [() => button('td').click(), () => chat.typing.line.recipient.click()]
+  for (const [at, turn] of turns.entries()) {
+    vi.mocked(wsGate.call).mockResolvedValueOnce({ error: 'Too fast' })
+    button('rho').click()
+    chat.input.value = `Weak ${at}`
+    chat.input.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }))
+    await expect.poll(() => chat.input.value).toBe(`Weak ${at}`)
+    turn()
+    expect([chat.input.value, chat.holder.querySelectorAll('.rejected').length]).toEqual(['', at + 1])
+  }
+  expect(chat.typing.addressee.name).toBeUndefined()
+})
+
 test('what was begun, for whom, and a line without an answer outlive a reload, but not a sign-out', () => {
   const before = sitAtBridge('game_5').chat
   before.typing.line.text = 'Weak'
