@@ -99,8 +99,9 @@ export class Dialogs implements Routes<typeof RECORDS> {
 
   /** What another player has asked them; also whether the game shall start, which may be asked before all have come. */
   get openInquiry(): unknown {
-    const start = this.getVisibleDialog && this.currentDialog?.code === 'start' ? 'start' : undefined
-    return this.openOn(this.game.areas.inquiry) ?? this.game.kind.openOffer ?? start
+    const { areas, kind } = this.game
+    const isStart = this.getVisibleDialog !== null && this.currentDialog?.code === 'start'
+    return this.openOn(areas.inquiry) ?? kind.openOffer ?? (isStart ? this.questions.get(areas.dialog) : undefined)
   }
 
   /** Not what they may choose while people are still to come; but also what the sheet after a game asks in its place. */

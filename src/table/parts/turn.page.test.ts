@@ -66,6 +66,12 @@ test.each<[what: string, steps: Step[], waits: boolean, calls: number]>([
     1,
   ],
   [
+    'the same, when the last one has come',
+    [{ players: '11:Ann,*', state: 'notstarted' }, { dialog: 'start' }, { players: '11:Ann,12:Bob' }],
+    true,
+    1,
+  ],
+  [
     'the game that begins behind that question',
     [
       { players: '11:Ann,*', state: 'notstarted' },
