@@ -84,6 +84,7 @@ test.each<[what: string, steps: Step[], waits: boolean, calls: number]>([
   ['whether I play again, which the sheet asks', [{ state: 'finished', lastgame: { winner: 1 } }, sheetAsks], true, 1],
   ['my turn when the game ends by itself', [MINE, { state: 'finished' }], false, 1],
   ['what I can move where nobody is named', [offer('a')], true, 1],
+  ['an offer that stays told when the deal is over', [offer('a'), { state: 'dealcompleted' }], false, 1],
   ['what I can move, or leave, in the turn of another', [THEIRS, offer('a')], false, 0],
 ])('%s', async (_, steps, waits, calls) => {
   let called = 0

@@ -69,7 +69,8 @@ export class Turn implements Routes {
     const { seats, roles, phase, info, contracts } = this.game
     if (!seats.isPlayer || phase.isfinished) return false
     const canMove = this.offer?.ended === false
-    if (this.waiting.length === 0) return phase.inprogress && canMove
+    // When all have passed, the last bidding box may stay told until the next deal.
+    if (this.waiting.length === 0) return phase.inprogress && phase.gameState !== 'dealcompleted' && canMove
     const declarer = info.isbridge && phase.gameState === 'cardplay' ? contracts.contract?.declarer : undefined
     const playsFor = (seat: number) => canMove && seat === this.hand && !roles.canOperate
     return this.waiting.some(seat => roles.playsOn((seat + 2) % 4 === declarer ? declarer : seat) || playsFor(seat))
