@@ -99,14 +99,15 @@ test.each<[what: string, steps: Step[], waits: boolean, calls: number]>([
   expect([t.game.waitAction, called]).toEqual([waits, calls])
 })
 
-test.each<[who: string, game: object, players: string, offered: boolean, waits: boolean]>([
-  ['the declarer', { id: 'BRIDGE', type: 'bridge', sides: 4 }, '11:Me,12:B,13:C,14:D', true, true],
-  ['dummy', { id: 'BRIDGE', type: 'bridge', sides: 4 }, '12:B,13:C,11:Me,14:D', false, false],
-  ['who plays both open hands', { id: 'PREF', type: 'pref', sides: 3 }, '11:Me,12:B,13:C', true, true],
-  ['an operator who plays', { id: 'PREF', type: 'pref', sides: 3, operator: '11' }, '11:Me,12:B,13:C', true, false],
-])('an open hand is to play, and the user is %s', async (_, game, players, offered, waits) => {
+test.each<[who: string, game: object, players: string, hand: number | undefined, waits: boolean]>([
+  ['the declarer', { id: 'BRIDGE', type: 'bridge', sides: 4 }, '11:Me,12:B,13:C,14:D', 2, true],
+  ['dummy', { id: 'BRIDGE', type: 'bridge', sides: 4 }, '12:B,13:C,11:Me,14:D', undefined, false],
+  ['dummy, who plays for the declarer', { id: 'BRIDGE', type: 'bridge', sides: 4 }, '12:B,13:C,11:Me,14:D', 0, true],
+  ['who plays both open hands', { id: 'PREF', type: 'pref', sides: 3 }, '11:Me,12:B,13:C', 2, true],
+  ['an operator who plays', { id: 'PREF', type: 'pref', sides: 3, operator: '11' }, '11:Me,12:B,13:C', 2, false],
+])('an open hand is to play, and the user is %s', async (_, game, players, hand, waits) => {
   const t = await makeTable({ uid: '11', records: { game, players, state: 'cardplay', contract: '0s4', waiting: '2' } })
-  if (offered) t.game.turn.offered(2)
+  if (hand !== undefined) t.game.turn.offered(hand)
   expect(t.game.waitAction).toBe(waits)
 })
 

@@ -71,9 +71,10 @@ export class Turn implements Routes {
     const canMove = this.offer?.ended === false
     // When all have passed, the last bidding box may stay told until the next deal.
     if (this.waiting.length === 0) return phase.inprogress && phase.gameState !== 'dealcompleted' && canMove
-    const declarer = info.isbridge && phase.gameState === 'cardplay' ? contracts.contract?.declarer : undefined
-    const playsFor = (seat: number) => canMove && seat === this.hand && !roles.canOperate
-    return this.waiting.some(seat => roles.playsOn((seat + 2) % 4 === declarer ? declarer : seat) || playsFor(seat))
+    const hand = canMove ? this.hand : undefined
+    const isPlay = info.isbridge && phase.gameState === 'cardplay'
+    const isDummy = isPlay && hand === undefined && contracts.contract?.declarer === (seats.myPlace + 2) % 4
+    return this.waiting.some(seat => (roles.playsOn(seat) ? !isDummy : seat === hand && !roles.canOperate))
   }
 
   route_waiting(seats: readonly number[]): void {
