@@ -49,3 +49,43 @@ test.each<[...Parameters<typeof pressAfterNewCards>, played: string]>([
   expect(there).not.toBe('dt')
   expect(played).toBe({ 'the card that stood there': 'dt', 'the card that lies there now': there }[expected])
 })
+
+/** The seven of spades goes, and the others close up. What a finger plays 400 ms later where the six of clubs lies now. */
+async function pressAfterLostCard(isOwn: boolean, newCards: string) {
+  const table = await makeCards('durak', 2, { records: { hands: 's7h6dtc6,6' } })
+  const offer = async (cards: string) => {
+    await table.feed({ move: { on: { plno: 0, cards } } }, 0)
+    await expect.poll(() => table.game.input.dragInfo?.active).toBe(true)
+    await table.rest()
+  }
+  await offer('s7h6dtc6')
+  const playedAt = performance.now() + 10_000
+  let now = playedAt
+  vi.spyOn(performance, 'now').mockReturnValue(playedAt)
+  vi.spyOn(Event.prototype, 'timeStamp', 'get').mockImplementation(() => now)
+  onTestFinished(() => void vi.restoreAllMocks())
+  const press = (code: string, dx: number) => {
+    const { left, top } = table.cards.holders.hand(0)!.find(code)!.getBoundingClientRect()
+    const at = { clientX: left + dx, clientY: top + 40, bubbles: true, cancelable: true, pointerType: 'touch' }
+    const target = document.elementFromPoint(at.clientX, at.clientY)!
+    target.dispatchEvent(new PointerEvent('pointerdown', at))
+    target.dispatchEvent(new MouseEvent('mousedown', at))
+    target.dispatchEvent(new PointerEvent('pointerup', at))
+    for (const type of ['mouseup', 'click']) target.dispatchEvent(new MouseEvent(type, at))
+  }
+  if (isOwn) press('s7', 8)
+  await table.feed({ hands: `${newCards}h6dtc6,6` })
+  await offer('h6dtc6')
+  table.sent.length = 0
+  now += 400
+  press('c6', 25)
+  return /data="(\w+)"/.exec(table.sent.find(line => line.includes('type=move')) ?? '')?.[1]
+}
+
+test.each([
+  ['a card has gone by itself', false, '', undefined],
+  ['the user has played a card', true, '', 'c6'],
+  ['the user has played a card and others have come', true, 's8s9', undefined],
+])('when %s, the next press counts for what lies there, or for none', async (_, isOwn, newCards, expected) => {
+  expect(await pressAfterLostCard(isOwn, newCards)).toBe(expected)
+})
