@@ -491,11 +491,18 @@ test('the last event that the lobby keeps is no news: whom it asks, and who has 
   now = {}
   await tell({ kind: 'withdrawn', from: '20' })
   await vi.waitUntil(() => !window.open)
-  // Whose invitation was accepted, the entry alone tells.
-  wsGate.setLocal('user_17', { event_35: { state: 'reg', players: ['17', '18'] } })
-  await expect.poll(() => tour.state.entry).toBeDefined()
-  await tell({ kind: 'withdrawn', from: '18', reason: 'closed' })
-  expect(toast()).toContain('Registrationclosed')
+  // Whose invitation was accepted, the entry alone tells, and it may go before the event comes.
+  for (const [isGone, reason, said] of [
+    [true, 'closed', 'Registrationclosed'],
+    [false, '', 'Youarenotregistered'],
+  ] as const) {
+    wsGate.setLocal('user_17', { event_35: { state: 'reg', players: ['17', '18'] } })
+    await expect.poll(() => tour.state.entry).toBeDefined()
+    if (isGone) wsGate.setLocal('user_17', { event_35: '' })
+    await expect.poll(() => tour.state.entry === undefined).toBe(isGone)
+    await tell({ kind: 'withdrawn', from: '18', reason })
+    expect(toast()).toContain(said)
+  }
   tour.scope.end()
   closeBigWindows(true)
   logout()

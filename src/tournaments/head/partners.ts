@@ -41,6 +41,8 @@ export class Partners {
   private inView: { from: string; stands: Scope } | undefined
   private waiting: string[] = []
   private readonly answered = new Set<string>()
+  /** Who was in when this was drawn last: their entry may go before the lobby tells of it. */
+  private wasIn: string | undefined
 
   constructor(private readonly tour: Tournament) {
     this.lookers.onclick = ({ target }) => void this.clickLooker(playerAt(target))
@@ -57,6 +59,7 @@ export class Partners {
   private draw(): void {
     const { state, id } = this.tour
     const { full } = state
+    if (state.unit || state.entry?.state === 'reg') this.wasIn = state.me.uin
     if (state.hasLookers || full.isPairs) {
       put(
         this.lookers,
@@ -196,12 +199,13 @@ export class Partners {
   /** The service may keep its last event for long: what is true now, it says when it is asked. */
   private async lobbyEvent({ kind, from, reason }: Readonly<Record<string, unknown>>): Promise<void> {
     const { state, entrance } = this.tour
-    const wasIn = state.unit || state.entry?.state === 'reg'
     // This is another invitation; what is only listed may be one that was answered meanwhile.
     if (kind === 'invite') this.answered.delete(readText(from))
     const reply = await this.tour.refreshLobby()
-    const hasLost = wasIn && !(reply ? reply.unit : state.hasLobby || entrance.isIn)
-    if (hasLost && kind === 'withdrawn') toast(reason === 'closed' ? '{Registrationclosed}' : '{Youarenotregistered}')
+    const isIn = reply ? reply.unit : state.hasLobby || entrance.isIn
+    if (isIn || kind !== 'withdrawn' || this.wasIn !== state.me.uin) return
+    this.wasIn = undefined
+    toast(reason === 'closed' ? '{Registrationclosed}' : '{Youarenotregistered}')
   }
 
   /** One after the other: who is about to answer one must not get another under the finger. */
