@@ -78,6 +78,7 @@ export class Entrance {
   private terms: Scope
   private phase = ''
   private wasIn = false
+  private lastState: string | undefined
   private isNowhere = false
   /** What the button says that follows the price, and since when. */
   private label: { price: Price | undefined; since: number } | undefined
@@ -145,7 +146,7 @@ export class Entrance {
     return { price: isRead ? label.price : undefined, moment }
   }
 
-  /** Resolves when that button has gone because of an entry that was taken: until then a press would pay again. */
+  /** Resolves when the entry that was taken is told, or that button has gone: until then a press would pay again. */
   entryCame(): Promise<void> {
     return new Promise(resolve => {
       const wait = this.scope.child()
@@ -257,8 +258,11 @@ export class Entrance {
 
   /** An entry that got no answer may come by its records: then nothing is left to be asked or repeated. */
   private takeEntry(): void {
-    const { isIn, wasIn } = this
+    const { isIn, wasIn, mine, lastState } = this
     this.wasIn = isIn
+    this.lastState = mine.state
+    // A team that is created now, or chips that are lost again, leave a button for the next entry.
+    if (mine.state !== lastState) this.entryIsTold()
     if (isIn && !wasIn) {
       if (unansweredPayment(this.payment)) dropPayment(this.payment)
       this.renew()

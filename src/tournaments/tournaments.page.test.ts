@@ -265,19 +265,24 @@ test('nobody pays for a team that they have left while they were asked about its
   logout()
 })
 
-test("a club's team that has only been created can be registered at once", async () => {
+test.each([
+  ['67', { participant: ownTeam }, {}],
+  ['66', { canregister: true }, { state: 'none' }],
+])("a club's team that has only been created can be registered at once: %s", async (id, answer, entry) => {
   login({ uid: '17' })
-  const tour = new Tournament('66', new ManualClock())
+  const tour = new Tournament(id, new ManualClock())
   vi.spyOn(tour, 'command').mockResolvedValue({ ok: true, canregister: true })
   vi.spyOn(tour.entrance, 'enter').mockImplementation(async () => {
-    vi.spyOn(tour, 'command').mockResolvedValue({ ok: true, participant: ownTeam })
+    vi.spyOn(tour, 'command').mockResolvedValue({ ok: true, ...answer })
     return { ok: true, team_id: 5 }
   })
-  wsGate.setLocal('event_66', { full: { title: 'Cup', teams: true }, phase: 'reg', canreg: 1 })
+  wsGate.setLocal(`event_${id}`, { full: { title: 'Cup', teams: true }, phase: 'reg', canreg: 1 })
   await vi.waitUntil(() => canRegNow(tour.state))
   tour.entrance.follow()
-  await new Registration(tour, new Partners(tour), document.body).register(tour.entrance.offer)
-  expect(tour.state.myTeam?.id).toBe('5')
+  const registered = new Registration(tour, new Partners(tour), document.body).register(tour.entrance.offer)
+  await sleep(50)
+  wsGate.setLocal('user_17', { [`event_${id}`]: entry })
+  expect(await Promise.race([registered.then(() => 'free'), sleep(2000)])).toBe('free')
   tour.scope.end()
   logout()
 })
