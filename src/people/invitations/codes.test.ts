@@ -24,7 +24,7 @@ test.each(['/t/57', '/t/57?b=1#x', '/t/57?inv=former', '/t/57?cFormerCode'])(
   },
 )
 
-test('a code is asked until it is answered, for a day', () => {
+test('a code is asked until it is answered, for a day; closed without an answer, once more', () => {
   const store = memoryStorage<CodeKeys>()
   const checked = [
     { code: 'A', origin: 'team_1', sender: '5' },
@@ -42,8 +42,9 @@ test('a code is asked until it is answered, for a day', () => {
   const first = visit(0, 'A')
   expect([first.next()?.code, first.next()]).toEqual(['A', undefined])
   expect(visit(25).next()).toBeUndefined()
+  first.closed(checked[0]!)
   const again = visit(23)
-  again.answered(again.next()!)
+  again.closed(again.next()!)
   expect(visit(23).next()).toBeUndefined()
   expect(visit(23).invitations.get('team_1')?.code).toBe('A')
 })

@@ -89,4 +89,9 @@ export class LinkCodes {
       listOf(this.store.json('invitations_ask')).filter(each => each !== code),
     )
   }
+
+  /** Whoever looks around first is asked once more, on their next visit: by then they may have come in another way. */
+  closed(invitation: LinkInvitation): void {
+    if (invitation.code !== this.arrived) this.answered(invitation)
+  }
 }

@@ -175,18 +175,15 @@ test.each([
   known.mockRestore()
 })
 
-test.each([
-  ['accepted', '.default', '63'],
-  ['no', '.closebutton', '64'],
-])('a link into a tournament asks until the user is in, and costs nothing then: %s', async (said, button, id) => {
+test('whoever gets into a tournament beside the window of a link pays nothing there, and is not asked again', async () => {
   const known = vi.spyOn(User, 'whenloaded').mockResolvedValue([])
-  const open = async () => (await prepareInvitation({ code: 'A1', origin: `tour_${id}`, sender: '18' }))()
-  wsGate.setLocal(`event_${id}`, { full: { title: 'Cup', fee: 50 } })
+  const open = async () => (await prepareInvitation({ code: 'A1', origin: 'tour_63', sender: '18' }))()
+  wsGate.setLocal('event_63', { full: { title: 'Cup', fee: 50 } })
   const answer = open()
   await find('#linkinvitation[open]')
-  wsGate.setLocal(`event_${id}`, { p: new Map([['17', '']]) })
-  await press(button)
-  expect([await answer, await open(), sent]).toEqual([said, 'no', []])
+  wsGate.setLocal('event_63', { p: new Map([['17', '']]) })
+  await press('.default')
+  expect([await answer, await open(), sent]).toEqual(['accepted', 'no', []])
   known.mockRestore()
 })
 

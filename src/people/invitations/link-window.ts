@@ -16,7 +16,7 @@ import { goLater } from '../../runtime/shell/front'
 import { cssInject } from '../../runtime/styles'
 import type { LinkInvitation } from './codes'
 
-/** "left": closed without an answer. Whoever looks around first is asked again on their next visit, until they are in. */
+/** "left": closed without an answer. Whoever looks around first is asked again on their next visit. */
 type LinkAnswer = 'accepted' | 'failed' | 'no' | 'left'
 
 /** Loads who invites where and what it costs. The result opens the window at once, and carries an acceptance out. */
@@ -50,7 +50,7 @@ async function showInvitation(invitation: LinkInvitation, tour: Entrance | undef
   if (tour) tour.changed = draw
   draw()
   const answer = await window.promiseShow()
-  if (answer !== 'accept') return answer === 'no' || tour?.isIn ? 'no' : 'left'
+  if (answer !== 'accept') return answer === 'no' ? 'no' : 'left'
   const offer = tour?.pressed
   if (tour) tour.changed = () => {}
   await askForName()

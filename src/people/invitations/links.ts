@@ -59,6 +59,7 @@ async function makeInvitationLinks(asked: LinkCodes): Promise<void> {
     const { prepareInvitation } = await importTry(loadWindow, 'invitation window')
     const answer = await front().open(await prepareInvitation(invitation))
     if (answer === 'accepted' || answer === 'no') asked.answered(invitation)
+    if (answer === 'left') asked.closed(invitation)
     if (answer === 'accepted' || answer === 'failed') return
   }
 }
