@@ -471,7 +471,10 @@ test('an invitation into a pair waits until the game is over, and can come again
 
 test('the last event that the lobby keeps is no news: whom it asks, and who has lost their place, it says now', async () => {
   login({ uid: '17' })
-  const [tour, toast] = [new Tournament('35', new ManualClock()), () => document.querySelector('.toast')?.textContent]
+  const [tour, toast] = [
+    new Tournament('35', new ManualClock()),
+    () => document.querySelector('.toast')?.textContent ?? '',
+  ]
   let now: object = { unit: 5, members: [17, 18] }
   const call = vi.spyOn(wsGate, 'askService').mockImplementation(async () => ({ ok: true, ...now }))
   new Partners(tour)
@@ -508,6 +511,13 @@ test('the last event that the lobby keeps is no news: whom it asks, and who has 
     await tell({ kind: 'withdrawn', from: '18', reason })
     expect(toast()).toContain(said)
   }
+  // They leave by themselves, and somebody invites them in vain.
+  wsGate.setLocal('user_17', { event_35: { state: 'reg', players: ['17', '18'] } })
+  await sleep(50)
+  wsGate.setLocal('user_17', { event_35: '' })
+  await tell({ kind: 'invite', from: '21' })
+  await tell({ kind: 'withdrawn', from: '21', reason: 'closed' })
+  expect(toast()).not.toContain('Registrationclosed')
   tour.scope.end()
   closeBigWindows(true)
   logout()

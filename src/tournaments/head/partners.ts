@@ -199,8 +199,12 @@ export class Partners {
   /** The service may keep its last event for long: what is true now, it says when it is asked. */
   private async lobbyEvent({ kind, from, reason }: Readonly<Record<string, unknown>>): Promise<void> {
     const { state, entrance } = this.tour
-    // This is another invitation; what is only listed may be one that was answered meanwhile.
-    if (kind === 'invite') this.answered.delete(readText(from))
+    if (kind === 'invite') {
+      // This is another invitation; what is only listed may be one that was answered meanwhile.
+      this.answered.delete(readText(from))
+      // Whoever has left by themselves loses nothing when it is taken back.
+      this.wasIn = undefined
+    }
     const reply = await this.tour.refreshLobby()
     const isIn = reply ? reply.unit : state.hasLobby || entrance.isIn
     if (isIn || kind !== 'withdrawn' || this.wasIn !== state.me.uin) return
