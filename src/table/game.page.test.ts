@@ -116,11 +116,12 @@ test('tables come and go with the list of my games; one whose end is told stays,
 })
 
 test.each([
-  ['a guest', '-5', { type: 'uuid' }, '*,12:Bob', false],
-  ['a guest', '-5', { type: 'uuid' }, '11:Ann,12:Bob', true],
-  ['somebody else', '18', {}, '*,12:Bob', true],
-])('the table in front, where %s (%s, %j) has played, now %s, closes for who signs in: %j', async (...given) => {
-  const [, uid, raw, players, closes] = given
+  ['a guest', '-5', { type: 'uuid' }, '*,12:Bob', 'stays', false],
+  ['a guest', '-5', { type: 'uuid' }, '*,12:Bob', 'goes on', true],
+  ['a guest', '-5', { type: 'uuid' }, '11:Ann,12:Bob', 'stays', true],
+  ['somebody else', '18', {}, '*,12:Bob', 'stays', true],
+])('the table in front, where %s (%s, %j) has played, now %s, closes for who signs in and %s: %j', async (...given) => {
+  const [, uid, raw, players, then, closes] = given
   const { game, clock } = await makeTable({ records: { ...PLAYING, players } })
   await import('./open')
   const { uid: me } = session
@@ -133,6 +134,7 @@ test.each([
   await expect.poll(() => game.isActive).toBe(true)
   login({ uid: '17', provider: 'socket' })
   wsGate.setLocal('_me', { plays: {} })
+  if (then === 'goes on') Bus.fire('swipeto', construct('.room'))
   await clock.advance(3000)
   expect(game.DONE).toBe(closes)
 })

@@ -117,7 +117,7 @@ function drop(item: string, former: readonly string[]): void {
   const canSit = () => game?.seats.all.some(({ offersSeat }) => offersSeat)
   // The guest who signs in still stands at the table to which a link has led them, if they can sit down again.
   if (wasGuest && owner !== session.uid && !Vgame.otherPageShown(vgame))
-    game?.scope.after(vgame.clock, RESULT_PATIENCE, () => canSit() || end())
+    game?.scope.after(vgame.clock, RESULT_PATIENCE, () => (canSit() && !Vgame.otherPageShown(vgame)) || end())
   else if (!game || isOver(item) || isExpected()) end()
   else {
     endings.add(end)
