@@ -24,6 +24,8 @@ export type Taken = HTMLElement | 'skipped' | 'muted' | undefined
 const SYSTEM: Writer = { id: '0', avatarid: 'S' }
 const ROBOT = 'R'
 const NOTICE_LIFE = 3 * 86_400
+/** The copy of an own line seems older than the line by no more than this, in seconds. */
+const ECHO_LIFE = 60
 
 /** Decides what becomes of every message that reaches a window, and holds the lines that it shows. */
 export class Intake {
@@ -124,11 +126,12 @@ export class Intake {
 
   /** The line that shows this message already. */
   private twinOf(message: ChatMessage, author: Writer): WindowLine | undefined {
-    const { serverseed = '', seed = '', text } = message
-    const { last } = this
-    // The copy of an own line may come without the seed that it was sent with.
-    const isLast = !seed && last?.message.seed && !last.message.no && last.received.text === text
-    const own = isMe(author.id) || author === SYSTEM ? (isLast ? last : this.seeds.get(seed)) : undefined
+    const { serverseed = '', seed, text, time = 0 } = message
+    // The copy of an own line may come without the seed that it was sent with; the same words of another day are no copy.
+    const isSent = ({ message: { seed: given, no }, received, time: at }: WindowLine) =>
+      given && !no && received.text === text && at - time < ECHO_LIFE
+    const sent = seed ? this.seeds.get(seed) : this.list.lines.find(isSent)
+    const own = isMe(author.id) || author === SYSTEM ? sent : undefined
     return this.serverSeeds.get(serverseed) ?? (own?.message.mine ? own : this.ids.get(nameOf(message) ?? ''))
   }
 

@@ -250,12 +250,18 @@ test('the same words are another line when they are said another day, or with an
   const chat = Chat.getBychatid(218)!
   await expect.poll(() => texts(chat)).toEqual(['At nine?', 'At nine?'])
   for (const no of [1, 2, 2]) ask({ no, time: now })
-  chat.input.value = 'At nine?'
-  chat.input.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }))
-  await expect.poll(() => texts(chat).length).toBe(4)
+  for (const text of ['At nine?', 'Well?']) {
+    chat.input.value = text
+    chat.input.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }))
+  }
+  await expect.poll(() => texts(chat).length).toBe(5)
+  // On a slow line an own one of yesterday comes only now.
+  const mine = { chatid: '218', f: '217', text: 'At nine?' }
+  chat.parse_message({ ...mine, no: 3, time: now - 86_400 }, true)
+  await expect.poll(() => texts(chat).length).toBe(6)
   // The service's copy, without the client's seed.
-  message({ chatid: '218', no: 3, f: '217', text: 'At nine?', serverseed: 's3' })
-  expect(texts(chat).length).toBe(4)
+  message({ ...mine, no: 4, serverseed: 's4' })
+  expect(texts(chat).length).toBe(6)
 })
 
 test('at a table: greetings, repeats, the filter, and the same lines after a reload', () => {
