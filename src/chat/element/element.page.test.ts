@@ -327,8 +327,13 @@ test('a line that was not delivered comes back with its recipient, and only to i
   type('between us')
   replies.pop()?.({ error: 'Too fast' })
   await expect.poll(input).toEqual(['Boris', 'between us'])
+  for (const uid of ['18', '17']) {
+    login({ uid, provider: 'socket', raw: {} })
+    Bus.fire('loggedin')
+  }
+  expect(input()).toEqual(['Boris', 'between us'])
 
-  // Whoever turns to others instead of going on with it can send it again from its bubble.
+  // Whoever turns to others instead of going on with it can send it again from its bubble, also after a sign-in.
   chat.selectRecipient()
   expect(input()).toEqual(['Home', ''])
   await userEvent.click(chat.querySelector('.rejected .msg_status')!)

@@ -118,9 +118,9 @@ export class Outbox<To> {
     this.input.text = ''
   }
 
+  /** The writer leaves. The line that came back to the input waits for them with it. */
   forget(): void {
-    this.sent.clear()
-    this.returned = undefined
+    for (const seed of this.sent.keys()) if (seed !== this.returned?.seed) this.sent.delete(seed)
   }
 
   /** The id for a new line; one that came back and is sent again as it was is still the same line. */
