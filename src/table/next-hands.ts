@@ -5,6 +5,8 @@ import { cardsOf } from './evidence'
 const HAND = /^\d_\w*hand$/
 /** A hand and its event are told at one moment, but a weak line may hold up the second for so long. */
 const AHEAD_MS = 5000
+/** What is told so soon after a deal's event is of the same deal, and no deal is over by then. */
+const BEGINNING_MS = 1000
 
 interface Hand {
   readonly part: string
@@ -20,6 +22,9 @@ interface Hand {
  */
 export class NextHands {
   private readonly hands = new Map<string, Hand>()
+  private begunAt = Number.NEGATIVE_INFINITY
+  /** Cards that came earlier were of a former deal. */
+  private dealtFrom = Number.NEGATIVE_INFINITY
 
   /** `tell` tells the table again what a private part holds. */
   constructor(private readonly tell: (part: string) => void) {}
@@ -40,7 +45,11 @@ export class NextHands {
 
   private hearEvent(type: string, now: number): void {
     if (type !== 'newdeal' && type !== 'newgame') return
-    const next = [...this.hands.values()].filter(({ dealtAt }) => now - dealtAt < AHEAD_MS)
+    if (type === 'newdeal' && now >= this.begunAt + BEGINNING_MS) {
+      this.dealtFrom = this.begunAt + BEGINNING_MS
+      this.begunAt = now
+    }
+    const next = [...this.hands.values()].filter(({ dealtAt }) => dealtAt > this.dealtFrom && now - dealtAt < AHEAD_MS)
     // What else was told at the same moment counts.
     for (const part of new Set(next.map(hand => hand.part))) queueMicrotask(() => this.tell(part))
   }
