@@ -166,6 +166,8 @@ export class Composer {
   }
 
   private turnTo(recipient: Recipient | undefined, withText = false): void {
+    // Beside the line itself, a refused text for many is given to others, too.
+    if (withText && this.badge.current?.kind !== 'private') this.outbox.letGo()
     this.addressee.choose(recipient, { withText })
     this.line.input.focus()
   }

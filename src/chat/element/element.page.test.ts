@@ -352,6 +352,28 @@ test('a line that was not delivered comes back with its recipient, and only to i
   login({ uid: '17' })
 })
 
+test('a refused line for many goes to whom its writer chooses beside it, a private one does not', async () => {
+  const { chat, type } = open()
+  const call = vi.spyOn(wsGate, 'call').mockResolvedValue({ error: 'Too fast' })
+  chat.recipientOptions = () => [{ recipient: 'friends', title: 'Friends', kind: 'friends' }]
+  const choose = async (at: number) => {
+    await userEvent.click(chat.querySelector('.recipient')!)
+    await userEvent.click(document.querySelectorAll('#dropdownpanel .chat_choice')[at]!)
+  }
+  type('Who plays?')
+  await expect.poll(() => chat.input.value).toBe('Who plays?')
+  await choose(1)
+  type(chat.input.value)
+  expect(call.mock.lastCall![0]).toMatch(/recipient="friends".*Who%20plays/)
+
+  chat.input.value = ''
+  chat.selectRecipient('18', 'Boris', 'private')
+  type('between us')
+  await expect.poll(() => chat.input.value).toBe('between us')
+  await choose(0)
+  expect(chat.input.value).toBe('')
+})
+
 test('a line that was not delivered does not come into a private talk with somebody else', async () => {
   const { chat, type } = open()
   const call = vi.spyOn(wsGate, 'call').mockImplementation(async () => ({ error: 'Too fast' }))
