@@ -135,9 +135,12 @@ test('a press counts only for what it began on', async () => {
   expect(heard.mock.calls).toEqual([['Call']])
 })
 
-test('in a page that is pinched larger a press counts wherever it is', async () => {
-  // The part in view, in some browsers.
-  for (const side of ['innerWidth', 'innerHeight'] as const) vi.spyOn(window, side, 'get').mockReturnValue(0)
+test.each([
+  ['that is pinched larger', window, ['innerWidth', 'innerHeight']],
+  ['whose address bar has gone', document.documentElement, ['clientWidth', 'clientHeight']],
+])('in a page %s a press counts wherever it is', async (_, owner, sides) => {
+  // Some browsers tell less than can be seen.
+  for (const side of sides) vi.spyOn(owner, side as never, 'get').mockReturnValue(0 as never)
   put('Call')
   down()
   now += 50

@@ -170,9 +170,10 @@ const spotOf = (element: HTMLElement): Spot => ({
 
 function isPressable(control: HTMLElement): boolean {
   const { left, top, right, bottom } = control.getBoundingClientRect()
-  // Where the page is pinched larger, some browsers tell the part in view as the inner size.
+  // Pinched larger, some browsers tell the part in view as the inner size; without its address bar, others keep the root's.
   const { clientWidth, clientHeight } = document.documentElement
-  const isInSight = right > 0 && bottom > 0 && left < clientWidth && top < clientHeight
+  const isInSight =
+    right > 0 && bottom > 0 && left < Math.max(innerWidth, clientWidth) && top < Math.max(innerHeight, clientHeight)
   if (!isInSight || control.matches(':disabled')) return false
   // A window that has just come fades in, and takes presses once it could be read.
   const isComing = control.closest('dialog')?.style.pointerEvents === 'none'
