@@ -119,10 +119,11 @@ test.each([
   ['a guest', '-5', { type: 'uuid' }, '*,12:Bob', 'stays', false],
   ['a guest', '-5', { type: 'uuid' }, '*,12:Bob', 'goes on', true],
   ['a guest', '-5', { type: 'uuid' }, '11:Ann,12:Bob', 'stays', true],
+  ['a guest', '-5', { type: 'uuid' }, '11:Ann,12:Bob', 'sees its end', true],
   ['somebody else', '18', {}, '*,12:Bob', 'stays', true],
 ])('the table in front, where %s (%s, %j) has played, now %s, closes for who signs in and %s: %j', async (...given) => {
   const [, uid, raw, players, then, closes] = given
-  const { game, clock } = await makeTable({ records: { ...PLAYING, players } })
+  const { game, clock, feed } = await makeTable({ records: { ...PLAYING, players } })
   await import('./open')
   const { uid: me } = session
   onTestFinished(() => {
@@ -135,6 +136,7 @@ test.each([
   login({ uid: '17', provider: 'socket' })
   wsGate.setLocal('_me', { plays: {} })
   if (then === 'goes on') Bus.fire('swipeto', construct('.room'))
+  if (then === 'sees its end') await feed({ state: 'finished' })
   await clock.advance(3000)
   expect(game.DONE).toBe(closes)
 })

@@ -114,10 +114,10 @@ function drop(item: string, former: readonly string[]): void {
     vgame.release()
     if (isTold) toast(`{Seatlost}: ${game.title.text || '{Table}'}`)
   }
-  const canSit = () => game?.seats.all.some(({ offersSeat }) => offersSeat)
+  const canSit = () => !Vgame.otherPageShown(vgame) && game?.seats.all.some(({ offersSeat }) => offersSeat)
   // The guest who signs in still stands at the table to which a link has led them, if they can sit down again.
-  if (wasGuest && owner !== session.uid && !Vgame.otherPageShown(vgame))
-    game?.scope.after(vgame.clock, RESULT_PATIENCE, () => (canSit() && !Vgame.otherPageShown(vgame)) || end())
+  if (wasGuest && owner !== session.uid && !Vgame.otherPageShown(vgame) && !isOver(item))
+    game?.scope.after(vgame.clock, RESULT_PATIENCE, () => knownPlays.includes(item) || canSit() || vgame.release())
   else if (!game || isOver(item) || isExpected()) end()
   else {
     endings.add(end)
