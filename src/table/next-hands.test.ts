@@ -13,6 +13,7 @@ test.each([
   ['in fewer letters than the last one', ['sahk', 9000, 'sqj', 'newdeal'], ['sqj']],
   ['after a deal that was over at once', ['newdeal', 'sahk', 3000, 'newdeal', 'dadk', 3000, 'sqj', 'newdeal'], ['sqj']],
   ['before a deal that is over at once', ['sahk', 'newdeal', 3000, 'newdeal'], ['sahk']],
+  ['as a deal ends that has lasted a second', ['newdeal', 'sahk', 950, 'dadk', 100, 'newdeal'], ['dadk']],
   ['after a deal without the user', ['sahk', 9000, 'newdeal', 9000, 'dadk', 'newdeal'], ['dadk']],
 ])('the hand of the next deal comes %s', async (_, told, expected) => {
   const shown: string[] = []

@@ -5,7 +5,7 @@ import { cardsOf } from './evidence'
 const HAND = /^\d_\w*hand$/
 /** A hand and its event are told at one moment, but a weak line may hold up the second for so long. */
 const AHEAD_MS = 5000
-/** What is told so soon after a deal's event is of the same deal, and no deal is over by then. */
+/** What is told so soon after a deal's event is of the same deal, unless the next event follows as soon. */
 const BEGINNING_MS = 1000
 
 interface Hand {
@@ -49,7 +49,10 @@ export class NextHands {
       this.dealtFrom = this.begunAt + BEGINNING_MS
       this.begunAt = now
     }
-    const next = [...this.hands.values()].filter(({ dealtAt }) => dealtAt > this.dealtFrom && now - dealtAt < AHEAD_MS)
+    // A deal may be over within a second, too: nobody is to miss their cards.
+    const next = [...this.hands.values()].filter(
+      ({ dealtAt }) => now - dealtAt < (dealtAt > this.dealtFrom ? AHEAD_MS : BEGINNING_MS),
+    )
     // What else was told at the same moment counts.
     for (const part of new Set(next.map(hand => hand.part))) queueMicrotask(() => this.tell(part))
   }
