@@ -250,3 +250,18 @@ test.each<[string, Choice]>([
   await hide(question()!, 'yes')
   expect((await entered).ok).toBe(true)
 })
+
+test('whoever comes back presses nothing until their new entry is told, though the last one is emptied before', async () => {
+  const tellEntry = (entry: unknown) => wsGate.setLocal('user_17', { [`event_${tour}`]: entry })
+  tellEntry({ state: 'out' })
+  const entrance = new Entrance(tour, place)
+  entrance.follow()
+  const came = vi.fn()
+  void entrance.entryCame().then(came)
+  for (const entry of ['', { state: 'out', place: '12' }, '']) tellEntry(entry)
+  await settled()
+  expect(came).not.toHaveBeenCalled()
+  tellEntry({ state: 'reg' })
+  await settled()
+  expect(came).toHaveBeenCalledOnce()
+})

@@ -78,6 +78,7 @@ export class Entrance {
   private terms: Scope
   private phase = ''
   private wasIn = false
+  /** What was told of the entry when one was taken. */
   private lastState: string | undefined
   private isNowhere = false
   /** What the button says that follows the price, and since when. */
@@ -153,6 +154,7 @@ export class Entrance {
       wait.add(resolve)
       wait.after(this.clock, PATIENCE_MS, () => wait.end())
       this.entryIsTold = () => wait.end()
+      this.lastState = this.mine.state
       if (!this.label) wait.end()
     })
   }
@@ -260,9 +262,9 @@ export class Entrance {
   private takeEntry(): void {
     const { isIn, wasIn, mine, lastState } = this
     this.wasIn = isIn
-    this.lastState = mine.state
-    // A team that is created now, or chips that are lost again, leave a button for the next entry.
-    if (mine.state !== lastState) this.entryIsTold()
+    // A team that is created now, or chips that are lost again, leave a button for the next entry. Where nothing is told, a
+    // new entry is taking the place of the last one.
+    if (mine.state && mine.state !== lastState) this.entryIsTold()
     if (isIn && !wasIn) {
       if (unansweredPayment(this.payment)) dropPayment(this.payment)
       this.renew()
