@@ -117,9 +117,10 @@ test('tables come and go with the list of my games; one whose end is told stays,
 
 test.each([
   ['a guest', '-5', { type: 'uuid' }, '*,12:Bob', 'stays', false],
-  ['a guest', '-5', { type: 'uuid' }, '*,12:Bob', 'goes on', true],
-  ['a guest', '-5', { type: 'uuid' }, '11:Ann,12:Bob', 'stays', true],
-  ['a guest', '-5', { type: 'uuid' }, '11:Ann,12:Bob', 'sees its end', true],
+  ['a guest', '-5', { type: 'uuid' }, '*,12:Bob', 'looks elsewhere', false],
+  ['a guest', '-5', { type: 'uuid' }, '11:Ann,12:Bob', 'stays', false],
+  ['a guest', '-5', { type: 'uuid' }, '311:{Robot}::r,323:{Robot}::r', 'stays', true],
+  ['a guest', '-5', { type: 'uuid' }, '311:{Robot}::r,323:{Robot}::r', 'sees its end', true],
   ['somebody else', '18', {}, '*,12:Bob', 'stays', true],
 ])('the table in front, where %s (%s, %j) has played, now %s, closes for who signs in and %s: %j', async (...given) => {
   const [, uid, raw, players, then, closes] = given
@@ -135,7 +136,7 @@ test.each([
   await expect.poll(() => game.isActive).toBe(true)
   login({ uid: '17', provider: 'socket' })
   wsGate.setLocal('_me', { plays: {} })
-  if (then === 'goes on') Bus.fire('swipeto', construct('.room'))
+  if (then === 'looks elsewhere') Bus.fire('swipeto', construct('.room'))
   if (then === 'sees its end') await feed({ state: 'finished' })
   await clock.advance(3000)
   expect(game.DONE).toBe(closes)

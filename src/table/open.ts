@@ -9,6 +9,7 @@ import { front } from '../runtime/shell/front'
 import { isMyTable } from '../runtime/shell/page'
 import { swiper } from '../runtime/shell/swiper'
 import { wakeLock } from '../runtime/wake-lock'
+import type { Player } from './seats/player'
 import { isValidType, Vgame } from './vgame'
 
 export { Vgame }
@@ -114,10 +115,16 @@ function drop(item: string, former: readonly string[]): void {
     vgame.release()
     if (isTold) toast(`{Seatlost}: ${game.title.text || '{Table}'}`)
   }
-  const canSit = () => !Vgame.otherPageShown(vgame) && game?.seats.all.some(({ offersSeat }) => offersSeat)
-  // The guest who signs in still stands at the table to which a link has led them, if they can sit down again.
+  // Whoever was led to a game of theirs does not come back.
+  const isLeft = () => knownPlays.length > 0 && Vgame.otherPageShown(vgame)
+  const isCompany = ({ offersSeat, user, uid, isRobot }: Player) => offersSeat || (user && uid !== owner && !isRobot)
+  // The guest who signs in still stands at the table to which a link has led them, if there are people or a seat for them.
   if (wasGuest && owner !== session.uid && !Vgame.otherPageShown(vgame) && !isOver(item))
-    game?.scope.after(vgame.clock, RESULT_PATIENCE, () => knownPlays.includes(item) || canSit() || vgame.release())
+    game?.scope.after(
+      vgame.clock,
+      RESULT_PATIENCE,
+      () => knownPlays.includes(item) || (!isLeft() && game.seats.all.some(isCompany)) || vgame.release(),
+    )
   else if (!game || isOver(item) || isExpected()) end()
   else {
     endings.add(end)
