@@ -46,8 +46,6 @@ declare module '../../base/slots' {
 
 const news = new News('_me')
 const IN_PASSING_MS = 10_000
-/** More letters would take more than two lines, and lie over the cards. */
-const IN_PASSING = 45
 
 /** What is told once. The next person may be told the same. */
 const notice =
@@ -202,7 +200,7 @@ async function showUserMessage({ caption, html, text, actions }: Readonly<Record
   const content = markup`<div class="message">${body}</div>${row}`
   const title = textOf(caption) ?? ''
   const told = [title, textOf(html) ? plainText(String(body)) : String(body)].filter(Boolean).join(': ')
-  if (front().isInGame) toast(told.length > IN_PASSING ? `${told.slice(0, IN_PASSING)}…` : told, IN_PASSING_MS)
+  if (front().isInGame) toast(told, { duration: IN_PASSING_MS, brief: true })
   const isHere = asker()
   let isRead = false
   const show = async () => {

@@ -21,6 +21,8 @@ export interface ToastOptions {
   /** Marks the text as a chat message. */
   chat?: boolean | undefined
   narrow?: boolean | undefined
+  /** No more of the text than two lines, or three narrow ones: it may lie over the cards. */
+  brief?: boolean | undefined
   bottom?: boolean | undefined
 }
 
@@ -44,6 +46,7 @@ export function toast(content: Content, given?: ToastOptions | ToastDuration): v
   element ??= makeElement()
   element.classList.remove('untranslated')
   element.classList.toggle('narrow', options.narrow === true)
+  element.classList.toggle('brief', options.brief === true)
   element.classList.toggle('bottom', options.bottom === true)
   setContent(element, shown)
   show(element)
