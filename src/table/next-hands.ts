@@ -25,11 +25,14 @@ export class NextHands {
   private begunAt = Number.NEGATIVE_INFINITY
   /** Cards that came earlier were of a former deal. */
   private dealtFrom = Number.NEGATIVE_INFINITY
+  /** When each private record was told last. */
+  private readonly toldAt = new Map<string, number>()
 
-  /** `tell` tells the table again what a private part holds. */
-  constructor(private readonly tell: (part: string) => void) {}
+  /** `tell` tells the table again what came with the hand of a private part: an older offer was of the last deal. */
+  constructor(private readonly tell: (part: string, isNew: (record: string) => boolean) => void) {}
 
   heard({ secret, minor, value }: Change, now: number): void {
+    if (secret && minor) this.toldAt.set(`${secret}.${minor}`, now)
     if (secret && minor && HAND.test(minor)) this.hearHand(secret, minor, readText(value), now)
     else if (minor === 'event') this.hearEvent(readText(recordOf(value).type ?? value), now)
   }
@@ -54,6 +57,9 @@ export class NextHands {
       ({ dealtAt }) => now - dealtAt < (dealtAt > this.dealtFrom ? AHEAD_MS : BEGINNING_MS),
     )
     // What else was told at the same moment counts.
-    for (const part of new Set(next.map(hand => hand.part))) queueMicrotask(() => this.tell(part))
+    for (const part of new Set(next.map(hand => hand.part))) {
+      const since = Math.min(...next.map(hand => (hand.part === part ? hand.dealtAt : now))) - BEGINNING_MS
+      queueMicrotask(() => this.tell(part, record => (this.toldAt.get(`${part}.${record}`) ?? 0) > since))
+    }
   }
 }

@@ -93,8 +93,8 @@ export class Vgame {
   private readonly scope = new Scope()
   readonly heldRecords: HeldRecords
   readonly privateParts: PrivateParts
-  private readonly nextHands = new NextHands(part => {
-    for (const record of [...(this.heldRecords.names.get(part) ?? [])]) this.tellAgain(part, record)
+  private readonly nextHands = new NextHands((part, isNew) => {
+    for (const record of [...(this.heldRecords.names.get(part) ?? [])]) if (isNew(record)) this.tellAgain(part, record)
   })
   readonly news: News
   private readonly retelling: Retelling

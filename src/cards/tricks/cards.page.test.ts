@@ -110,6 +110,16 @@ test('the hand of the next deal, and the offer to lead, may come before its even
   await expect.poll(() => table.game.input.dragInfo?.drags.has(table.cards.holders.cards.getCard('dq')!)).toBe(true)
 })
 
+test('an offer of the last deal that stays told is gone in the next one, though a hand comes before its event', async () => {
+  const table = await bridge()
+  await offer(table, { plno: 2, cards: '*' })
+  await table.clock.advance(2000)
+  await table.feed({ '2_cardhand': DEAL[1] }, 2)
+  await table.feed({ event: 'newdeal' })
+  await table.feed({ hands: '?13,?13,?13,?13', state: 'bidding' })
+  expect([holderOf(table, 'dq'), table.game.input.dragInfo?.active]).toEqual(['2', false])
+})
+
 test('a new deal forgets where the cards were, and their marks', async () => {
   const table = await bridge()
   await table.rest()
