@@ -39,7 +39,7 @@ beforeEach(() => {
   leavePlace()
   went.length = 0
   game = new Scope()
-  Object.assign(mine, { waitAction: false, isPlaying: false, isOver: false })
+  Object.assign(mine, { waitAction: false, isPlaying: false, isOver: false, isAsked: false })
   here.gameObject = mine
   field.value = ''
   delete field.dataset.addressee
@@ -203,6 +203,23 @@ test('a form that was begun makes room for the table that the user goes to, and 
   mine.isPlaying = false
   await clock.advance(60_000)
   expect(form.open).toBe(false)
+})
+
+test('a form that made room for a table does not lie over what is asked there; an invitation comes meanwhile', async () => {
+  const form = makeBigWindow({ id: 'comment' }, markup`<textarea></textarea>`)
+  void form.promiseShow()
+  await vi.waitUntil(() => form.open)
+  form.querySelector('textarea')!.value = 'We play on Fridays'
+  mine.isAsked = true
+  front.clearTable()
+  const invite = vi.fn(async () => {})
+  void front.open(invite)
+  await clock.advance(60_000)
+  expect([form.open, invite.mock.calls.length]).toEqual([false, 1])
+  mine.isAsked = false
+  await clock.advance(1000)
+  expect(form.open).toBe(true)
+  closeBigWindows(true)
 })
 
 test('no window comes over a game that has just come, though its table does not say yet that it plays', async () => {

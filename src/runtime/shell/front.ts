@@ -49,6 +49,8 @@ export interface Occasion {
   from?: Scope | undefined
   /** They wait for what it tells: it also comes over other windows, unless something was begun there. */
   isAwaited?: boolean | undefined
+  /** It has made room for a table, and does not lie over what is asked there. */
+  madeRoom?: boolean
 }
 
 const LOOK_MS = 250
@@ -136,7 +138,7 @@ export class Front {
    */
   open<T>(
     show: () => Promise<T>,
-    { within = new Scope(), at, from, isAwaited }: Occasion = {},
+    { within = new Scope(), at, from, isAwaited, madeRoom }: Occasion = {},
   ): Promise<T | undefined> {
     if (from && !from.ended && !within.ended) return show()
     // Nor is it for whoever sits down at this device next.
@@ -150,16 +152,19 @@ export class Front {
         waits.end()
       }
       const suits = (current?: Page) =>
-        (!owner || owner === session.uid) && !this.isInGame && (at?.closest('.swipe_page') ?? current) === current
+        (!owner || owner === session.uid) &&
+        !this.isInGame &&
+        !(madeRoom && current?.gameObject?.isAsked && !isOver(current)) &&
+        (at?.closest('.swipe_page') ?? current) === current
       if (!waits.ended) this.call(go, { kind: 'window', go, within: waits, holds: () => true, suits, isAwaited })
     })
   }
 
-  /** Closes the windows over the page that has come. A form that was begun makes room for a table until nothing is played. */
+  /** Closes the windows over the page that has come. A form that was begun makes room for a table while that plays or asks. */
   clearTable(): void {
     const bringBack = this.stack.current?.gameObject && putBegunAside()
     closeBigWindows()
-    if (bringBack) void this.open(async () => bringBack())
+    if (bringBack) void this.open(async () => bringBack(), { madeRoom: true })
   }
 
   private call(what: unknown, call: Call): void {
