@@ -29,7 +29,7 @@ export default defineConfig({
         test: {
           name: 'page',
           ...patience,
-          setupFiles: ['scripts/patience.ts'],
+          setupFiles: ['scripts/patience.ts', 'scripts/new-device.ts'],
           env: { DEAL_SEEDS: process.env.DEAL_SEEDS ?? '' },
           include: ['src/**/*.page.test.ts'],
           browser: {
