@@ -384,6 +384,8 @@ test('whoever looks around in the bridge edition is taken to the table that wait
   await expect.poll(() => pathOf(page)).toBe('/g/5300')
   const pass = page.locator('[data-swipetop]').getByRole('button', { name: 'Pass' })
   await pass.waitFor()
+  // Whoever leaves sooner has not seen that they are called, and is called back.
+  await page.waitForTimeout(400)
   await ask(page, `navigate('/people')`)
   await page.locator('.movenotifier.visible', { hasText: '1' }).waitFor()
   await page.locator('#mygamespanel ozu-mytable').click()
