@@ -98,6 +98,8 @@ test('whoever sits down no longer sees what the watchers said to each other', as
   await house.service({ table: { id: 9503, game: 'hearts', seats: ['free', 'robot', 'robot', 'robot'], still: true } })
   await anna.goto(`${house.address}/g/9503`)
   await anna.locator('#rightpanel [data-recipientkind=table] .chat_input').waitFor()
+  // The lines below are events, which are not kept: only a page that follows the table hears them.
+  await anna.locator('.play_avatar').first().waitFor()
   const lines = async () =>
     (await anna.locator('.message_text:visible').allTextContents()).filter(text => text.startsWith('for '))
   const chat = (id: number, text: string, type = '') => ({ id, f: '6', text, type, time: Date.now() / 1000 })

@@ -68,10 +68,14 @@ test('two people talk in private through a lost connection and a reload, each li
 test('a conversation that is cleared stands in the side panel no more, also after a reload', async () => {
   const anna = await signedIn(house, 'anna', '/messages/19')
   const texts = ['between us', 'forget it']
-  await house.service({ say: { key: 'dm:17:19', from: '19', text: texts[0] } })
-  await say(anna, WINDOW, texts[1]!)
+  const told = async () => (await lines(anna, PANEL)).filter(text => texts.includes(text))
+  await say(anna, WINDOW, texts[0]!)
+  // The panel has a line once it has gone out; a page that is left sooner never sends it.
+  await expect.poll(told).toEqual([texts[0]])
+  await house.service({ say: { key: 'dm:17:19', from: '19', text: texts[1] } })
+  await expect.poll(told).toEqual(texts)
   await anna.goto(house.address)
-  await expect.poll(() => lines(anna, PANEL)).toEqual(expect.arrayContaining(texts))
+  await expect.poll(told).toEqual(texts)
 
   await anna.goto(`${house.address}/messages/19`)
   await anna.locator(`${WINDOW} [data-action="menu"]`).click()
@@ -81,8 +85,7 @@ test('a conversation that is cleared stands in the side panel no more, also afte
   await anna.goto(house.address)
   // What the tab has kept comes back together.
   await anna.locator(`${PANEL} .message_text`).first().waitFor()
-  const left = await lines(anna, PANEL)
-  expect(left.filter(text => texts.includes(text))).toEqual([])
+  expect(await told()).toEqual([])
 })
 
 test('the room hears a line once, and the assistant points at a control', async () => {

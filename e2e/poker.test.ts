@@ -55,6 +55,8 @@ test('a guest drags cards into the lines of open-face poker, takes them back, an
     await page.mouse.move(x + width / 2, y + height / 2, { steps: 4 })
     await page.mouse.up()
     await expect.poll(() => cardsOf(line).count()).toBe(count)
+    // A card lies in its line before the move has gone out.
+    await expect.poll(() => sent.filter(command => command.endsWith(`:${line}`)).length).toBe(count)
   }
   await drag('0_2', 1)
   await page.locator('[name=docancel]').click()

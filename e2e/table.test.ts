@@ -63,7 +63,7 @@ test('a link to a table shows it to somebody who sits at another', async () => {
 
 test('a game that begins for somebody who has just come by a link comes forward', async () => {
   const { id, page } = await openTable(house, { game: 'chess', seats: ['robot', 'robot'], still: true })
-  await page.waitForFunction('wsGate.get("_me.plays")')
+  await page.waitForFunction('window.kobrVgame && wsGate.get("_me.plays")')
   const uid = await page.evaluate('UIN')
   await house.service({ table: { id: id + 500, game: 'chess', seats: [uid], title: 'Mine', still: true } })
   await front(page).getByRole('heading', { name: 'Mine' }).waitFor()
